@@ -1,0 +1,24 @@
+import { fileURLToPath } from 'node:url'
+import vue from '@vitejs/plugin-vue'
+import { defineConfig } from 'vite'
+
+const here = (path: string): string => fileURLToPath(new URL(path, import.meta.url))
+
+export const alias = { '@': here('./client'), '@shared': here('./src/shared') }
+
+export default defineConfig({
+  root: here('./client'),
+  publicDir: here('./client/public'),
+  envDir: here('.'),
+  plugins: [vue()],
+  resolve: { alias },
+  server: { host: '127.0.0.1', port: 8000, strictPort: true },
+  worker: { format: 'es' },
+  build: {
+    outDir: here('./dist/client'),
+    emptyOutDir: true,
+    target: 'es2022',
+    // Worklet and worker must stay files of their own: the page's policy refuses data: scripts.
+    assetsInlineLimit: 0,
+  },
+})
