@@ -1,24 +1,33 @@
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
-import { defineConfig } from 'vite'
+import { defineConfig, loadEnv } from 'vite'
+import { contentPolicyPlugin } from './tools/contentPolicy.ts'
 
 const here = (path: string): string => fileURLToPath(new URL(path, import.meta.url))
 
 export const alias = { '@': here('./client'), '@shared': here('./src/shared') }
 
-export default defineConfig({
-  root: here('./client'),
-  publicDir: here('./client/public'),
-  envDir: here('.'),
-  plugins: [vue()],
-  resolve: { alias },
-  server: { host: '127.0.0.1', port: 8000, strictPort: true },
-  worker: { format: 'es' },
-  build: {
-    outDir: here('./dist/client'),
-    emptyOutDir: true,
-    target: 'es2022',
-    // Worklet and worker must stay files of their own: the page's policy refuses data: scripts.
-    assetsInlineLimit: 0,
-  },
+export default defineConfig(({ mode }) => {
+  const env = { ...loadEnv(mode, here('.'), 'VITE_'), ...process.env }
+  return {
+    root: here('./client'),
+    publicDir: here('./client/public'),
+    envDir: here('.'),
+    cacheDir: here('./.cache/vite'),
+    plugins: [
+      vue(),
+      contentPolicyPlugin({ apiBase: env.VITE_API_BASE_URL, scriptHosts: env.VITE_SCRIPT_HOSTS }),
+    ],
+    resolve: { alias },
+    server: { host: '127.0.0.1', port: 8000, strictPort: true },
+    worker: { format: 'es' },
+    build: {
+      outDir: here('./dist/client'),
+      emptyOutDir: true,
+      target: 'es2022',
+      // Worklet and worker must stay files of their own: the page's policy refuses data: scripts.
+      assetsInlineLimit: 0,
+      modulePreload: { polyfill: false },
+    },
+  }
 })

@@ -1,0 +1,108 @@
+import { createPinia } from 'pinia'
+import { createApp, type App as Application } from 'vue'
+import { initAppsFlyer } from '@/core/analytics'
+import { createPersistence } from '@/core/config'
+import { ensureClientInstanceId, initAuthCredentialStore, readCredentials } from '@/core/credentials'
+import { ensureArmsInitialized } from '@/core/diagnostics'
+import {
+  applyIosSafeAreaContainerMode,
+  hasPrivacyConsent,
+  installButtonHaptics,
+  isAndroidApp,
+  isApp,
+  isBrowser,
+  isDesktop,
+} from '@/core/platform'
+import { initRegion } from '@/core/region'
+import { useVersionStore } from '@/core/versions'
+import { i18n, loadLocale } from '@/locales'
+import App from './App.vue'
+import { renderBootFailure } from './bootFailure'
+import { connectRooms } from './connections'
+import { useNativeAppearanceSync } from './kit'
+import { router } from './router'
+import { initializeSocialSignIn } from './socialSignIn'
+import { markBootPhase, startBootWatchdog } from './watchdog'
+
+const ATTRIBUTION_DELAY_MS = 800
+const PRIVACY_CONSENT_EVENT = 'rovuze:privacy-consent-accepted'
+
+/** Set once the root view stands: a later failure no longer takes the page away. */
+let mounted = false
+export const isMounted = (): boolean => mounted
+
+/** The wording by which credential coordination says that the browser has no cross-window locks. */
+const isCoordinationUnavailable = (error: unknown): boolean =>
+  error instanceof Error && error.message === 'auth_coordination_unavailable'
+
+async function tolerate(what: string, step: () => Promise<unknown>): Promise<void> {
+  try {
+    await step()
+  } catch (error) {
+    console.error(`[main] Failed to initialize ${what}:`, error)
+  }
+}
+
+async function coordinateCredentials(): Promise<boolean> {
+  try {
+    await ensureClientInstanceId()
+    await initAuthCredentialStore()
+    return true
+  } catch (error) {
+    if (!isCoordinationUnavailable(error)) throw error
+    markBootPhase('auth_coordination_unavailable')
+    renderBootFailure('unsupported')
+    return false
+  }
+}
+
+async function configure(app: Application): Promise<void> {
+  const pinia = createPinia()
+  pinia.use(createPersistence())
+  app.use(pinia)
+  connectRooms()
+  useNativeAppearanceSync()
+  if (isApp()) await useVersionStore().initNativeCapabilities()
+  app.use(router)
+  app.use(i18n)
+  const { token, userId } = readCredentials()
+  if (token) ensureArmsInitialized({ userName: userId, platform: null, version: null })
+}
+
+function startAttributionAfterConsent(): void {
+  if (!isAndroidApp() && !isBrowser() && !isDesktop()) return
+  const start = (): void => void setTimeout(() => void initAppsFlyer(), ATTRIBUTION_DELAY_MS)
+  if (hasPrivacyConsent()) start()
+  else window.addEventListener(PRIVACY_CONSENT_EVENT, start, { once: true })
+}
+
+/** Brings the client from an empty page to a mounted root view, each step after the one before. */
+export async function bootstrapApp(): Promise<void> {
+  const texts = loadLocale()
+  await tolerate('device region', initRegion)
+  await tolerate('iOS status bar layout mode', applyIosSafeAreaContainerMode)
+  ensureArmsInitialized()
+  startBootWatchdog()
+  if (!(await coordinateCredentials())) return
+
+  console.log('[main] Creating app...')
+  const app = createApp(App)
+  markBootPhase('ui_app_created')
+  await configure(app)
+  markBootPhase('ui_app_configured')
+
+  if (isApp()) {
+    markBootPhase('native_social_login_initializing')
+    await initializeSocialSignIn()
+  }
+  await texts
+  console.log('[main] Mounting app...')
+  markBootPhase('ui_mount_started')
+  app.mount('#app')
+  mounted = true
+
+  installButtonHaptics()
+  if (!isApp()) await initializeSocialSignIn()
+  await router.isReady()
+  startAttributionAfterConsent()
+}

@@ -1,0 +1,30 @@
+/** The shared interface kit: what every screen is built from. */
+export { type ActionButtonSize } from './buttons/ActionButton.vue'
+export { default as CircleLoading } from './buttons/CircleLoading.vue'
+export { default as CloseIconButton } from './buttons/CloseIconButton.vue'
+export { default as CopyIconButton } from './buttons/CopyIconButton.vue'
+export { default as PrimaryButton } from './buttons/PrimaryButton.vue'
+export { default as SecondaryButton } from './buttons/SecondaryButton.vue'
+export { copyTextWithFeedback, normalizeNfc, writeClipboardText } from './clipboard'
+export { type AppearanceMode, useAppearance } from './dialog/appearance'
+export { default as BaseDialog } from './dialog/BaseDialog.vue'
+export { default as CustomModal } from './dialog/CustomModal.vue'
+export {
+  ONBOARDING_DIALOG_MOTION_KEY,
+  prefersReducedMotion,
+  resolveMobileDialogTransition,
+  waitDialogMotion,
+} from './dialog/motion'
+export { DIALOG_Z_INDEX_KEY, useDialogPopperZIndex } from './dialog/stacking'
+export { useVisualViewportBounds } from './dialog/visualViewport'
+export { default as BrandMark } from './icons/BrandMark.vue'
+export { default as RvIcon } from './icons/RvIcon.vue'
+export type { IconName } from './icons/sprite'
+export { onboardingStatusBarMode, useNativeAppearanceSync } from './nativeAppearance'
+export { default as GlobalLoading } from './toasts/GlobalLoading.vue'
+export { default as PersistentToastHost } from './toasts/PersistentToastHost.vue'
+export { type PersistentToast, usePersistentToast } from './toasts/persistentToasts'
+export { toast, type ToastContent, type ToastType } from './toasts/toast'
+export { duoControlsOnLeft, duoLayoutActive, duoWebControlsActive, keyboardVisibleHeight } from './window/duo'
+export { hasOpenOverlay, useOverlayCounter } from './window/overlays'
+export { useWindowSize } from './window/useWindowSize'

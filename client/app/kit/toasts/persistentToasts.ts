@@ -1,0 +1,183 @@
+import { reactive, readonly, computed } from 'vue'
+
+const GAP_PX = 8
+const DEFAULT_TOP_PX = 16
+const LEAST_HEIGHT_PX = 36
+/** Class of the control kit's own toasts, and the style variable that holds where they begin. */
+const KIT_TOAST = 'el-message'
+const KIT_TOP_OFFSET = '--el-message-top-offset'
+
+export interface PersistentToast {
+  id: string
+  message: string
+  action?: { label: string; onClick: () => void }
+  top: number
+}
+
+type Slot =
+  | { kind: 'kit'; element: HTMLElement; height: number }
+  | { kind: 'persistent'; id: string; height: number }
+
+const toasts = reactive<PersistentToast[]>([])
+let slots: Slot[] = []
+let started = false
+let layingOut = false
+let pendingFrame = 0
+let documentObserver: MutationObserver | undefined
+let sizeObserver: ResizeObserver | undefined
+
+const startOffset = (): number => {
+  const value = parseFloat(getComputedStyle(document.documentElement).getPropertyValue(KIT_TOP_OFFSET))
+  return Number.isFinite(value) ? value : DEFAULT_TOP_PX
+}
+const measure = (element: HTMLElement): number =>
+  Math.max(element.getBoundingClientRect().height, element.offsetHeight, LEAST_HEIGHT_PX)
+
+function place(element: HTMLElement, top: number): void {
+  const wanted = `calc(${top}px + var(--app-safe-top, 0px))`
+  if (element.style.getPropertyValue('top') !== wanted) element.style.setProperty('top', wanted, 'important')
+  if (element.style.getPropertyValue('margin-top') !== '0px') {
+    element.style.setProperty('margin-top', '0px', 'important')
+  }
+}
+
+/** Stacks the kit's toasts and ours in order of arrival. Costs nothing while no toast is up. */
+function layout(): void {
+  if (layingOut || slots.length === 0) return
+  layingOut = true
+  try {
+    let top = startOffset()
+    for (const slot of slots) {
+      if (slot.kind === 'kit') {
+        if (!slot.element.isConnected) continue
+        slot.height = measure(slot.element)
+        place(slot.element, top)
+      } else {
+        const element = document.querySelector<HTMLElement>(
+          `[data-persistent-toast-id="${CSS.escape(slot.id)}"]`,
+        )
+        if (element) slot.height = measure(element)
+        const toast = toasts.find(({ id }) => id === slot.id)
+        if (toast) toast.top = top
+      }
+      top += slot.height + GAP_PX
+    }
+  } finally {
+    layingOut = false
+  }
+}
+
+function layoutSoon(): void {
+  cancelAnimationFrame(pendingFrame)
+  pendingFrame = requestAnimationFrame(layout)
+}
+
+const isKitToast = (element: Element): element is HTMLElement =>
+  element.classList.contains(KIT_TOAST) && !element.hasAttribute('data-persistent-toast-id')
+
+function track(element: HTMLElement): boolean {
+  if (slots.some((slot) => slot.kind === 'kit' && slot.element === element)) return false
+  slots.push({ kind: 'kit', element, height: measure(element) })
+  sizeObserver ??= new ResizeObserver(layout)
+  sizeObserver.observe(element)
+  documentObserver?.observe(element, { attributes: true, attributeFilter: ['style'] })
+  layout()
+  layoutSoon()
+  return true
+}
+
+function untrackWithin(removed: Element): boolean {
+  const gone = slots.filter((slot) => slot.kind === 'kit' && removed.contains(slot.element))
+  if (gone.length === 0) return false
+  for (const slot of gone) if (slot.kind === 'kit') sizeObserver?.unobserve(slot.element)
+  slots = slots.filter((slot) => !gone.includes(slot))
+  layout()
+  return true
+}
+
+function onDocumentChange(records: MutationRecord[]): void {
+  if (layingOut) return
+  let changed = false
+  for (const record of records) {
+    if (record.type === 'attributes') continue
+    for (const node of record.addedNodes) {
+      if (!(node instanceof Element)) continue
+      const found = isKitToast(node) ? [node] : [...node.getElementsByClassName(KIT_TOAST)].filter(isKitToast)
+      for (const element of found) changed = track(element) || changed
+    }
+    if (slots.length === 0) continue
+    for (const node of record.removedNodes) {
+      if (node instanceof Element) changed = untrackWithin(node) || changed
+    }
+  }
+  if (!changed) layout()
+}
+
+function startHost(): void {
+  if (started || typeof document === 'undefined') return
+  started = true
+  documentObserver = new MutationObserver(onDocumentChange)
+  documentObserver.observe(document.body, { childList: true, subtree: true })
+  for (const element of document.getElementsByClassName(KIT_TOAST)) if (isKitToast(element)) track(element)
+  window.addEventListener('resize', layout)
+  layout()
+}
+
+function stopHost(): void {
+  if (!started) return
+  started = false
+  documentObserver?.disconnect()
+  sizeObserver?.disconnect()
+  documentObserver = undefined
+  sizeObserver = undefined
+  window.removeEventListener('resize', layout)
+  slots = slots.filter((slot) => slot.kind === 'persistent')
+}
+
+type Action = PersistentToast['action']
+const actionOf = (label?: string, onClick?: () => void): Action =>
+  label && onClick ? { label, onClick } : undefined
+
+function show(id: string, message: string, actionText?: string, onAction?: () => void): string {
+  const action = actionOf(actionText, onAction)
+  const known = toasts.find((toast) => toast.id === id)
+  if (known) Object.assign(known, { message, action })
+  else toasts.push({ id, message, action, top: startOffset() })
+  if (!slots.some((slot) => slot.kind === 'persistent' && slot.id === id)) {
+    slots.push({ kind: 'persistent', id, height: LEAST_HEIGHT_PX })
+  }
+  layoutSoon()
+  return id
+}
+
+function update(id: string, message?: string, actionText?: string, onAction?: () => void): void {
+  const toast = toasts.find((one) => one.id === id)
+  if (!toast) return
+  if (message !== undefined) toast.message = message
+  if (actionText !== undefined || onAction !== undefined) {
+    toast.action = actionOf(actionText ?? toast.action?.label, onAction ?? toast.action?.onClick)
+  }
+  layoutSoon()
+}
+
+function closeWhere(isGone: (id: string) => boolean): void {
+  const kept = toasts.filter((toast) => !isGone(toast.id))
+  toasts.splice(0, toasts.length, ...kept)
+  slots = slots.filter((slot) => slot.kind === 'kit' || !isGone(slot.id))
+  layout()
+}
+
+const registry = {
+  toasts: readonly(toasts),
+  visibleCount: computed(() => toasts.length),
+  show,
+  update,
+  close: (id: string): void => closeWhere((one) => one === id),
+  closeAll: (): void => closeWhere(() => true),
+  startHost,
+  stopHost,
+  debugRelayout: layout,
+}
+
+/** Toasts that stay until their owner closes them, and the one stack that all toasts share. */
+export const usePersistentToast = (): typeof registry => registry

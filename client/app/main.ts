@@ -1,0 +1,23 @@
+import 'element-plus/es/components/base/style/css'
+import 'element-plus/theme-chalk/dark/css-vars.css'
+import './kit/styles/tokens.css'
+import './kit/styles/base.css'
+import './kit/styles/controls.css'
+import { initHarnessMode, isDesktop } from '@/core/platform'
+import { notifyLiveUpdateReady } from '@/core/versions'
+import { initConsoleLog } from '@/realtime/socket'
+import { renderBootFailure } from './bootFailure'
+import { bootstrapApp, isMounted } from './bootstrap'
+import { markBootPhase } from './watchdog'
+
+document.documentElement.classList.toggle('is-desktop', isDesktop())
+initHarnessMode()
+initConsoleLog()
+void notifyLiveUpdateReady()
+
+bootstrapApp().catch((error: unknown) => {
+  console.error('[main] App initialization failed:', error)
+  if (isMounted()) return
+  markBootPhase('boot_failed')
+  renderBootFailure('failed')
+})

@@ -1,0 +1,45 @@
+import { isBrowser, isIosApp } from '@/core/platform'
+import { isStalled, type AudioGraph } from '../graph/audioGraph'
+import { runningTask } from '../ports'
+import { applyIosInternalAudio } from '../sources/phoneSource'
+import type { CaptureState } from '../state'
+import type { IdleMicrophone } from './idleMicrophone'
+
+export interface PageVisibilityNeeds {
+  graph: Pick<
+    AudioGraph,
+    'attemptAudioContextRecovery' | 'startBackgroundContextMonitor' | 'stopBackgroundContextMonitor'
+  >
+  idle: Pick<IdleMicrophone, 'releaseMicrophoneForBackground' | 'restoreMicrophoneForForeground'>
+  restoreMicrophoneAfterConflict(): Promise<void>
+}
+
+/** Phones suspend what a hidden page holds: a task keeps its sound alive, an idle page lets go of it. */
+export function createPageVisibility(
+  state: CaptureState,
+  { graph, idle, restoreMicrophoneAfterConflict }: PageVisibilityNeeds,
+) {
+  async function leave(): Promise<void> {
+    console.info('[AudioStream] page hidden')
+    if (isBrowser()) return
+    if (runningTask.isTaskRunning()) graph.startBackgroundContextMonitor()
+    else if (!state.androidReconnectRetained) await idle.releaseMicrophoneForBackground()
+  }
+
+  async function comeBack(): Promise<void> {
+    console.info('[AudioStream] page visible')
+    if (isIosApp() && state.systemEnabled) applyIosInternalAudio(state)
+    await idle.restoreMicrophoneForForeground()
+    graph.stopBackgroundContextMonitor()
+    await restoreMicrophoneAfterConflict()
+    if (isStalled(state.audioContext)) await graph.attemptAudioContextRecovery()
+  }
+
+  return function watchPageVisibility(): void {
+    document.addEventListener('visibilitychange', () => {
+      state.isAppInBackground = document.hidden
+      const step = document.hidden ? leave() : comeBack()
+      step.catch((error: unknown) => console.error('[AudioStream] page change was not followed:', error))
+    })
+  }
+}

@@ -1,0 +1,157 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { useUserConfigStore } from '@/core/config'
+import { connectPort } from '@/core/port'
+import { useAudioStreamStore, workletPortOwner, type AudioFrameMeta } from '.'
+import { installFakeDesktop, type FakeDesktop } from './testing/fakeDesktop'
+import { createToneWav, installWavDevices, type WavDevices } from './testing/wavDevices'
+
+const MICROPHONE = { deviceId: 'mic', label: 'Microphone', wav: createToneWav(440, 0.1) }
+const RELAY = { deviceId: 'relay', label: 'Rovuze  Relay', wav: createToneWav(880, 0.25) }
+
+let devices: WavDevices
+let desktop: FakeDesktop
+let store: ReturnType<typeof useAudioStreamStore>
+let frames: { mean: number; meta: AudioFrameMeta }[]
+
+function open(platform: 'darwin' | 'win32', members?: Parameters<typeof installFakeDesktop>[1]): void {
+  desktop = installFakeDesktop(platform, members)
+  store = useAudioStreamStore()
+  store.setRealtimePcmCaptureMode('stable_v1')
+  store.setAudioDataListener((samples, meta) => {
+    frames.push({ mean: samples.reduce((sum, sample) => sum + sample, 0) / samples.length, meta })
+  })
+}
+
+async function collectFrames(count = 3): Promise<typeof frames> {
+  frames = []
+  await vi.waitFor(() => expect(frames.length).toBeGreaterThanOrEqual(count), { timeout: 4000, interval: 20 })
+  return frames
+}
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  devices = installWavDevices([MICROPHONE, RELAY])
+  frames = []
+  const config = useUserConfigStore()
+  config.setWindowsSystemAudioExcludeSelfEnabled(true)
+  config.setNativeMacVoiceMicEnabled(true)
+  config.setPreferredDesktopSystemEnabled(true)
+})
+
+afterEach(async () => {
+  store.cleanup()
+  await vi.waitFor(() => expect(devices.liveTracks()).toEqual([]))
+  expect(desktop.helper.running).toBe(false)
+  desktop.remove()
+  await devices.remove()
+})
+
+describe('Windows', () => {
+  const screen = { mandatory: { chromeMediaSource: 'desktop', chromeMediaSourceId: 'screen:0' } } as const
+  const size = { minWidth: 1280, maxWidth: 1280, minHeight: 720, maxHeight: 720 }
+  const constraints = { audio: screen, video: { mandatory: { ...screen.mandatory, ...size } } }
+
+  it('adds the computer to the microphone on the page, though a worker would take the frames', async () => {
+    const attachAudioWorkletPort = vi.fn(() => 9)
+    connectPort(workletPortOwner, { attachAudioWorkletPort })
+    open('win32')
+    await store.initialize()
+    await store.startRecording()
+    expect(store.getAudioState).toMatchObject({
+      currentSourceType: 'mixed',
+      currentSystemAudioSourceType: 'desktop-desktop-excluding-self',
+      nativeWindowsSystemAudioActive: true,
+    })
+
+    desktop.helper.push(4000, 20_000)
+    const mixed = await collectFrames()
+    expect(mixed.at(-1)!.meta.source).toBe('web_audio_mixed_windows_system')
+    expect(mixed.at(-1)!.mean).toBeCloseTo(4000, -2.5)
+    expect(attachAudioWorkletPort).not.toHaveBeenCalled()
+
+    await store.toggleSystem(false)
+    expect(attachAudioWorkletPort).toHaveBeenCalledOnce()
+    connectPort(workletPortOwner, { attachAudioWorkletPort: () => null })
+  })
+
+  it('takes another route for the mix when the helper dies', async () => {
+    open('win32', { getSystemAudio: async () => constraints })
+    await store.initialize()
+    await store.startRecording()
+    desktop.helper.die()
+    await vi.waitFor(() => expect(store.getDeviceState).toBe('READY'))
+    await vi.waitFor(() => expect(store.getCurrentSystemAudioSourceType).toBe('desktop-desktop'))
+
+    expect((await collectFrames()).at(-1)!.meta.source).toBe('web_audio')
+    expect(store.nativeWindowsSystemAudioActive).toBe(false)
+  })
+
+  it('does not capture the computer after it was switched off while the other route opened', async () => {
+    let giveConstraints = (): void => {}
+    const waiting = new Promise<void>((resolve) => (giveConstraints = resolve))
+    const getSystemAudio = vi.fn(async () => {
+      await waiting
+      return constraints
+    })
+    open('win32', { getSystemAudio })
+    useUserConfigStore().setPreferredMicrophoneEnabled(false)
+    await store.initialize()
+    await store.startRecording()
+    desktop.helper.push(4000)
+    expect(frames.at(-1)).toMatchObject({ mean: 4000, meta: { source: 'native_windows_system' } })
+
+    desktop.helper.die()
+    await vi.waitFor(() => expect(getSystemAudio).toHaveBeenCalled())
+    await store.toggleSystem(false)
+    giveConstraints()
+    await vi.waitFor(() => expect(devices.requests).toHaveLength(1))
+    await vi.waitFor(() => expect(devices.liveTracks()).toEqual([]))
+    expect(store.getDeviceState).toBe('NO_DEVICE')
+    useUserConfigStore().setPreferredMicrophoneEnabled(true)
+  })
+})
+
+describe('macOS', () => {
+  it('records the voice microphone, and the page microphone once that dies', async () => {
+    open('darwin')
+    await store.initialize()
+    expect(store.currentActualDeviceName).toBe('macOS Voice Processing Microphone')
+    desktop.helper.push(1000)
+    expect(frames).toEqual([])
+    expect(store.getMicrophoneVolume).toBeGreaterThan(0)
+
+    await store.startRecording()
+    desktop.helper.push(1000)
+    expect(frames.at(-1)).toMatchObject({
+      mean: 1000,
+      meta: { source: 'native_mac_mic', captureSequence: 1, nativeCapture: 'one', nativeSequence: 2 },
+    })
+
+    desktop.helper.die('device lost')
+    expect((await collectFrames()).at(-1)!.meta.source).toBe('web_audio')
+    expect(store.getAudioState).toMatchObject({
+      nativeMacVoiceMicActive: false,
+      nativeMacVoiceMicFallbackReason: 'stopped',
+      nativeMacVoiceMicFallbackMessage: 'device lost',
+    })
+  })
+
+  it('hears the computer through the relay device, and ends the relay afterwards', async () => {
+    const stop = vi.fn(async () => true as const)
+    open('darwin', {
+      startMacSystemAudioCaptureExcludingSelf: async () => ({ deviceName: 'rovuze relay' }),
+      stopMacSystemAudioCaptureExcludingSelf: stop,
+    })
+    await store.initialize()
+    expect(store.getAudioState).toMatchObject({
+      currentSourceType: 'mixed',
+      currentSystemAudioSourceType: 'desktop-desktop-excluding-self',
+      nativeMacVoiceMicFallbackReason: null,
+    })
+    expect(devices.liveTracks()).toHaveLength(2)
+    await store.toggleSystem(false)
+    expect(stop).toHaveBeenCalledOnce()
+    expect(store.currentActualDeviceName).toBe('macOS Voice Processing Microphone')
+  })
+})

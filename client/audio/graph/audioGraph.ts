@@ -1,0 +1,104 @@
+import { isAndroidApp } from '@/core/platform'
+import { keyedError } from '../failures'
+import { orFalseAfter, sleep } from '../timing'
+import { PCM_SAMPLE_RATE } from '../pcm'
+import { isNativeCaptureActive, type CaptureState } from '../state'
+
+const SETTLE_MS = 50
+/** A browser may leave a resume open for ever, and source switches wait for this one. */
+const RESUME_LIMIT_MS = 5000
+const BACKGROUND_CHECK_MS = 200
+
+/** The store's one audio graph: made when needed, kept running, closed with its sources. */
+export interface AudioGraph {
+  getOrCreateAudioContext(): AudioContext
+  /** True when the graph runs or was resumed. */
+  resumeAudioContext(context: AudioContext): Promise<boolean>
+  ensureAudioContextRunning(context: AudioContext): Promise<void>
+  attemptAudioContextRecovery(): Promise<boolean>
+  closeAudioContext(): void
+  startBackgroundContextMonitor(): void
+  stopBackgroundContextMonitor(): void
+}
+
+export const isStalled = (context: AudioContext | null): context is AudioContext =>
+  context?.state === 'suspended' || context?.state === 'interrupted'
+
+const isRunning = (context: AudioContext): boolean => context.state === 'running'
+
+export function createAudioGraph(state: CaptureState): AudioGraph {
+  let monitor: ReturnType<typeof setInterval> | undefined
+
+  function getOrCreateAudioContext(): AudioContext {
+    if (state.audioContext && state.audioContext.state !== 'closed') return state.audioContext
+    // Android would hold its voice route open for a graph that can be heard.
+    const isSilent = isAndroidApp() && 'setSinkId' in AudioContext.prototype
+    const sink = isSilent ? { sinkId: { type: 'none' } } : {}
+    const context = new AudioContext({ sampleRate: PCM_SAMPLE_RATE, ...sink })
+    console.info('[AudioContext] created', context.sampleRate, context.state)
+    state.audioContext = context
+    return context
+  }
+
+  async function resumeAudioContext(context: AudioContext): Promise<boolean> {
+    if (!isStalled(context)) return true
+    console.info('[AudioContext] resuming from', context.state)
+    try {
+      await context.resume()
+      console.info('[AudioContext] resumed:', context.state)
+      return true
+    } catch (error) {
+      console.error('[AudioContext] resume failed:', error)
+      return false
+    }
+  }
+
+  async function ensureAudioContextRunning(context: AudioContext): Promise<void> {
+    if (context.state === 'running') return
+    const resumed = await orFalseAfter(RESUME_LIMIT_MS, resumeAudioContext(context))
+    if (!resumed) throw keyedError('transRecord.audioInitFailed', 'audio graph does not run')
+    if (!isRunning(context)) await sleep(SETTLE_MS)
+    if (!isRunning(context)) console.warn('[AudioContext] still', context.state)
+  }
+
+  async function attemptAudioContextRecovery(): Promise<boolean> {
+    if (isNativeCaptureActive(state)) return true
+    if (!state.audioContext || state.isRecovering) return false
+    state.isRecovering = true
+    try {
+      return await resumeAudioContext(state.audioContext)
+    } finally {
+      state.isRecovering = false
+    }
+  }
+
+  function closeAudioContext(): void {
+    const context = state.audioContext
+    if (!context || context.state === 'closed') return
+    context.close().catch((error: unknown) => console.warn('[AudioContext] did not close:', error))
+  }
+
+  function stopBackgroundContextMonitor(): void {
+    clearInterval(monitor)
+    monitor = undefined
+  }
+
+  /** Phones and browsers suspend the graph of a hidden page while a task still needs it. */
+  function startBackgroundContextMonitor(): void {
+    stopBackgroundContextMonitor()
+    if (state.nativeOwnerActive || !state.audioContext) return
+    monitor = setInterval(() => {
+      if (state.isAppInBackground && isStalled(state.audioContext)) void attemptAudioContextRecovery()
+    }, BACKGROUND_CHECK_MS)
+  }
+
+  return {
+    getOrCreateAudioContext,
+    resumeAudioContext,
+    ensureAudioContextRunning,
+    attemptAudioContextRecovery,
+    closeAudioContext,
+    startBackgroundContextMonitor,
+    stopBackgroundContextMonitor,
+  }
+}

@@ -1,0 +1,30 @@
+const TRANSFORM_SIZE = 2048
+const MAX_MAGNITUDE = 255
+
+/** Listens to a stream without being heard. */
+export interface LevelTap {
+  /** Mean magnitude over all frequencies, 0 to 100. */
+  read(): number
+  release(): void
+}
+
+export function tapLevel(context: AudioContext, stream: MediaStream): LevelTap {
+  const analyser = context.createAnalyser()
+  analyser.fftSize = TRANSFORM_SIZE
+  const source = context.createMediaStreamSource(stream)
+  source.connect(analyser)
+  const magnitudes = new Uint8Array(analyser.frequencyBinCount)
+
+  return {
+    read() {
+      analyser.getByteFrequencyData(magnitudes)
+      let sum = 0
+      for (const magnitude of magnitudes) sum += magnitude
+      return Math.min(100, Math.round((sum / magnitudes.length / MAX_MAGNITUDE) * 100))
+    },
+    release() {
+      source.disconnect()
+      analyser.disconnect()
+    },
+  }
+}

@@ -1,0 +1,82 @@
+/** On Android the native session keeps microphone and background audio for as long as a task needs them. */
+import { isAndroidApp } from '@/core/platform'
+import type { CaptureState } from '../state'
+import { getMobileAudioSession } from './index'
+
+const TASK_USAGE = 'task'
+
+export interface PhoneTaskAudio {
+  /** False when a newer request took over. */
+  prepareAndroidTaskAudio(): Promise<boolean>
+  releaseAndroidTaskAudio(): void
+  retainAndroidTaskAudioForReconnect(): boolean
+  endAndroidReconnectAudioRetention(release?: boolean): void
+  /** Capturing for a task, and allowed to in the background. */
+  useForTask(): Promise<void>
+  /** Recording ended or rests; kept when a reconnection will go on with it. */
+  dropTaskUsage(): void
+  readonly isPrepared: boolean
+}
+
+export function createPhoneTaskAudio(state: CaptureState): PhoneTaskAudio {
+  let prepared = false
+  let generation = 0
+
+  const useForTask = async (): Promise<void> => {
+    await getMobileAudioSession()?.setUsage(TASK_USAGE, { mode: 'duplex', backgroundAllowed: true })
+  }
+
+  function clearUsage(): void {
+    prepared = false
+    getMobileAudioSession()
+      ?.setUsage(TASK_USAGE, null)
+      .catch((error: unknown) => {
+        console.error('[AudioStream] phone audio was not released:', error)
+        state.deviceState = 'ERROR'
+      })
+  }
+
+  function releaseAndroidTaskAudio(): void {
+    if (!prepared) return
+    generation += 1
+    clearUsage()
+  }
+
+  async function prepareAndroidTaskAudio(): Promise<boolean> {
+    if (!isAndroidApp() || !state.nativeOwnerActive || !getMobileAudioSession()) return true
+    const own = ++generation
+    prepared = true
+    try {
+      await useForTask()
+    } catch (error) {
+      if (generation !== own) return false
+      releaseAndroidTaskAudio()
+      throw error
+    }
+    return generation === own
+  }
+
+  return {
+    prepareAndroidTaskAudio,
+    releaseAndroidTaskAudio,
+    retainAndroidTaskAudioForReconnect() {
+      state.androidReconnectRetained =
+        isAndroidApp() && state.nativeOwnerActive && state.recordingState === 'RECORDING'
+      return state.androidReconnectRetained
+    },
+    endAndroidReconnectAudioRetention(release = false) {
+      if (!state.androidReconnectRetained) return
+      state.androidReconnectRetained = false
+      if (!release) return
+      generation += 1
+      clearUsage()
+    },
+    useForTask,
+    dropTaskUsage() {
+      if (!state.androidReconnectRetained) clearUsage()
+    },
+    get isPrepared() {
+      return prepared
+    },
+  }
+}

@@ -1,0 +1,170 @@
+import { useUserConfigStore } from '@/core/config'
+import { isAndroidApp, isDesktop, isDesktopBrowser, isIosApp } from '@/core/platform'
+import type { IdleMicrophone } from '../changes/idleMicrophone'
+import { prepareAndroidBluetoothAudio } from '../devices/audioDeviceListener'
+import { areIdsHidden, type DeviceLists } from '../devices/deviceLists'
+import type { EvidenceRecorder } from '../evidence/recorder'
+import { keyedError } from '../failures'
+import { getMobileAudioSession } from '../phone'
+import { applyIosInternalAudio } from '../sources/phoneSource'
+import type { SourceRelease } from '../sources/release'
+import type { SwitchAudioSource } from '../sources/switchAudioSource'
+import type { SourceToggles } from '../sources/toggles'
+import { isIosInternalAudio, isNativeCaptureActive, type CaptureState } from '../state'
+import type { AudioDeviceOption } from '../types'
+
+const LOCK_AFTER_MS = 500
+
+type InitializeStage =
+  | 'initialize'
+  | 'enumerate_inputs'
+  | 'enumerate_outputs'
+  | 'no_input_devices'
+  | 'initialize_selection'
+
+interface Preferences {
+  system: boolean
+  microphone: boolean
+  microphoneId: string | null
+  speakerId: string | null
+}
+
+export interface InitializeNeeds {
+  evidence: Pick<EvidenceRecorder, 'note' | 'nextOperation'>
+  idle: Pick<IdleMicrophone, 'isBlocked' | 'rememberForPhoneMode'>
+  lists: Pick<DeviceLists, 'getMicrophoneSources' | 'getSpeakerSources' | 'isSpeakerGone'>
+  release: Pick<SourceRelease, 'releaseAllAudioSources'>
+  switchAudioSource: SwitchAudioSource
+  toggleMicrophone: SourceToggles['toggleMicrophone']
+  /** Page and device listeners; they are installed once and outlive every clean-up. */
+  installListeners(): Promise<void>
+  whenSystemAudioIsKnown(): Promise<void>
+  lifetime(): AbortSignal
+}
+
+/** Opens the sources that the user prefers, with the devices that they chose last. */
+export function createInitialization(state: CaptureState, needs: InitializeNeeds) {
+  const { evidence, idle, lists, release } = needs
+  let running: Promise<AudioDeviceOption | undefined> | null = null
+  let hasListeners = false
+
+  const isOpen = (): boolean => state.activeStream !== null || isNativeCaptureActive(state)
+
+  async function readPreferences(): Promise<Preferences> {
+    const preferences: Preferences = {
+      system: isDesktop(),
+      microphone: true,
+      microphoneId: null,
+      speakerId: null,
+    }
+    try {
+      const config = useUserConfigStore()
+      if (isDesktop()) preferences.system = config.getPreferredDesktopSystemEnabled()
+      if (isDesktop() || isDesktopBrowser()) preferences.microphone = config.getPreferredMicrophoneEnabled()
+      preferences.microphoneId = config.getCachedMicrophoneDeviceId()
+      preferences.speakerId = config.getCachedSpeakerDeviceId()
+      // Before the user allowed a microphone the lists show no ids, and a saved choice is not gone.
+      if (preferences.microphoneId && isMicrophoneGone(preferences.microphoneId)) {
+        preferences.microphoneId = null
+        config.saveMicrophoneDeviceId(null)
+      }
+      if (lists.isSpeakerGone(preferences.speakerId)) {
+        preferences.speakerId = null
+        config.saveSpeakerDeviceId(null)
+      }
+    } catch (error) {
+      console.error('[AudioStream] saved audio choices could not be read:', error)
+    }
+    await needs.whenSystemAudioIsKnown()
+    preferences.system &&= state.systemAudioAvailable
+    return preferences
+  }
+
+  const isMicrophoneGone = (id: string): boolean =>
+    !areIdsHidden(state.microphoneSources) && !state.microphoneSources.some(({ deviceId }) => deviceId === id)
+
+  async function openSystemAudio(microphone: boolean, microphoneId: string | null): Promise<void> {
+    state.microphoneEnabled = microphone && !idle.isBlocked
+    state.currentMicrophoneId = state.microphoneEnabled ? microphoneId : null
+    state.systemEnabled = true
+    try {
+      await needs.switchAudioSource({
+        useMicrophone: state.microphoneEnabled,
+        useSystem: true,
+        deviceId: state.currentMicrophoneId,
+        evidenceOrigin: 'initialize',
+      })
+    } catch (error) {
+      release.releaseAllAudioSources()
+      state.microphoneEnabled = false
+      state.systemEnabled = false
+      state.currentMicrophoneId = null
+      state.deviceState = 'ERROR'
+      throw error
+    }
+  }
+
+  async function openPreferred({ system, microphone, microphoneId, speakerId }: Preferences): Promise<void> {
+    state.currentSpeakerId = speakerId
+    if (microphone) idle.rememberForPhoneMode(microphoneId)
+    if (system) return await openSystemAudio(microphone, microphoneId)
+    if (microphone && !idle.isBlocked) {
+      return await needs.toggleMicrophone(true, microphoneId, { skipSaveConfig: true }, true, 'initialize')
+    }
+    state.microphoneEnabled = false
+    state.currentMicrophoneId = null
+    state.deviceState = 'NO_DEVICE'
+    evidence.note('preference_off', { word: 'initialize' })
+  }
+
+  async function run(): Promise<AudioDeviceOption | undefined> {
+    const operation = evidence.nextOperation()
+    const lifetime = needs.lifetime()
+    let stage: InitializeStage = 'initialize'
+    evidence.note('initialize', { operation, word: 'initialize' })
+    try {
+      if (state.initialized && isOpen()) return undefined
+      if (isAndroidApp() && !getMobileAudioSession()) await prepareAndroidBluetoothAudio()
+      if (!hasListeners) {
+        hasListeners = true
+        await needs.installListeners()
+      }
+      if (isIosInternalAudio(state)) {
+        applyIosInternalAudio(state)
+        state.initialized = true
+        return undefined
+      }
+      stage = 'enumerate_inputs'
+      const [first] = await lists.getMicrophoneSources()
+      stage = 'enumerate_outputs'
+      await lists.getSpeakerSources()
+      if (!first && !isDesktop()) {
+        stage = 'no_input_devices'
+        throw keyedError('uiText.audioNoMicrophone', 'no microphone found')
+      }
+      if (!isOpen()) {
+        stage = 'initialize_selection'
+        await openPreferred(await readPreferences())
+      }
+      state.initialized = !lifetime.aborted
+      return first
+    } catch (error) {
+      state.initialized = false
+      evidence.note('initialize_failed', { operation, word: stage, error })
+      throw error
+    }
+  }
+
+  return async function initialize(): Promise<AudioDeviceOption | undefined> {
+    if (running) return await running
+    const isPhone = isAndroidApp() || isIosApp()
+    if (isPhone) state.deviceChangeLock = true
+    running = run()
+    try {
+      return await running
+    } finally {
+      running = null
+      if (isPhone) setTimeout(() => (state.deviceChangeLock = false), LOCK_AFTER_MS)
+    }
+  }
+}

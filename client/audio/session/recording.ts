@@ -1,0 +1,246 @@
+/** Starts, pauses, resumes and ends the flow of frames. The sources are open before, and stay open. */
+import { isAndroidApp, isIosApp, isUiForeground } from '@/core/platform'
+import type { MicrophoneAcquisitionCoordinator } from '../devices/acquisitionCoordinator'
+import type { MacVoiceMic } from '../desktop/macVoiceMic'
+import { keyedError } from '../failures'
+import type { AudioGraph } from '../graph/audioGraph'
+import type { CapturePipeline } from '../graph/pipeline'
+import type { WindowsSystemPcmFifo } from '../graph/windowsMix'
+import type { StreamRecovery } from '../health/recovery'
+import type { LevelMeters } from '../levels/meters'
+import {
+  isDesktopHarnessAudioStream,
+  playDesktopHarnessAudioFixture,
+  stopDesktopHarnessAudioPlayback,
+} from '../pcm'
+import { iosBroadcastActive, type AndroidStartFailureRecorder } from '../phone'
+import type { PhoneTaskAudio } from '../phone/taskAudio'
+import type { SwitchQueue } from '../sources/switchQueue'
+import {
+  isIosInternalAudio,
+  isNativeCaptureActive,
+  isWindowsNativeMixActive,
+  type CaptureState,
+} from '../state'
+
+export interface Recording {
+  startRecording(signal?: AbortSignal): Promise<void>
+  pauseRecording(): void
+  resumeRecording(): Promise<void>
+  stopRecording(): void
+}
+
+export interface RecordingNeeds {
+  coordinator: Pick<MicrophoneAcquisitionCoordinator, 'cancel'>
+  graph: Pick<AudioGraph, 'getOrCreateAudioContext'>
+  macMic: Pick<MacVoiceMic, 'armMacVoiceMicFirstPcmTimer'>
+  meters: Pick<LevelMeters, 'setupCombinedLevelAnalyser'>
+  pipeline: Pick<CapturePipeline, 'buildCapturePipeline' | 'disposeCaptureNode'>
+  queue: Pick<SwitchQueue, 'whenIdle'>
+  recovery: Pick<StreamRecovery, 'startHealthCheck' | 'stopHealthCheck'>
+  startFailures: Pick<AndroidStartFailureRecorder, 'attach'>
+  taskAudio: PhoneTaskAudio
+  windowsPcm: Pick<WindowsSystemPcmFifo, 'clear'>
+  restoreMicrophoneAfterConflict(signal?: AbortSignal): Promise<void>
+  waitForPendingIosAudioSourceSwitch(): Promise<void>
+}
+
+export function createRecording(state: CaptureState, needs: RecordingNeeds): Recording {
+  const { coordinator, graph, macMic, meters, pipeline, recovery, taskAudio, windowsPcm } = needs
+
+  /** Raised by every start, resume and stop; whoever waited compares it. */
+  let attempt = 0
+
+  /** The phone's broadcast extension uploads the sound itself. */
+  const isUploadedByExtension = (): boolean => isIosInternalAudio(state) && iosBroadcastActive.value
+
+  function requireReadyDevice(): void {
+    if (state.deviceState === 'READY') return
+    const error = keyedError('uiText.audioDeviceNotReady', 'audio device is not ready')
+    if (isAndroidApp()) {
+      needs.startFailures.attach(error, {
+        device_state: state.deviceState,
+        recording_state: state.recordingState,
+        source_type: state.currentSourceType,
+        switching: state.isSwitchingAudioSource,
+        selecting: state.isSelectingMicrophone,
+        native_owner_active: state.nativeOwnerActive,
+        needs_resume: state.needsResume,
+        microphone: state.microphoneEnabled,
+        internal: state.systemEnabled,
+        initialized: state.initialized,
+        ui_foreground: isUiForeground.value,
+      })
+    }
+    throw error
+  }
+
+  /** Frames of the desktop shell's helpers flow as soon as the state says so. */
+  function recordNativeDesktop(trigger: 'recording_start' | 'recording_resume'): boolean {
+    const isWindowsSystem = state.nativeWindowsSystemAudioActive && state.currentSourceType === 'system'
+    if (!state.nativeMacVoiceMicActive && !isWindowsSystem) return false
+    state.recordingState = 'RECORDING'
+    if (state.nativeMacVoiceMicActive) macMic.armMacVoiceMicFirstPcmTimer(trigger)
+    recovery.startHealthCheck()
+    return true
+  }
+
+  const superseded = (): Error => keyedError('transRecord.audioInitFailed', 'recording superseded')
+
+  /**
+   * Builds the capture node for the sources as they are at the end: a device may have come or gone
+   * while the node was built, and a node on yesterday's stream would be silent for good.
+   */
+  async function captureSources(
+    trigger: 'recording_start' | 'recording_resume',
+    own: number,
+    signal?: AbortSignal,
+  ): Promise<void> {
+    for (;;) {
+      if (recordNativeDesktop(trigger)) return
+      const stream = state.activeStream
+      if (!stream) throw keyedError('uiText.audioNoActiveStream', 'no stream to record')
+      const context = graph.getOrCreateAudioContext()
+      const isCurrent = (): boolean => state.activeStream === stream && state.audioContext === context
+      if (isWindowsNativeMixActive(state)) windowsPcm.clear()
+      try {
+        await pipeline.buildCapturePipeline(context, stream, signal)
+      } catch (error) {
+        if (attempt !== own || isCurrent()) throw error
+      }
+      if (signal?.aborted) return
+      if (attempt !== own) throw superseded()
+      if (isCurrent()) {
+        if (trigger === 'recording_resume') meters.setupCombinedLevelAnalyser(context, stream)
+        state.recordingState = 'RECORDING'
+        recovery.startHealthCheck()
+        if (isDesktopHarnessAudioStream(stream)) await playDesktopHarnessAudioFixture()
+        return
+      }
+      await needs.queue.whenIdle()
+      if (attempt !== own) throw superseded()
+      requireReadyDevice()
+    }
+  }
+
+  async function startCapture(signal?: AbortSignal): Promise<void> {
+    if (
+      isAndroidApp() &&
+      state.nativeOwnerActive &&
+      (taskAudio.isPrepared || state.androidReconnectRetained)
+    ) {
+      taskAudio.endAndroidReconnectAudioRetention()
+      state.recordingState = 'RECORDING'
+      return
+    }
+    endRecording()
+    const own = attempt
+    try {
+      if (!state.nativeOwnerActive) return await captureSources('recording_start', own, signal)
+      const drop = (): void => taskAudio.dropTaskUsage()
+      signal?.addEventListener('abort', drop, { once: true })
+      await taskAudio.useForTask().finally(() => signal?.removeEventListener('abort', drop))
+      if (!signal?.aborted) state.recordingState = 'RECORDING'
+    } catch (error) {
+      if (attempt === own) endRecording()
+      throw error
+    }
+  }
+
+  async function startRecording(signal?: AbortSignal): Promise<void> {
+    if (signal?.aborted) return
+    if (isUploadedByExtension()) {
+      state.recordingState = 'RECORDING'
+      return
+    }
+    await needs.restoreMicrophoneAfterConflict(signal)
+    await needs.waitForPendingIosAudioSourceSwitch()
+    if (signal?.aborted) return
+    requireReadyDevice()
+    if (!state.activeStream && !isNativeCaptureActive(state)) {
+      throw keyedError('uiText.audioNoActiveStream', 'no stream to record')
+    }
+    try {
+      await startCapture(signal)
+    } catch (error) {
+      if (signal?.aborted) return
+      throw error
+    }
+  }
+
+  function pauseRecording(): void {
+    coordinator.cancel('pause')
+    if (state.recordingState !== 'RECORDING') {
+      console.warn('[AudioStream] nothing to pause:', state.recordingState)
+      return
+    }
+    if (!isUploadedByExtension()) {
+      stopDesktopHarnessAudioPlayback()
+      recovery.stopHealthCheck()
+    }
+    state.recordingState = 'PAUSED'
+    taskAudio.dropTaskUsage()
+  }
+
+  async function resumeCapture(own: number): Promise<void> {
+    requireReadyDevice()
+    if (state.nativeOwnerActive) {
+      if (state.androidReconnectRetained) taskAudio.endAndroidReconnectAudioRetention()
+      else await taskAudio.useForTask()
+      state.recordingState = 'RECORDING'
+      return
+    }
+    await captureSources('recording_resume', own)
+  }
+
+  async function resumeRecording(): Promise<void> {
+    if (isUploadedByExtension()) {
+      state.recordingState = 'RECORDING'
+      return
+    }
+    await needs.restoreMicrophoneAfterConflict()
+    if (state.recordingState !== 'PAUSED') {
+      console.warn('[AudioStream] nothing to resume:', state.recordingState)
+      return
+    }
+    const own = ++attempt
+    try {
+      await resumeCapture(own)
+    } catch (error) {
+      if (attempt === own) {
+        recovery.stopHealthCheck()
+        state.recordingState = 'PAUSED'
+      }
+      throw error
+    }
+  }
+
+  /** False when there was nothing to end. */
+  function endRecording(): boolean {
+    attempt += 1
+    coordinator.cancel('stop')
+    if (isIosApp() && state.systemEnabled) {
+      state.volume = 0
+      state.microphoneVolume = 0
+      state.systemVolume = 0
+      state.systemAudioDetected = false
+    }
+    pipeline.disposeCaptureNode()
+    stopDesktopHarnessAudioPlayback()
+    recovery.stopHealthCheck()
+    const wasActive = state.recordingState !== 'IDLE'
+    state.recordingState = 'IDLE'
+    if (wasActive) taskAudio.dropTaskUsage()
+    else if (!state.androidReconnectRetained) taskAudio.releaseAndroidTaskAudio()
+    return wasActive
+  }
+
+  return {
+    startRecording,
+    pauseRecording,
+    resumeRecording,
+    stopRecording() {
+      if (!endRecording()) console.warn('[AudioStream] nothing to stop')
+    },
+  }
+}

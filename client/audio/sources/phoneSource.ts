@@ -1,0 +1,69 @@
+/** What a source switch does where the phone's native session owns the sound. */
+import { usePermissionStore } from '../permission/store'
+import {
+  reportAndroidAudioInputDiagnostic,
+  type AudioOperationRecord,
+  type MobileAudioSession,
+} from '../phone'
+import type { PhoneTaskAudio } from '../phone/taskAudio'
+import { localisedError } from '../failures'
+import type { MessageKey } from '@/locales'
+import type { CaptureState } from '../state'
+import type { SwitchRequest } from './switchAudioSource'
+
+const REFUSALS: Record<string, MessageKey> = {
+  permission_denied: 'permission.microphonePermissionDenied',
+  native_audio_route_not_ready: 'audioSource.nativeRouteNotReady',
+  native_audio_select_failed: 'audioSource.nativeRouteSelectionFailed',
+  native_audio_capture_failed: 'audioSource.nativeCaptureFailed',
+}
+
+export async function switchPhoneSource(
+  state: CaptureState,
+  session: MobileAudioSession,
+  taskAudio: Pick<PhoneTaskAudio, 'endAndroidReconnectAudioRetention'>,
+  request: SwitchRequest,
+  record?: AudioOperationRecord,
+): Promise<void> {
+  const { useMicrophone, useSystem, deviceId = null } = request
+  if (!useMicrophone || useSystem) {
+    state.needsResume = false
+    taskAudio.endAndroidReconnectAudioRetention(true)
+    state.nativeOwnerActive = false
+    await session.stopMicrophone(record)
+    state.microphoneVolume = 0
+    state.volume = 0
+    state.currentSourceType = useSystem ? 'system' : null
+    state.deviceState = useSystem ? 'READY' : 'NO_DEVICE'
+    return
+  }
+  const route = await usePermissionStore()
+    .withMicrophoneNotice(() => session.useMicrophone(deviceId, record))
+    .catch((error: unknown) => {
+      throw mapRefusal(error)
+    })
+  void reportAndroidAudioInputDiagnostic('capture_ready', state.microphoneSources, undefined, deviceId)
+  state.needsResume = false
+  state.nativeOwnerActive = true
+  state.currentActualDeviceName = route.inputs?.[0]?.name ?? null
+  state.currentSourceType = 'microphone'
+  state.deviceState = 'READY'
+}
+
+function mapRefusal(error: unknown): unknown {
+  const code = typeof error === 'object' && error !== null ? (error as { code?: unknown }).code : undefined
+  const key = typeof code === 'string' && Object.hasOwn(REFUSALS, code) ? REFUSALS[code] : undefined
+  if (!key) return error
+  const name = code === 'permission_denied' ? 'NotAllowedError' : undefined
+  return Object.assign(localisedError(key, error, name), { code })
+}
+
+/** An iPhone's internal sound travels through the broadcast extension; the page only keeps the books. */
+export function applyIosInternalAudio(state: CaptureState): void {
+  state.microphoneEnabled = false
+  state.currentMicrophoneId = null
+  state.systemEnabled = true
+  state.currentSourceType = 'system'
+  state.currentSystemAudioSourceType = 'unknown'
+  state.deviceState = 'READY'
+}

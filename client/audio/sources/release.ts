@@ -1,0 +1,106 @@
+import type { MicrophoneAcquisitionCoordinator } from '../devices/acquisitionCoordinator'
+import type { MacVoiceMic } from '../desktop/macVoiceMic'
+import type { WindowsLoopback } from '../desktop/windowsLoopback'
+import type { EvidenceRecorder } from '../evidence/recorder'
+import type { AudioGraph } from '../graph/audioGraph'
+import type { StreamRecovery } from '../health/recovery'
+import type { SystemAudioDetection } from '../levels/detection'
+import type { LevelMeters } from '../levels/meters'
+import { disposeDesktopHarnessAudioFixture } from '../pcm'
+import { getMobileAudioSession } from '../phone'
+import type { PhoneTaskAudio } from '../phone/taskAudio'
+import type { CaptureState } from '../state'
+import { stopStream } from '../streams'
+import type { MacSystemAudio } from './macSystemAudio'
+
+/** The three ways of letting go of sources. They differ in what the next source can still use. */
+export interface SourceRelease {
+  /** Everything, though what the user chose stays chosen. */
+  releaseAllAudioSources(operation?: number): void
+  /** All but the running system stream, which would ask the user again. */
+  releaseKeepingSystemStream(operation: number): void
+  /** Only the meters: the coming mix takes the running system stream as it is. */
+  releaseMeters(): void
+}
+
+export interface SourceReleaseNeeds {
+  coordinator: Pick<MicrophoneAcquisitionCoordinator, 'cancel'>
+  detection: Pick<SystemAudioDetection, 'stopSystemAudioDetection'>
+  evidence: Pick<EvidenceRecorder, 'note'>
+  graph: Pick<AudioGraph, 'closeAudioContext'>
+  macMic: Pick<MacVoiceMic, 'stopNativeMacVoiceMic'>
+  macSystem: Pick<MacSystemAudio, 'stopMacExcludingSelfSystemCapture'>
+  meters: Pick<LevelMeters, 'stopCombinedLevelMeter' | 'stopSplitLevelMeters'>
+  recovery: Pick<StreamRecovery, 'stopHealthCheck'>
+  taskAudio: Pick<PhoneTaskAudio, 'endAndroidReconnectAudioRetention'>
+  windows: Pick<WindowsLoopback, 'stopWindowsSystemAudioExcludingSelf'>
+  countSourceChange(): void
+}
+
+export function createSourceRelease(state: CaptureState, needs: SourceReleaseNeeds): SourceRelease {
+  const { coordinator, detection, evidence, graph, macMic, macSystem, meters, recovery, taskAudio, windows } =
+    needs
+
+  function releaseMeters(): void {
+    meters.stopCombinedLevelMeter()
+    meters.stopSplitLevelMeters()
+  }
+
+  function stopDesktopSources(): void {
+    macMic.stopNativeMacVoiceMic()
+    windows.stopWindowsSystemAudioExcludingSelf()
+  }
+
+  function dropCachedMicrophone(): void {
+    stopStream(state.cachedMicrophoneStream)
+    state.cachedMicrophoneStream = null
+  }
+
+  function releasePhoneMicrophone(): void {
+    if (!state.nativeOwnerActive) return
+    taskAudio.endAndroidReconnectAudioRetention(true)
+    state.nativeOwnerActive = false
+    getMobileAudioSession()
+      ?.stopMicrophone()
+      .catch((error: unknown) => {
+        console.error('[AudioStream] phone microphone did not stop:', error)
+        state.deviceState = 'ERROR'
+      })
+  }
+
+  return {
+    releaseMeters,
+
+    releaseAllAudioSources(operation = 0) {
+      needs.countSourceChange()
+      coordinator.cancel('cleanup')
+      evidence.note('cleanup_all', { operation, word: 'cleanup' })
+      releasePhoneMicrophone()
+      recovery.stopHealthCheck()
+      stopDesktopSources()
+      disposeDesktopHarnessAudioFixture()
+      stopStream(state.activeStream)
+      state.activeStream = null
+      stopStream(state.lastValidSystemStream)
+      state.lastValidSystemStream = null
+      macSystem.stopMacExcludingSelfSystemCapture()
+      dropCachedMicrophone()
+      releaseMeters()
+      detection.stopSystemAudioDetection()
+      graph.closeAudioContext()
+      state.currentSourceType = null
+      state.currentSystemAudioSourceType = 'unknown'
+    },
+
+    releaseKeepingSystemStream(operation) {
+      evidence.note('cleanup_preserve', { operation, word: 'cleanup' })
+      if (state.activeStream !== state.lastValidSystemStream) stopStream(state.activeStream)
+      state.activeStream = null
+      stopDesktopSources()
+      releaseMeters()
+      dropCachedMicrophone()
+      graph.closeAudioContext()
+      state.currentSourceType = null
+    },
+  }
+}

@@ -1,0 +1,170 @@
+import {
+  describeAudioDiagnosticError,
+  planWindowsSystemAudioCapture,
+  reportAudioDiagnostic,
+  type WindowsSystemAudioCapturePlan,
+} from '@/core/diagnostics'
+import { useUserConfigStore } from '@/core/config'
+import { isBrowser, isDesktop, isDesktopMac } from '@/core/platform'
+import { detectSystemAudioSourceType } from '../desktop/systemAudioSource'
+import { acquireWindowsSystemAudioStream } from '../desktop/windowsMedia'
+import type { BuildAudioDiagnosticSnapshot } from '../devices/diagnosticSnapshot'
+import type { EvidenceRecorder } from '../evidence/recorder'
+import { keyedError, localisedError, nameOf } from '../failures'
+import { isLoopbackAudioSupported, isWindowsSystemAudioExcludeSelfSupported } from '../pcm'
+import type { CaptureState } from '../state'
+import { isLiveStream, keepAudioTracks, sharesAudioTrack, stopStream } from '../streams'
+import type { MacSystemAudio } from './macSystemAudio'
+
+export interface SystemStreamRequest {
+  plan?: WindowsSystemAudioCapturePlan
+  evidenceOperation?: number
+}
+
+/** The computer's own sound as a stream, by whatever way this platform has. */
+export interface SystemAudioSource {
+  readWindowsCapturePlan(): WindowsSystemAudioCapturePlan
+  /** Takes the running stream where there is one, because a new one would ask the user again. */
+  acquireSystemAudioStream(request?: SystemStreamRequest): Promise<MediaStream>
+  /** For those who are not part of a source switch. Null when the sources changed meanwhile. */
+  acquireOutsideSwitch(): Promise<MediaStream | null>
+  /** Opens and closes system audio once, so that the system asks for its permission. */
+  requestSystemAudioPermission(): Promise<void>
+}
+
+export interface SystemAudioNeeds {
+  mac: MacSystemAudio
+  evidence: Pick<EvidenceRecorder, 'note' | 'rememberError' | 'copyError'>
+  buildAudioDiagnosticSnapshot: BuildAudioDiagnosticSnapshot
+  /** Counts everything that changes the sources. */
+  sourceRevision(): number
+}
+
+export function createSystemAudioSource(
+  state: CaptureState,
+  { mac, evidence, buildAudioDiagnosticSnapshot, sourceRevision }: SystemAudioNeeds,
+): SystemAudioSource {
+  const readWindowsCapturePlan = (): WindowsSystemAudioCapturePlan =>
+    planWindowsSystemAudioCapture({
+      excludeSelfPreferred: useUserConfigStore().getWindowsSystemAudioExcludeSelfEnabled(),
+      processLoopbackSupported: isWindowsSystemAudioExcludeSelfSupported(),
+      loopbackSupported: isLoopbackAudioSupported(),
+    })
+
+  async function open({ plan, evidenceOperation = 0 }: SystemStreamRequest): Promise<MediaStream> {
+    if (await isDesktopMac()) {
+      const stream = await mac.startMacExcludingSelfSystemCapture()
+      state.currentSystemAudioSourceType = 'desktop-desktop-excluding-self'
+      return stream
+    }
+    const stream = isDesktop()
+      ? await acquireWindowsSystemAudioStream({
+          routePlan: plan ?? readWindowsCapturePlan(),
+          audioDiagnosticState: buildAudioDiagnosticSnapshot(state.currentMicrophoneId),
+        })
+      : await openDisplayAudio(evidenceOperation)
+    state.currentSystemAudioSourceType = detectSystemAudioSourceType(stream, isDesktop())
+    return stream
+  }
+
+  async function openDisplayAudio(operation: number): Promise<MediaStream> {
+    evidence.note('capture_request', { operation, word: 'capture_system' })
+    const display = await navigator.mediaDevices.getDisplayMedia({ video: true, audio: true })
+    const audio = keepAudioTracks(display)
+    if (audio) return audio
+    const error = keyedError(
+      isBrowser() ? 'uiText.audioBrowserTabOnly' : 'uiText.audioNoActiveStream',
+      'display capture without audio',
+    )
+    evidence.rememberError(error, 'system_no_tracks')
+    throw error
+  }
+
+  async function acquireSystemAudioStream(request: SystemStreamRequest = {}): Promise<MediaStream> {
+    const running = state.lastValidSystemStream
+    if (isLiveStream(running)) {
+      if (state.currentSystemAudioSourceType === 'unknown') {
+        console.warn('[AudioStream] running system audio of unknown origin')
+        state.currentSystemAudioSourceType = detectSystemAudioSourceType(running, isDesktop())
+      }
+      return running
+    }
+    try {
+      const stream = await open(request)
+      state.lastValidSystemStream = stream
+      return stream
+    } catch (error) {
+      evidence.rememberError(error, 'capture_system')
+      const operation = request.evidenceOperation ?? 0
+      evidence.note('capture_failed', { operation, word: 'capture', error })
+      console.error('[AudioStream] system audio did not open:', error)
+      reportAudioDiagnostic('get_system_stream_failed', {
+        phase: 'get_system_stream',
+        ...buildAudioDiagnosticSnapshot(state.currentMicrophoneId),
+        ...describeAudioDiagnosticError(error),
+      })
+      const mapped = mapSystemAudioError(error, await isDesktopMac())
+      throw mapped === error ? error : evidence.copyError(error, mapped)
+    }
+  }
+
+  /** Stops a stream that came too late, unless a source switch has found a use for it. */
+  function forget(stream: MediaStream): void {
+    const isUsed =
+      sharesAudioTrack(state.activeStream, stream) ||
+      (state.currentSourceType === 'mixed' && state.lastValidSystemStream === stream)
+    if (isUsed) return
+    stopStream(stream)
+    if (state.lastValidSystemStream === stream) state.lastValidSystemStream = null
+    if (!state.lastValidSystemStream) mac.stopMacExcludingSelfSystemCapture()
+  }
+
+  async function acquireOutsideSwitch(): Promise<MediaStream | null> {
+    const revision = sourceRevision()
+    const stream = await acquireSystemAudioStream({ plan: readWindowsCapturePlan() })
+    if (state.systemEnabled && sourceRevision() === revision) return stream
+    console.info('[AudioStream] system audio came too late')
+    forget(stream)
+    return null
+  }
+
+  async function requestSystemAudioPermission(): Promise<void> {
+    if (isLiveStream(state.lastValidSystemStream) || state.nativeWindowsSystemAudioActive) return
+    const sourceType = state.currentSystemAudioSourceType
+    let stream: MediaStream | null = null
+    try {
+      stream = await acquireSystemAudioStream()
+      if (stream.getAudioTracks().length === 0) throw new Error('System audio unavailable')
+    } finally {
+      if (stream) forget(stream)
+      state.currentSystemAudioSourceType = sourceType
+    }
+  }
+
+  return {
+    readWindowsCapturePlan,
+    acquireSystemAudioStream,
+    acquireOutsideSwitch,
+    requestSystemAudioPermission,
+  }
+}
+
+/** The user's text for the failures that a user can do something about. */
+function mapSystemAudioError(error: unknown, onMac: boolean): Error {
+  switch (nameOf(error)) {
+    case 'NotAllowedError':
+      return localisedError(
+        onMac ? 'audioSource.systemAudioMacPermissionDenied' : 'audioSource.systemAudioPermissionDenied',
+        error,
+        'NotAllowedError',
+      )
+    case 'WindowsSystemAudioRoutesExhaustedError':
+      return localisedError('audioSource.systemAudioFailed', error)
+    case 'NotFoundError':
+      return localisedError('audioSource.systemAudioSourceNotFound', error)
+    case 'NotSupportedError':
+      return localisedError('audioSource.systemAudioBrowserNotSupported', error)
+    default:
+      return error as Error
+  }
+}

@@ -1,0 +1,273 @@
+/** The operations by which the user turns sources on and off. */
+import { useUserConfigStore } from '@/core/config'
+import { desktopApi, isAndroidApp, isIosApp } from '@/core/platform'
+import { t } from '@/locales'
+import type { DeviceLists } from '../devices/deviceLists'
+import type { EvidenceRecorder } from '../evidence/recorder'
+import { isTransientCaptureError } from '../failures'
+import type { ToggleMicrophoneOptions, ToggleSystemOptions } from '../members'
+import {
+  beginAudioOperation,
+  finishAudioOperation,
+  getMobileAudioSession,
+  iosBroadcastActive,
+  reportAndroidAudioOperation,
+  reportIosAudioSnapshot,
+  reusePhoneInputRoute,
+  stopIosBroadcast,
+  type AudioOperationRecord,
+} from '../phone'
+import { observeAudio, type CaptureState } from '../state'
+import type { MicrophoneSelectionResult } from '../types'
+import { applyIosInternalAudio } from './phoneSource'
+import type { SourceRelease } from './release'
+import type { SwitchAudioSource } from './switchAudioSource'
+
+const USER_REASONS = ['microphone_on', 'microphone_off', 'select_input']
+
+export interface SourceToggles {
+  toggleMicrophone(
+    enable: boolean,
+    deviceId?: string | null,
+    options?: boolean | ToggleMicrophoneOptions,
+    allowDefaultMicrophoneFallback?: boolean,
+    reason?: string | AudioOperationRecord,
+    evidenceOrigin?: string,
+  ): Promise<void>
+  selectMicrophone(deviceId?: string | null): Promise<MicrophoneSelectionResult>
+  toggleSystem(enable: boolean, options?: ToggleSystemOptions): Promise<void>
+}
+
+export interface SourceTogglesNeeds {
+  evidence: Pick<EvidenceRecorder, 'note'>
+  lists: Pick<DeviceLists, 'getSpeakerBindingForMicrophoneDevice'>
+  release: Pick<SourceRelease, 'releaseAllAudioSources'>
+  switchAudioSource: SwitchAudioSource
+  /** The user decided, so nothing is left to restore. */
+  forgetPendingMicrophoneRestore(): void
+  saveMicrophoneChoice(): void
+  selectSpeaker(deviceId?: string | null): Promise<void>
+  supportsWebSpeakerSinkSwitch(): boolean
+  whenSystemAudioIsKnown(): Promise<void>
+}
+
+export function createSourceToggles(state: CaptureState, needs: SourceTogglesNeeds): SourceToggles {
+  const { evidence, release, switchAudioSource } = needs
+  let iosMicrophoneBeforeInternal: { enabled: boolean; deviceId: string | null } | null = null
+
+  const toggleMicrophone: SourceToggles['toggleMicrophone'] = async (
+    enable,
+    deviceId,
+    options = false,
+    allowDefaultMicrophoneFallback = true,
+    reason = enable ? 'microphone_on' : 'microphone_off',
+    evidenceOrigin,
+  ) => {
+    const { skipSaveConfig = false, signal }: ToggleMicrophoneOptions =
+      typeof options === 'boolean' ? { skipSaveConfig: options } : options
+    if (signal?.aborted) return
+
+    const isNamed = typeof reason === 'string'
+    if (isNamed && USER_REASONS.includes(reason)) needs.forgetPendingMicrophoneRestore()
+    const record = isNamed ? beginAudioOperation(reason, observeAudio(state)) : reason
+    const common = {
+      signal,
+      diagnosticContext: record,
+      evidenceOrigin: evidenceOrigin ?? (isNamed ? reason : 'unknown'),
+    }
+    let failure: unknown
+    try {
+      const isOtherDevice = (deviceId || null) !== state.currentMicrophoneId
+      if (enable && state.microphoneEnabled && isOtherDevice && !getMobileAudioSession()) {
+        // Some devices only open while the other one is closed.
+        await switchAudioSource({ ...common, useMicrophone: false, useSystem: state.systemEnabled })
+        if (signal?.aborted) return
+      }
+      state.microphoneEnabled = enable
+      state.currentMicrophoneId = (enable && deviceId) || null
+      await switchAudioSource({
+        ...common,
+        useMicrophone: enable,
+        useSystem: state.systemEnabled,
+        deviceId: state.currentMicrophoneId,
+        allowDefaultMicrophoneFallback,
+      })
+      if (enable && !skipSaveConfig && !signal?.aborted) needs.saveMicrophoneChoice()
+    } catch (error) {
+      if (signal?.aborted) return
+      failure = error
+      console.error('[AudioStream] microphone toggle failed:', error)
+      if (!enable || !isTransientCaptureError(error)) rollBackMicrophone(enable)
+      throw error
+    } finally {
+      if (isNamed) finishAudioOperation(record, observeAudio(state), failure)
+    }
+  }
+
+  function rollBackMicrophone(enable: boolean): void {
+    state.microphoneEnabled = !enable
+    evidence.note('rollback', { word: enable ? 'microphone_on' : 'microphone_off' })
+    if (enable) state.currentMicrophoneId = null
+  }
+
+  async function reusePhoneMicrophone(deviceId: string | null): Promise<boolean> {
+    const isOnlySource = state.microphoneEnabled && !state.systemEnabled
+    const isRunning = state.currentSourceType === 'microphone' && state.deviceState === 'READY'
+    if (!isAndroidApp() || !isOnlySource || !isRunning || !state.activeStream) return false
+    if (!(await reusePhoneInputRoute(state.activeStream, state.currentMicrophoneId, deviceId))) return false
+    state.currentMicrophoneId = deviceId
+    state.currentActualDeviceName =
+      state.microphoneSources.find((input) => input.deviceId === deviceId)?.label ?? null
+    needs.saveMicrophoneChoice()
+    return true
+  }
+
+  async function switchMicrophoneDevice(
+    deviceId: string | null,
+    record?: AudioOperationRecord,
+  ): Promise<MicrophoneSelectionResult> {
+    if (state.isSelectingMicrophone || state.isSwitchingAudioSource) {
+      throw new Error(t('audioSource.microphoneFailed'))
+    }
+    const wasOn = state.microphoneEnabled
+    const previousId = state.currentMicrophoneId
+    const turnOn = (id: string | null, reason: string): Promise<void> =>
+      toggleMicrophone(true, id, false, false, record ?? reason)
+
+    state.isSelectingMicrophone = true
+    try {
+      if (await reusePhoneMicrophone(deviceId)) return 'selected'
+      await turnOn(deviceId, 'select_input')
+      return 'selected'
+    } catch (error) {
+      if (wasOn) {
+        if (await succeeds(() => turnOn(previousId, 'restore_previous'))) throw error
+        if (previousId && (await succeeds(() => turnOn(null, 'fallback_default')))) return 'default_fallback'
+      }
+      state.microphoneEnabled = false
+      state.currentMicrophoneId = null
+      throw error
+    } finally {
+      state.isSelectingMicrophone = false
+    }
+  }
+
+  async function selectMicrophone(deviceId?: string | null): Promise<MicrophoneSelectionResult> {
+    const requestedId = deviceId || null
+    const record = beginAudioOperation('select_input', observeAudio(state))
+    const report = (step: 'begin' | 'end' | 'failed'): void => {
+      void reportAndroidAudioOperation(`select_${step}`, { requestedId })
+      void reportIosAudioSnapshot(`source_${step}`, { requestedId, target: 'microphone' })
+    }
+    let failure: unknown
+    report('begin')
+    try {
+      const result = await switchMicrophoneDevice(requestedId, record)
+      await moveSpeakerAlong(result === 'default_fallback' ? null : requestedId)
+      report('end')
+      return result
+    } catch (error) {
+      failure = error
+      report('failed')
+      throw error
+    } finally {
+      finishAudioOperation(record, observeAudio(state), failure)
+    }
+  }
+
+  async function moveSpeakerAlong(microphoneId: string | null): Promise<void> {
+    if (getMobileAudioSession() || !needs.supportsWebSpeakerSinkSwitch()) return
+    if (!microphoneId) return await needs.selectSpeaker(null)
+    const speakerId = needs.lists.getSpeakerBindingForMicrophoneDevice(microphoneId)?.speakerDeviceId
+    if (speakerId) await needs.selectSpeaker(speakerId)
+  }
+
+  function switchToIosInternalAudio(): void {
+    if (!state.systemEnabled) {
+      iosMicrophoneBeforeInternal = {
+        enabled: state.microphoneEnabled,
+        deviceId: state.currentMicrophoneId,
+      }
+    }
+    release.releaseAllAudioSources()
+    applyIosInternalAudio(state)
+    state.recordingState = 'IDLE'
+  }
+
+  async function switchFromIosInternalAudio(options: ToggleSystemOptions): Promise<void> {
+    const { signal, diagnosticContext, manageIosBroadcast = true } = options
+    const config = useUserConfigStore()
+    const before = iosMicrophoneBeforeInternal
+    const restore = options.restoreMicrophone ?? before?.enabled ?? config.getPreferredMicrophoneEnabled()
+    const deviceId = options.microphoneDeviceId ?? before?.deviceId ?? config.getCachedMicrophoneDeviceId()
+    state.systemEnabled = false
+    state.currentSourceType = null
+    state.deviceState = 'NO_DEVICE'
+    state.recordingState = 'IDLE'
+    try {
+      if (manageIosBroadcast) await stopIosBroadcast()
+      if (signal?.aborted) return
+      if (restore) {
+        const reason = diagnosticContext ?? 'internal_to_microphone'
+        await toggleMicrophone(true, deviceId, { skipSaveConfig: true, signal }, true, reason)
+      }
+      iosMicrophoneBeforeInternal = null
+    } catch (error) {
+      if (signal?.aborted) return
+      release.releaseAllAudioSources()
+      state.recordingState = 'IDLE'
+      state.microphoneEnabled = false
+      state.currentMicrophoneId = null
+      if (iosBroadcastActive.value) {
+        applyIosInternalAudio(state)
+      } else {
+        state.deviceState = 'ERROR'
+        iosMicrophoneBeforeInternal = null
+      }
+      throw error
+    }
+  }
+
+  async function toggleSystem(enable: boolean, options: ToggleSystemOptions = {}): Promise<void> {
+    const { signal } = options
+    if (signal?.aborted) return
+    if (isIosApp()) {
+      if (enable) switchToIosInternalAudio()
+      else await switchFromIosInternalAudio(options)
+      return
+    }
+    if (enable && desktopApi()?.platform === 'darwin') {
+      await needs.whenSystemAudioIsKnown()
+      if (signal?.aborted) return
+      if (!state.systemAudioAvailable) throw new Error('macOS system audio capture is unavailable')
+    }
+    state.systemEnabled = enable
+    const origin = enable ? 'system_on' : 'system_off'
+    try {
+      await switchAudioSource({
+        useMicrophone: state.microphoneEnabled,
+        useSystem: enable,
+        deviceId: state.currentMicrophoneId,
+        signal,
+        evidenceOrigin: origin,
+      })
+    } catch (error) {
+      if (signal?.aborted) return
+      state.systemEnabled = !enable
+      evidence.note('rollback', { word: origin })
+      throw error
+    }
+  }
+
+  return { toggleMicrophone, selectMicrophone, toggleSystem }
+}
+
+async function succeeds(step: () => Promise<void>): Promise<boolean> {
+  try {
+    await step()
+    return true
+  } catch {
+    // The first failure is the one that the caller hears of.
+    return false
+  }
+}

@@ -1,0 +1,35 @@
+import { detectSystemAudioSourceType } from '../desktop/systemAudioSource'
+import type { AudioGraph } from '../graph/audioGraph'
+import type { CapturePipeline } from '../graph/pipeline'
+import type { StreamRecovery } from '../health/recovery'
+import type { TrackWatch } from '../health/trackWatch'
+import type { LevelMeters } from '../levels/meters'
+import type { CaptureState } from '../state'
+import type { SystemAudioSource } from './systemStream'
+
+export interface WindowsFallbackNeeds {
+  graph: Pick<AudioGraph, 'getOrCreateAudioContext'>
+  meters: Pick<LevelMeters, 'setupCombinedLevelAnalyser'>
+  pipeline: Pick<CapturePipeline, 'buildCapturePipeline'>
+  recovery: Pick<StreamRecovery, 'startHealthCheck'>
+  system: Pick<SystemAudioSource, 'acquireOutsideSwitch'>
+  tracks: TrackWatch
+}
+
+/** The Windows helper died: system sound goes on by way of a stream. */
+export function createWindowsFallback(state: CaptureState, needs: WindowsFallbackNeeds) {
+  return async function replaceSystemSource(): Promise<void> {
+    const stream = await needs.system.acquireOutsideSwitch()
+    if (!stream) return
+    const context = needs.graph.getOrCreateAudioContext()
+    state.activeStream = stream
+    state.currentSystemAudioSourceType = detectSystemAudioSourceType(stream, true)
+    state.currentActualDeviceName = stream.getAudioTracks()[0]?.label || 'Windows System Audio'
+    needs.tracks.watchCaptureTracks(stream)
+    needs.meters.setupCombinedLevelAnalyser(context, stream)
+    state.deviceState = 'READY'
+    if (state.recordingState !== 'RECORDING') return
+    await needs.pipeline.buildCapturePipeline(context, stream)
+    needs.recovery.startHealthCheck()
+  }
+}

@@ -1,0 +1,133 @@
+/** Audio devices for tests in a real browser: each microphone plays a WAV file over and over. */
+const SAMPLE_RATE = 48_000
+
+/** One second of a tone as a mono 16-bit WAV file. */
+export function createToneWav(frequency: number, amplitude: number): ArrayBuffer {
+  const bytes = new ArrayBuffer(44 + SAMPLE_RATE * 2)
+  const view = new DataView(bytes)
+  const writeText = (at: number, text: string): void =>
+    [...text].forEach((letter, index) => view.setUint8(at + index, letter.charCodeAt(0)))
+  writeText(0, 'RIFF')
+  view.setUint32(4, bytes.byteLength - 8, true)
+  writeText(8, 'WAVEfmt ')
+  view.setUint32(16, 16, true)
+  view.setUint16(20, 1, true)
+  view.setUint16(22, 1, true)
+  view.setUint32(24, SAMPLE_RATE, true)
+  view.setUint32(28, SAMPLE_RATE * 2, true)
+  view.setUint16(32, 2, true)
+  view.setUint16(34, 16, true)
+  writeText(36, 'data')
+  view.setUint32(40, SAMPLE_RATE * 2, true)
+  for (let i = 0; i < SAMPLE_RATE; i++) {
+    const sample = amplitude * Math.sin((2 * Math.PI * frequency * i) / SAMPLE_RATE)
+    view.setInt16(44 + i * 2, Math.round(sample * 32_767), true)
+  }
+  return bytes
+}
+
+export interface WavMicrophone {
+  deviceId: string
+  label: string
+  wav: ArrayBuffer
+}
+
+export interface WavDevices {
+  /** Whoever asks for a microphone is refused with this error. */
+  refuseWith: DOMException | null
+  /** What a shared screen sounds like; null when the user cancels the picker. */
+  sharedSound: ArrayBuffer | null
+  readonly requests: MediaStreamConstraints[]
+  readonly shareRequests: number
+  /** Streams that were handed out and still deliver. */
+  liveTracks(): MediaStreamTrack[]
+  plugOut(deviceId: string): void
+  plugIn(microphone: WavMicrophone): void
+  remove(): Promise<void>
+}
+
+/** Puts these microphones in the place of the browser's own; the first is the default. */
+export function installWavDevices(microphones: WavMicrophone[]): WavDevices {
+  const media = navigator.mediaDevices
+  const { getUserMedia, getDisplayMedia, enumerateDevices } = media
+  const context = new AudioContext({ sampleRate: SAMPLE_RATE })
+  const tracks = new Map<MediaStreamTrack, string>()
+  let present = [...microphones]
+  let shareRequests = 0
+
+  async function open(wav: ArrayBuffer, deviceId: string, label: string): Promise<MediaStream> {
+    const stream = await play(context, wav)
+    for (const track of stream.getTracks()) {
+      Object.defineProperty(track, 'label', { value: label })
+      track.getSettings = () => ({ deviceId, sampleRate: SAMPLE_RATE, channelCount: 1 })
+      tracks.set(track, deviceId)
+    }
+    return stream
+  }
+
+  const devices: WavDevices = {
+    refuseWith: null,
+    sharedSound: null,
+    requests: [],
+    get shareRequests() {
+      return shareRequests
+    },
+    liveTracks: () => [...tracks.keys()].filter((track) => track.readyState === 'live'),
+    plugOut(deviceId) {
+      present = present.filter((microphone) => microphone.deviceId !== deviceId)
+      for (const [track, id] of tracks) if (id === deviceId) endTrack(track)
+      media.dispatchEvent(new Event('devicechange'))
+    },
+    plugIn(microphone) {
+      present.push(microphone)
+      media.dispatchEvent(new Event('devicechange'))
+    },
+    async remove() {
+      Object.assign(media, { getUserMedia, getDisplayMedia, enumerateDevices })
+      for (const track of tracks.keys()) track.stop()
+      await context.close()
+    },
+  }
+
+  media.enumerateDevices = async () => present.map(describeInput)
+  media.getUserMedia = async (constraints = {}) => {
+    devices.requests.push(constraints)
+    if (devices.refuseWith) throw devices.refuseWith
+    const wanted = readDeviceId(constraints)
+    const microphone = present.find(({ deviceId }) => !wanted || deviceId === wanted)
+    if (!microphone) throw new DOMException('Requested device not found', 'NotFoundError')
+    return await open(microphone.wav, microphone.deviceId, microphone.label)
+  }
+  media.getDisplayMedia = async () => {
+    shareRequests += 1
+    if (!devices.sharedSound) throw new DOMException('Permission denied by user', 'NotAllowedError')
+    return await open(devices.sharedSound, 'shared', 'Shared tab')
+  }
+  return devices
+}
+
+/** What the platform does when a device is pulled out or a share is ended. */
+export function endTrack(track: MediaStreamTrack): void {
+  track.stop()
+  track.dispatchEvent(new Event('ended'))
+}
+
+const describeInput = ({ deviceId, label }: WavMicrophone): MediaDeviceInfo => {
+  const info = { deviceId, label, groupId: deviceId, kind: 'audioinput' as const }
+  return { ...info, toJSON: () => info }
+}
+
+function readDeviceId({ audio }: MediaStreamConstraints): string | undefined {
+  const wanted = typeof audio === 'object' ? audio.deviceId : undefined
+  return (wanted as ConstrainDOMStringParameters | undefined)?.exact as string | undefined
+}
+
+async function play(context: AudioContext, wav: ArrayBuffer): Promise<MediaStream> {
+  const player = context.createBufferSource()
+  player.buffer = await context.decodeAudioData(wav.slice())
+  player.loop = true
+  const output = context.createMediaStreamDestination()
+  player.connect(output)
+  player.start()
+  return output.stream
+}

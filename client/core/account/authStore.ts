@@ -1,0 +1,84 @@
+import { defineStore } from 'pinia'
+import { onScopeDispose } from 'vue'
+import {
+  type AuthCredentials,
+  invalidateCredentials,
+  readCredentials,
+  subscribeCredentials,
+} from '@/core/credentials'
+import { connectPort } from '@/core/port'
+import { regionSwitchPort } from '@/core/region'
+import { useAccountContextStore } from './contextStore'
+import { createLogin } from './login'
+import { createLoginRoads } from './loginRoads'
+import { createProfile } from './profile'
+import { restoreSession } from './restoreSession'
+import { createRevocation } from './revocation'
+import { createSession } from './session'
+import { createSignOut } from './signOut'
+import { userApi } from './userApi'
+
+/** The one owner of the signed-in identity in this window. */
+export const useAuthStore = defineStore(
+  'auth',
+  () => {
+    const session = createSession()
+    const revocation = createRevocation()
+    const login = createLogin(session, revocation)
+    const profile = createProfile(session)
+
+    /** Screens load an account when somebody signs in; nobody does when one account replaces another. */
+    function loadReplacement(): void {
+      Promise.all([profile.getUserInfo(), useAccountContextStore().fetchAccountContexts()]).catch(
+        (error: unknown) => console.warn('[auth] the new account could not be loaded', error),
+      )
+    }
+
+    function follow(credentials: AuthCredentials): void {
+      const previous = session.identityKey()
+      session.syncCredentials(credentials)
+      const current = session.identityKey()
+      if (previous && current && previous !== current) loadReplacement()
+    }
+    onScopeDispose(subscribeCredentials(follow))
+
+    return {
+      token: session.token,
+      isAuthenticated: session.isAuthenticated,
+      loginType: session.loginType,
+      user: session.user,
+      lastLoginMethod: session.lastLoginMethod,
+      lastLoginWasNewUser: session.lastLoginWasNewUser,
+      pendingRegistrationSourceOwner: session.pendingRegistrationSourceOwner,
+      shouldAskRegistrationSource: session.shouldAskRegistrationSource,
+      syncCredentials: session.syncCredentials,
+      getLoginTypeFromToken: session.getLoginTypeFromToken,
+      completeRegistrationSourceSurvey: (): void => {
+        session.pendingRegistrationSourceOwner.value = null
+      },
+
+      loginManagement: login.loginManagement,
+      finalLoginBusy: login.finalLoginBusy,
+      appleExchangePending: login.appleExchangePending,
+      beginLogin: login.beginLogin,
+      cancelLogin: login.cancelLogin,
+      ...createLoginRoads(login),
+      sendVerifyCode: userApi.sendVerifyCode,
+
+      ...profile,
+
+      logoutRevocationUnconfirmed: revocation.logoutRevocationUnconfirmed,
+      retryServerLogout: revocation.retryServerLogout,
+      ...createSignOut(login, revocation),
+      invalidateCredentials,
+    }
+  },
+  {
+    persist: {
+      pick: ['loginType', 'user', 'lastLoginMethod', 'lastLoginWasNewUser', 'pendingRegistrationSourceOwner'],
+      restore: (record, store) => restoreSession(record, store, readCredentials()),
+    },
+  },
+)
+
+connectPort(regionSwitchPort, { signOut: (reason) => useAuthStore().logout(reason) })

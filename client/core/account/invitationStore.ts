@@ -1,0 +1,100 @@
+import { defineStore } from 'pinia'
+import { computed, ref } from 'vue'
+import { useAccountContextStore } from './contextStore'
+import { enterpriseInvitationApi } from './invitationApi'
+import { currentToken } from './signedIn'
+import type { EnterpriseInvitation } from './types'
+import { useUiStore } from './uiStore'
+
+const CHECK_INTERVAL_MS = 300_000
+
+/** Invitations to join an organisation, and the dialog that offers them one by one. */
+export const useEnterpriseInvitationStore = defineStore('enterpriseInvitation', () => {
+  const pendingInvitations = ref<EnterpriseInvitation[]>([])
+  const currentIndex = ref(0)
+  const invitationsLoading = ref(false)
+  const currentInvitation = computed(() => pendingInvitations.value[currentIndex.value] ?? null)
+  const pendingInvitationCount = computed(() => pendingInvitations.value.length)
+
+  let lastCheckedAt: number | null = null
+  /** Raised with every new account, whose list must not receive the answer of the one before. */
+  let account = 0
+
+  async function load(): Promise<boolean> {
+    const askedFor = account
+    invitationsLoading.value = true
+    try {
+      const invitations = (await enterpriseInvitationApi.getPendingInvitations()) ?? []
+      if (askedFor !== account) return false
+      pendingInvitations.value = invitations.filter(({ expired }) => !expired)
+      currentIndex.value = 0
+      return true
+    } catch (error) {
+      console.error('[EnterpriseInvitation] the invitations could not be loaded', error)
+      return false
+    } finally {
+      if (askedFor === account) invitationsLoading.value = false
+    }
+  }
+
+  async function fetchPendingInvitations(): Promise<void> {
+    if (!invitationsLoading.value) await load()
+  }
+
+  /** Looks for invitations now and then, and offers them. */
+  async function checkPendingInvitations(force = false): Promise<void> {
+    const isDue = force || lastCheckedAt === null || Date.now() - lastCheckedAt >= CHECK_INTERVAL_MS
+    if (!isDue || invitationsLoading.value || currentToken() === null || !(await load())) return
+    lastCheckedAt = Date.now()
+    if (pendingInvitations.value.length > 0) useUiStore().showEnterpriseInvitationModal = true
+  }
+
+  const remove = (id: EnterpriseInvitation['id']): void => {
+    pendingInvitations.value = pendingInvitations.value.filter((invitation) => invitation.id !== id)
+  }
+
+  /** The shown invitation was answered: on to the next one. */
+  function handleCurrentInvitation(): void {
+    if (currentInvitation.value) remove(currentInvitation.value.id)
+    if (currentIndex.value >= pendingInvitations.value.length) currentIndex.value = 0
+    useUiStore().showEnterpriseInvitationModal = pendingInvitations.value.length > 0
+  }
+
+  function closeInvitationDialog(): void {
+    useUiStore().showEnterpriseInvitationModal = false
+  }
+
+  async function acceptInvitation(id: EnterpriseInvitation['id']): Promise<void> {
+    await enterpriseInvitationApi.acceptInvitation(id)
+    remove(id)
+    await useAccountContextStore().fetchAccountContexts()
+  }
+
+  async function declineInvitation(id: EnterpriseInvitation['id']): Promise<void> {
+    await enterpriseInvitationApi.declineInvitation(id)
+    remove(id)
+  }
+
+  function reset(): void {
+    account += 1
+    lastCheckedAt = null
+    invitationsLoading.value = false
+    pendingInvitations.value = []
+    currentIndex.value = 0
+    closeInvitationDialog()
+  }
+
+  return {
+    pendingInvitations,
+    invitationsLoading,
+    currentInvitation,
+    pendingInvitationCount,
+    checkPendingInvitations,
+    fetchPendingInvitations,
+    handleCurrentInvitation,
+    closeInvitationDialog,
+    acceptInvitation,
+    declineInvitation,
+    reset,
+  }
+})

@@ -1,0 +1,38 @@
+import type { AuthCredentials } from '@/core/credentials'
+import { asLoginMethod, isUserOf } from './session'
+import type { LoginMethod, UserInfo } from './types'
+
+interface SessionStore {
+  loginType: LoginMethod
+  user: UserInfo | null
+  lastLoginMethod: LoginMethod | null
+  lastLoginWasNewUser: boolean
+  pendingRegistrationSourceOwner: string | null
+  syncCredentials(credentials: AuthCredentials): void
+}
+
+const isUser = (value: unknown): value is UserInfo =>
+  typeof value === 'object' && value !== null && 'id' in value
+
+/**
+ * Takes over what the last run or another window has kept of the session. The credential says who is
+ * signed in; a user record of anybody else is left aside.
+ */
+export function restoreSession(
+  record: Record<string, unknown>,
+  store: SessionStore,
+  credentials: AuthCredentials,
+): void {
+  // First, since a new account clears what is taken over below.
+  store.syncCredentials(credentials)
+
+  const { user, lastLoginWasNewUser, pendingRegistrationSourceOwner: owner } = record
+  store.lastLoginMethod = asLoginMethod(record.lastLoginMethod) ?? store.lastLoginMethod
+  if (isUser(user) && isUserOf(credentials, user)) store.user = { ...user, token: '' }
+  if (credentials.token) {
+    store.loginType = asLoginMethod(record.loginType) ?? store.loginType
+    store.lastLoginWasNewUser = lastLoginWasNewUser === true
+    store.pendingRegistrationSourceOwner = typeof owner === 'string' ? owner : null
+  }
+  store.syncCredentials(credentials)
+}

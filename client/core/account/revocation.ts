@@ -1,0 +1,37 @@
+/** Tokens that were given up here: the service should forget them too, but nobody is kept waiting for it. */
+import { ref } from 'vue'
+import { type AuthCredentials, runAuthCommit } from '@/core/credentials'
+import { userApi } from './userApi'
+
+export function createRevocation() {
+  /** The service has not confirmed that a given-up token is void. */
+  const logoutRevocationUnconfirmed = ref(false)
+  let unrevoked: AuthCredentials | null = null
+
+  function forget(): void {
+    unrevoked = null
+    logoutRevocationUnconfirmed.value = false
+  }
+
+  function remember(credential: AuthCredentials): void {
+    unrevoked = credential
+    logoutRevocationUnconfirmed.value = true
+  }
+
+  async function revoke({ token, region }: AuthCredentials, commit: string): Promise<void> {
+    if (token) await userApi.logout(token, commit, region)
+  }
+
+  async function retryServerLogout(): Promise<void> {
+    await runAuthCommit(async (commit) => {
+      const credential = unrevoked
+      if (!credential) return
+      await revoke(credential, commit)
+      if (unrevoked === credential) forget()
+    })
+  }
+
+  return { logoutRevocationUnconfirmed, forget, remember, revoke, retryServerLogout }
+}
+
+export type Revocation = ReturnType<typeof createRevocation>

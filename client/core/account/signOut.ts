@@ -1,0 +1,82 @@
+/** Signing out, here and at the service, and deleting the account. */
+import { trackAuthLogout } from '@/core/analytics'
+import {
+  commitAuthCredentials,
+  readCredentials,
+  runAuthCommit,
+  sameCredentials,
+  subscribeCredentials,
+} from '@/core/credentials'
+import { isApp } from '@/core/platform'
+import { SocialLoginService } from '@/core/signin'
+import type { Login } from './login'
+import type { Revocation } from './revocation'
+import type { LogoutReason, VerifyCodeType } from './types'
+import { userApi } from './userApi'
+
+/** The longest that a sign-out takes: the service's answer to it, and some time for others in the queue. */
+const SIGN_OUT_LIMIT_MS = 15_000
+
+async function signOutOfProviders(): Promise<void> {
+  if (!isApp()) return
+  try {
+    await SocialLoginService.logout()
+  } catch (error) {
+    console.debug('[auth] a provider kept its own sign-in', error)
+  }
+}
+
+export function createSignOut(login: Login, revocation: Revocation) {
+  async function logout(reason: LogoutReason, { path }: { path?: string } = {}): Promise<void> {
+    const snapshot = readCredentials()
+    void trackAuthLogout(reason, path)
+    await runAuthCommit(async (commit) => {
+      if (!sameCredentials(snapshot, readCredentials())) return
+      revocation.forget()
+      try {
+        await revocation.revoke(snapshot, commit)
+      } catch (error) {
+        // Leaving a region would strand a token that only its own service can void.
+        if (reason === 'region_switch') throw error
+        revocation.remember(snapshot)
+      }
+      await signOutOfProviders()
+      if (sameCredentials(snapshot, readCredentials())) commitAuthCredentials(null, commit, snapshot.region)
+      login.appleExchangePending.value = null
+      login.abandon()
+    })
+  }
+
+  /** The sign-out that follows is not waited for: see `whenSignedOut`. */
+  async function deleteAccountWithVerifyCode(
+    type: VerifyCodeType | 'apple',
+    code?: string,
+    identityToken?: string,
+  ): Promise<void> {
+    await userApi.deleteAccountWithVerifyCode(type, code, identityToken)
+    logout('delete_account').catch((error: unknown) =>
+      console.error('[auth] the deleted account could not be signed out', error),
+    )
+  }
+
+  return { logout, deleteAccountWithVerifyCode }
+}
+
+/**
+ * Resolves once no credential is stored any more, with true, or with false after the time limit. A page
+ * that reloads earlier would start with the credential of a user who has gone.
+ */
+export function whenSignedOut(limitMs = SIGN_OUT_LIMIT_MS): Promise<boolean> {
+  if (!readCredentials().token) return Promise.resolve(true)
+  return new Promise((resolve) => {
+    const end = (isSignedOut: boolean): void => {
+      clearTimeout(timer)
+      unsubscribe()
+      resolve(isSignedOut)
+    }
+    const timer = setTimeout(() => end(false), limitMs)
+    const unsubscribe = subscribeCredentials(({ token }) => {
+      if (!token) end(true)
+    })
+  })
+}

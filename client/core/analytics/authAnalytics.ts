@@ -1,0 +1,41 @@
+/** Start-ups, sign-ins and sign-outs, in the `global` region only. */
+import { getClientInstanceId, readCredentials } from '@/core/credentials'
+import { reportableAddress } from '@/core/diagnostics'
+import { isDesktop, readTabText, writeTabMark } from '@/core/platform'
+import { getCurrentRegion } from '@/core/region'
+import { AnalyticsEvent, type AnalyticsEventName, type AnalyticsProperties } from './events'
+import { trackAnalyticsEvent } from './productAnalytics'
+import { readPlatform } from './properties'
+
+const BOOTSTRAP_KEY = 'analytics_auth_bootstrap_tracked'
+
+async function trackAuth(event: AnalyticsEventName, properties: AnalyticsProperties): Promise<void> {
+  if (getCurrentRegion() !== 'global') return
+  try {
+    trackAnalyticsEvent(event, {
+      app_region: getCurrentRegion(),
+      platform: (await readPlatform()) || 'unknown',
+      is_desktop: isDesktop(),
+      client_instance_id: getClientInstanceId(),
+      ...properties,
+    })
+  } catch (error) {
+    console.debug('[authAnalytics] An event was lost:', error)
+  }
+}
+
+/** Once per tab. `hasToken` is what the auth store believes, beside it goes what is really stored. */
+export async function trackAuthBootstrap(hasToken: boolean): Promise<void> {
+  if (getCurrentRegion() !== 'global' || readTabText(BOOTSTRAP_KEY) === '1') return
+  writeTabMark(BOOTSTRAP_KEY, '1')
+  await trackAuth(AnalyticsEvent.AUTH_BOOTSTRAP, {
+    has_token: hasToken,
+    auth_storage_present: Boolean(readCredentials().token),
+  })
+}
+
+export const trackAuthLogin = (method: string): Promise<void> =>
+  trackAuth(AnalyticsEvent.AUTH_LOGIN, { method })
+
+export const trackAuthLogout = (reason: string, path?: string): Promise<void> =>
+  trackAuth(AnalyticsEvent.AUTH_LOGOUT, { reason, ...(path ? { path: reportableAddress(path) } : {}) })

@@ -1,0 +1,69 @@
+/** The Google tag: only for consenting users of the `global` region, on the production web host. */
+import { loadVendorScript, quietly, reportableAddress } from '@/core/diagnostics'
+import { hasPrivacyConsent, isDesktop, PRIVACY_CONSENT_EVENT } from '@/core/platform'
+import { getCurrentRegion } from '@/core/region'
+import type { AnalyticsProperties } from './events'
+import { localMarker } from './markers'
+import { readPlatform } from './properties'
+import { googleTagAccount } from './settings'
+
+declare global {
+  interface Window {
+    dataLayer?: unknown[]
+    gtag?: (...command: unknown[]) => void
+  }
+}
+
+const TAG_URL = 'https://www.googletagmanager.com/gtag/js'
+
+function isTagAllowed(): boolean {
+  const { measurementId, webHost } = googleTagAccount()
+  const here = getCurrentRegion() === 'global' && location.host === webHost
+  return measurementId !== '' && here && hasPrivacyConsent()
+}
+
+function installTag(): void {
+  if (!isTagAllowed() || window.gtag) return
+  const { measurementId, adsId } = googleTagAccount()
+  const layer = (window.dataLayer ??= [])
+  window.gtag = function gtag() {
+    // The tag reads argument lists; it takes plain arrays for something else.
+    layer.push(arguments)
+  }
+  window.gtag('js', new Date())
+  for (const id of [measurementId, adsId].filter(Boolean)) {
+    window.gtag('config', id, { page_location: reportableAddress(location.href) })
+  }
+  loadVendorScript(`${TAG_URL}?id=${encodeURIComponent(measurementId)}`).catch((error: unknown) =>
+    console.debug('[GoogleTag] The tag did not arrive:', error),
+  )
+}
+
+/** Called once by every page of the client; loads the tag as soon as the user has consented. */
+export function initGoogleTag(): void {
+  if (hasPrivacyConsent()) quietly(installTag, undefined)
+  else window.addEventListener(PRIVACY_CONSENT_EVENT, () => quietly(installTag, undefined), { once: true })
+}
+
+const sentKeys = new Set<string>()
+
+/** Sends a conversion event at most once per key, also across reloads. */
+export async function sendGa4EventOnce(
+  key: string,
+  name: string,
+  parameters: AnalyticsProperties = {},
+): Promise<void> {
+  try {
+    if (!isTagAllowed() || !window.gtag) return
+    const { measurementId } = googleTagAccount()
+    const fullKey = `ga4:${measurementId}:${key}`
+    const marker = localMarker(fullKey)
+    if (sentKeys.has(fullKey) || marker.isSet()) return
+    sentKeys.add(fullKey)
+    const platform = (await readPlatform()) || 'unknown'
+    window.gtag('event', name, { ...parameters, platform, is_desktop: isDesktop(), send_to: measurementId })
+    marker.set()
+  } catch (error) {
+    console.debug('[GoogleTag] An event was lost:', error)
+  }
+}

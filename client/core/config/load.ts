@@ -1,0 +1,215 @@
+/** Turns the stored record, of whatever age and state, into a configuration that this version can use. */
+import type { DefaultsContext } from './defaults'
+import { buildDefaultUserConfig } from './defaults'
+import { asRecord, boundedNumber, isRecord, layOver, type StoredRecord } from './fields'
+import { migrateLanguage, migrateLanguages, migratePair, splitPair } from './languagePairs'
+import { mergeModeSelections } from './modeSelections'
+import { buildModelPreferenceKey, migrateModelPreferences, type ModelPreferences } from './modelPreferences'
+import {
+  clampWidgetOpacity,
+  normalizeSpeechShareTtsPlayback,
+  normalizeSpeechShareViewerTtsPlayback,
+  repairAudioSource,
+  TEXT_DISPLAY_MODES,
+} from './normalize'
+import { catalogPort } from './ports'
+import type {
+  AudioSourceConfig,
+  ConfigMeta,
+  GlobalConfig,
+  ModeSelections,
+  PanelConfig,
+  PanelTtsConfig,
+  UserConfig,
+  VoiceChoice,
+  VoiceCloneConfig,
+} from './types'
+
+const PANELS = [0, 1] as const
+
+// Merging with the defaults
+
+const VOICE_ORIGINS = {
+  voiceSelectionSource: ['default', 'manual', 'legacy', 'runtime_fallback'],
+  voiceResolvedFrom: ['default', 'manual', 'clone', 'persisted', 'provider_availability'],
+} as const
+
+function mergeTts(defaults: PanelTtsConfig, stored: unknown): PanelTtsConfig {
+  const tts = layOver(defaults, stored, VOICE_ORIGINS)
+  const { voiceSelectionSource, voiceResolvedFrom } = asRecord(stored)
+  return {
+    ...tts,
+    volume: boundedNumber(tts.volume, defaults.volume, 0, 1),
+    playbackDelay: boundedNumber(tts.playbackDelay, defaults.playbackDelay, 0),
+    // Of a voice from times when its origin was not kept, the origin is unknown, not the default.
+    voiceSelectionSource: tts.voice && !voiceSelectionSource ? undefined : tts.voiceSelectionSource,
+    voiceResolvedFrom: tts.voice && !voiceResolvedFrom ? undefined : tts.voiceResolvedFrom,
+  }
+}
+
+function mergePanel(defaults: PanelConfig, stored: unknown): PanelConfig {
+  const { fontSize, tts } = asRecord(stored)
+  return {
+    ...layOver(defaults, stored, { textDisplayMode: TEXT_DISPLAY_MODES }),
+    index: defaults.index,
+    fontSize: layOver(defaults.fontSize, fontSize),
+    tts: mergeTts(defaults.tts, tts),
+  }
+}
+
+function mergeVoiceClone(defaults: VoiceCloneConfig, stored: unknown): VoiceCloneConfig {
+  const merged = layOver(defaults, stored)
+  // Whether there is a clone is the service's knowledge; it is asked anew.
+  return { ...merged, ...catalogPort.normalizeVoiceCloneConfig(merged), hasClone: false }
+}
+
+const voiceEntries = (stored: unknown): [language: string, choice: StoredRecord][] =>
+  Object.entries(asRecord(stored)).filter((entry): entry is [string, StoredRecord] => isRecord(entry[1]))
+
+function mergeGlobal(defaults: GlobalConfig, stored: unknown): GlobalConfig {
+  const global = asRecord(stored)
+  const pip = layOver(defaults.pip, global.pip, { textDisplayMode: TEXT_DISPLAY_MODES })
+  return {
+    ...layOver(defaults, stored),
+    transcriptFontMode: global.transcriptFontMode === 'system' ? 'system' : 'default',
+    autoOpenRecordsAfterTask: global.autoOpenRecordsAfterTask !== false,
+    showChinesePinyin: global.showChinesePinyin === true,
+    pip: { ...pip, widgetOpacity: clampWidgetOpacity(asRecord(global.pip).widgetOpacity) },
+    voiceClone: mergeVoiceClone(defaults.voiceClone, global.voiceClone),
+    speechShareTtsVoices: Object.fromEntries(
+      voiceEntries(global.speechShareTtsVoices).map(([language, choice]) => [
+        language,
+        layOver<VoiceChoice>({ voice: '' }, choice, VOICE_ORIGINS),
+      ]),
+    ),
+    speechShareTtsPlayback: normalizeSpeechShareTtsPlayback(global.speechShareTtsPlayback),
+    speechShareViewerTtsPlayback: normalizeSpeechShareViewerTtsPlayback(global.speechShareViewerTtsPlayback),
+  }
+}
+
+function mergeAudioSource(stored: unknown): AudioSourceConfig {
+  const audioSource = repairAudioSource(stored)
+  return {
+    ...audioSource,
+    nativeMacVoiceMicEnabled: audioSource.nativeMacVoiceProcessingEnabled === true,
+  }
+}
+
+function mergeStored(defaults: UserConfig, stored: StoredRecord): UserConfig {
+  const panels = asRecord(stored.panels)
+  const config: UserConfig = {
+    ...layOver(defaults, stored, { singleChannelIndex: [-1, 0, 1] }),
+    panels: { 0: mergePanel(defaults.panels[0], panels[0]), 1: mergePanel(defaults.panels[1], panels[1]) },
+    global: mergeGlobal(defaults.global, stored.global),
+    audioSource: mergeAudioSource(stored.audioSource),
+  }
+  return {
+    ...config,
+    modeSelections: mergeModeSelections(config, defaults.modeSelections, asRecord(stored.modeSelections)),
+  }
+}
+
+// Migrations and rules
+
+function migrateTraditionalChinese({ panels, modeSelections }: UserConfig): void {
+  for (const index of PANELS) panels[index].languagePair = migratePair(panels[index].languagePair)
+  const { pair, oneWay, multiTarget, speechShare } = modeSelections
+  pair.channel0LangPair = migratePair(pair.channel0LangPair)
+  pair.channel1LangPair = migratePair(pair.channel1LangPair)
+  oneWay.langPair = migratePair(oneWay.langPair)
+  speechShare.sourceLang = migrateLanguage(speechShare.sourceLang)
+  for (const selection of [multiTarget, speechShare]) {
+    selection.mainTargetLang = migrateLanguage(selection.mainTargetLang)
+    selection.targetLangs = migrateLanguages(selection.targetLangs)
+  }
+  multiTarget.activeBroadcastTargetLang = migrateLanguage(multiTarget.activeBroadcastTargetLang)
+}
+
+/** The chosen model as it is called today, and panels whose languages that model can translate. */
+function applyModelAndPairRules({ global, panels }: UserConfig, defaults: UserConfig): void {
+  const model = catalogPort.normalizeModelCode(global.selectedModel)
+  global.selectedModel = model === '1.1C' ? '1.1' : model
+  global.translationMode = 'native'
+  for (const index of PANELS) {
+    const pair = splitPair(panels[index].languagePair)
+    if (!pair || !catalogPort.isModelSupportedForPair(...pair, global.selectedModel)) {
+      panels[index].languagePair = defaults.panels[index].languagePair
+    }
+  }
+}
+
+function activeSelection({ activeMode, pair, oneWay, multiTarget, speechShare }: ModeSelections) {
+  const [source = '', target = ''] = splitPair(pair.channel0LangPair) ?? []
+  switch (activeMode) {
+    case 'one_way': {
+      const [from = '', to = ''] = splitPair(oneWay.langPair) ?? []
+      return { source: from, target: to, model: oneWay.selectedModel }
+    }
+    case 'speech_share':
+      return { source: speechShare.sourceLang, target: '', model: speechShare.modelCode }
+    case 'multi_target':
+      return { source, target, model: multiTarget.modelCode }
+    case 'pair':
+      return { source, target, model: pair.selectedModel }
+  }
+}
+
+function buildMeta(stored: StoredRecord, selections: ModeSelections, region: string): ConfigMeta {
+  const userSelectedModel = stored.userSelectedModel === true
+  const preferences = Object.entries(asRecord(stored.asrModelPreferences)).filter(
+    (entry): entry is [string, string] => typeof entry[1] === 'string',
+  )
+  const asrModelPreferences: ModelPreferences = migrateModelPreferences(Object.fromEntries(preferences))
+  if (userSelectedModel && preferences.length === 0) {
+    // The model was chosen before choices were kept by mode and languages.
+    const { source, target, model } = activeSelection(selections)
+    const chosenIn = typeof stored.region === 'string' ? stored.region : region
+    const key = buildModelPreferenceKey(chosenIn, selections.activeMode, source, target)
+    if (model) asrModelPreferences[key] = model
+  }
+  return { ...stored, region, userSelectedModel, asrModelPreferences }
+}
+
+/** Names the origin of voices that were chosen before origins were kept. */
+function normalizeStoredVoices({ panels, global }: UserConfig): void {
+  for (const index of PANELS) {
+    const { tts, languagePair } = panels[index]
+    const voices = catalogPort.getVoices(splitPair(languagePair)?.[1] ?? '')
+    // The voice catalogue is not there yet; a later start will do it.
+    if (voices === null) return
+    if (!tts.voice || !voices.some(({ id, key }) => id === tts.voice || key === tts.voice)) continue
+    tts.voiceSelectionSource ??= 'legacy'
+    tts.voiceResolvedFrom ??= 'persisted'
+  }
+  global.speechShareTtsVoices = Object.fromEntries(
+    Object.entries(global.speechShareTtsVoices)
+      .map(([language, choice]): [string, VoiceChoice] => [
+        language.trim().toLowerCase(),
+        {
+          voice: choice.voice.trim(),
+          voiceSelectionSource: choice.voiceSelectionSource ?? 'legacy',
+          voiceResolvedFrom: choice.voiceResolvedFrom ?? 'persisted',
+        },
+      ])
+      .filter(([language, choice]) => language && choice.voice),
+  )
+}
+
+/** The configuration for a stored record; null stands for a device without a usable one. */
+export function loadUserConfig(stored: StoredRecord | null, context: DefaultsContext): UserConfig {
+  const defaults = buildDefaultUserConfig(context)
+  const config = stored ? mergeStored(defaults, stored) : buildDefaultUserConfig(context)
+  if (stored) {
+    const meta = asRecord(stored.meta)
+    migrateTraditionalChinese(config)
+    if (meta.region !== context.region && meta.userSelectedModel !== true) {
+      config.global.selectedModel = context.model
+    }
+    applyModelAndPairRules(config, defaults)
+    config.meta = buildMeta(meta, config.modeSelections, context.region)
+  } else {
+    applyModelAndPairRules(config, defaults)
+  }
+  normalizeStoredVoices(config)
+  return config
+}

@@ -1,0 +1,93 @@
+import type { PiniaPlugin, StateTree } from 'pinia'
+import { onScopeDispose } from 'vue'
+
+/**
+ * Stores that declare `persist` keep the picked fields as one JSON record in local storage, under
+ * the store's id. All windows of a profile share the record, so each takes over what another wrote.
+ */
+export interface PersistOptions<Store> {
+  pick: readonly string[]
+  /**
+   * Takes over a record: at the start, and whenever another window has written it. The record is
+   * outside input: take only what is valid. By default each field of a fitting type is taken.
+   */
+  restore?(record: Record<string, unknown>, store: Store): void
+}
+
+declare module 'pinia' {
+  // The names of the type parameters must equal those of the original declaration.
+  export interface DefineStoreOptionsBase<S extends StateTree, Store> {
+    persist?: PersistOptions<Store>
+  }
+}
+
+function parseRecord(text: string | null): Record<string, unknown> {
+  if (text === null) return {}
+  try {
+    const record: unknown = JSON.parse(text)
+    if (typeof record === 'object' && record !== null && !Array.isArray(record)) {
+      return record as Record<string, unknown>
+    }
+  } catch {
+    // Unreadable text counts as an empty record and is replaced by the next write.
+  }
+  return {}
+}
+
+function takeFittingFields(record: Record<string, unknown>, state: StateTree, pick: readonly string[]): void {
+  for (const field of pick) {
+    const value = record[field]
+    const present: unknown = state[field]
+    const fits =
+      value !== undefined && (present === null || (value !== null && typeof value === typeof present))
+    if (fits && Array.isArray(value) === Array.isArray(present)) state[field] = value
+  }
+}
+
+/** The plugin that saves and restores such stores. */
+export function createPersistence(): PiniaPlugin {
+  return ({ store, options: { persist } }) => {
+    if (!persist) return
+    const key = store.$id
+    /** The record as this window knows it; null while there is none. */
+    let known: string | null = null
+
+    const takeOver = (text: string | null): void => {
+      known = text
+      const record = parseRecord(text)
+      if (persist.restore) persist.restore(record, store)
+      else takeFittingFields(record, store.$state, persist.pick)
+    }
+
+    const save = (): void => {
+      const text = JSON.stringify(
+        Object.fromEntries(persist.pick.map((field) => [field, store.$state[field]])),
+      )
+      if (text === known) return
+      try {
+        const stored = localStorage.getItem(key)
+        // Another window was faster. Its record holds, or the two would overwrite each other in turn.
+        if (stored !== null && stored !== known) return takeOver(stored)
+        localStorage.setItem(key, text)
+        known = text
+      } catch (error) {
+        console.warn(`[persistence] "${key}" could not be saved`, error)
+      }
+    }
+
+    try {
+      takeOver(localStorage.getItem(key))
+    } catch (error) {
+      console.warn(`[persistence] "${key}" could not be restored`, error)
+    }
+    store.$subscribe(save, { detached: true })
+    const follow = (event: StorageEvent): void => {
+      if (event.key !== key) return
+      // News can be older than what was written since; the record itself never is.
+      const stored = localStorage.getItem(key)
+      if (stored !== null && stored !== known) takeOver(stored)
+    }
+    window.addEventListener('storage', follow)
+    onScopeDispose(() => window.removeEventListener('storage', follow))
+  }
+}

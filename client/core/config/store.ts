@@ -1,0 +1,98 @@
+import { defineStore } from 'pinia'
+import { ref } from 'vue'
+import { isMobile } from '@/core/platform'
+import { getCurrentRegion } from '@/core/region'
+import { createAudioSource } from './audioSource'
+import { getDefaultLanguagePairsConfig, splitPair } from './languagePairs'
+import { loadUserConfig } from './load'
+import { buildModelPreferenceKey } from './modelPreferences'
+import { clampWidgetOpacity } from './normalize'
+import { createPanels } from './panels'
+import { catalogPort } from './ports'
+import { saveChanges } from './saving'
+import { createSpeech } from './speech'
+import { hasStoredConfig, readStoredConfig, writeStoredConfig } from './storage'
+import type { PipConfig, TranscriptFontMode, UserConfig } from './types'
+
+const defaultModels = new Map<string, string>()
+
+/** The model for the first default pair, decided once for each region. */
+function getDefaultModelConfig(): string {
+  const region = getCurrentRegion()
+  const [source = '', target = ''] = splitPair(getDefaultLanguagePairsConfig().channel0) ?? []
+  const model =
+    defaultModels.get(region) ??
+    catalogPort.normalizeModelCode(catalogPort.getDefaultModelForPair(source, target, region))
+  defaultModels.set(region, model)
+  return model
+}
+
+function load(): UserConfig {
+  const region = getCurrentRegion()
+  return loadUserConfig(readStoredConfig(), {
+    region,
+    isMobile: isMobile(),
+    pairs: getDefaultLanguagePairsConfig(),
+    model: getDefaultModelConfig(),
+    voiceCloneProvider: catalogPort.getDefaultVoiceCloneProvider(region),
+  })
+}
+
+/** What the user has set on this device. It stays when people sign in and out. */
+export const useUserConfigStore = defineStore('userConfig', () => {
+  const config = ref(load())
+  const saveNow = saveChanges(config, writeStoredConfig)
+
+  /** Remembers that the user chose a model, and which one for these languages. */
+  function markUserSelectedModel(
+    mode?: string | null,
+    source?: string | null,
+    target?: string | null,
+    model?: string | null,
+  ): void {
+    const region = getCurrentRegion()
+    const meta = config.value.meta ?? { region, userSelectedModel: true }
+    const choice = mode && model ? { [buildModelPreferenceKey(region, mode, source, target)]: model } : {}
+    config.value.meta = {
+      ...meta,
+      userSelectedModel: true,
+      asrModelPreferences: { ...meta.asrModelPreferences, ...choice },
+    }
+  }
+
+  function updatePipConfig(change: Partial<PipConfig>): void {
+    const pip = { ...config.value.global.pip, ...change }
+    if ('widgetOpacity' in change) pip.widgetOpacity = clampWidgetOpacity(change.widgetOpacity)
+    config.value.global.pip = pip
+  }
+
+  function setTranscriptFontMode(mode: TranscriptFontMode): void {
+    config.value.global.transcriptFontMode = mode === 'system' ? 'system' : 'default'
+    saveNow()
+  }
+
+  function setShowChinesePinyin(show: boolean): void {
+    config.value.global.showChinesePinyin = show
+    saveNow()
+  }
+
+  function setAutoOpenRecordsAfterTask(open: boolean): void {
+    config.value.global.autoOpenRecordsAfterTask = open
+    saveNow()
+  }
+
+  return {
+    config,
+    hasStoredConfig,
+    getDefaultLanguagePairsConfig,
+    getDefaultModelConfig,
+    markUserSelectedModel,
+    updatePipConfig,
+    setTranscriptFontMode,
+    setShowChinesePinyin,
+    setAutoOpenRecordsAfterTask,
+    ...createPanels(config, saveNow),
+    ...createSpeech(config, saveNow),
+    ...createAudioSource(config, saveNow),
+  }
+})

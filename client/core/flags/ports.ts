@@ -1,0 +1,13 @@
+import type { AudioSourceConfig } from '@/core/config'
+import { definePort } from '@/core/port'
+
+/** The relay of spoken translations into the Windows virtual microphone follows the service's switch. */
+export interface WindowsVirtualMicPort {
+  stopWindowsSystemVirtualMicRelayForRemoteDisable(): void | Promise<void>
+  ensureWindowsSystemVirtualMicRelay(preferences: () => AudioSourceConfig): void | Promise<void>
+}
+
+export const windowsVirtualMicPort = definePort<WindowsVirtualMicPort>({
+  stopWindowsSystemVirtualMicRelayForRemoteDisable: () => undefined,
+  ensureWindowsSystemVirtualMicRelay: () => undefined,
+})

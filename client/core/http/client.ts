@@ -1,0 +1,88 @@
+/** The one door to the service's HTTP API. */
+import { type AxiosInstance, type AxiosResponse, create as createAxios } from 'axios'
+import { connectPort } from '../port'
+import { getWebBuildVersion, getWebVersion, getWebVersionCode } from '../platform'
+import { getCurrentApiBaseUrl, getCurrentRegion, getTimeZone, regionSwitchPort } from '../region'
+import { receiveAnswer } from './answer'
+import { CallProgress } from './callProgress'
+import { receiveFailure } from './failure'
+import { prepareCall } from './prepare'
+import type { PreparedCall, RequestOptions } from './types'
+
+const TIMEOUT_MS = 10_000
+const SAME_ORIGIN_BASE = '/api'
+
+export class HttpClient {
+  instance: AxiosInstance | null = null
+
+  createInstance(): AxiosInstance {
+    const base = getCurrentApiBaseUrl()
+    const instance = createAxios({
+      baseURL: base === SAME_ORIGIN_BASE ? base : `${base}/api`,
+      timeout: TIMEOUT_MS,
+      headers: {
+        'Content-Type': 'application/json',
+        'X-Region': getCurrentRegion(),
+        'X-TimeZone': getTimeZone(),
+        'X-Web-Version': getWebVersion(),
+        'X-Web-Version-Code': String(getWebVersionCode()),
+        'X-Build-Version': getWebBuildVersion(),
+      },
+    })
+    this.setupInterceptors(instance)
+    return instance
+  }
+
+  ensureInstance(): AxiosInstance {
+    this.instance ??= this.createInstance()
+    return this.instance
+  }
+
+  /** Takes up the current region; calls on their way end as they began. */
+  reinitialize(): void {
+    this.instance = this.createInstance()
+  }
+
+  setupInterceptors(instance: AxiosInstance): void {
+    instance.interceptors.request.use((config) => prepareCall(config as PreparedCall))
+    // axios expects its hooks to hand on a response; the last one here unwraps it for the caller.
+    instance.interceptors.response.use(
+      receiveAnswer as (response: AxiosResponse) => Promise<AxiosResponse>,
+      (error: unknown) => receiveFailure(error, (call) => instance.request(call)),
+    )
+  }
+
+  async request<T = unknown>(options: RequestOptions): Promise<T> {
+    const progress = new CallProgress()
+    try {
+      const answer: unknown = await this.ensureInstance().request({ ...options, progress } as RequestOptions)
+      return answer as T
+    } finally {
+      progress.uncover()
+    }
+  }
+
+  get<T = unknown>(url: string, options?: RequestOptions): Promise<T> {
+    return this.request<T>({ ...options, url, method: 'get' })
+  }
+
+  post<T = unknown>(url: string, data?: unknown, options?: RequestOptions): Promise<T> {
+    return this.request<T>({ ...options, url, data, method: 'post' })
+  }
+
+  put<T = unknown>(url: string, data?: unknown, options?: RequestOptions): Promise<T> {
+    return this.request<T>({ ...options, url, data, method: 'put' })
+  }
+
+  patch<T = unknown>(url: string, data?: unknown, options?: RequestOptions): Promise<T> {
+    return this.request<T>({ ...options, url, data, method: 'patch' })
+  }
+
+  delete<T = unknown>(url: string, options?: RequestOptions): Promise<T> {
+    return this.request<T>({ ...options, url, method: 'delete' })
+  }
+}
+
+export const request = new HttpClient()
+
+connectPort(regionSwitchPort, { reinitializeClient: () => request.reinitialize() })

@@ -1,0 +1,17 @@
+/** The shared client of the service's HTTP API, and the ports through which it reaches the stores. */
+export { HttpClient, request } from './client'
+export { BusinessError, describeFailure, type ServiceFailure, SESSION_IDENTITY_CHANGED } from './errors'
+export {
+  type AccountContextPort,
+  accountContextPort,
+  type LoadingOverlay,
+  type LoadingPort,
+  loadingPort,
+  type OnboardingPort,
+  onboardingPort,
+  type RequestDiagnosticsPort,
+  requestDiagnosticsPort,
+  type ToastPort,
+  toastPort,
+} from './ports'
+export type { ApiEnvelope, BinaryResponse, LoadingSettings, RequestOptions } from './types'

@@ -1,0 +1,64 @@
+/** What the HTTP client asks of rooms that themselves call the service through it. */
+import { definePort } from '../port'
+import type { LoadingSettings, RequestOptions } from './types'
+
+export interface ToastPort {
+  error(message: string, look: { onboardingLight: boolean }): void
+}
+
+export const toastPort = definePort<ToastPort>({ error: () => undefined })
+
+export interface LoadingOverlay {
+  close(): void
+}
+
+export interface LoadingPort {
+  open(settings: Required<LoadingSettings> & { onboardingLight: boolean }): LoadingOverlay
+}
+
+export const loadingPort = definePort<LoadingPort>({ open: () => ({ close: () => undefined }) })
+
+export interface AccountContextPort {
+  /** The organisation account of the current workspace; null in the personal one. */
+  currentEnterpriseAccountId(): string | number | null
+  handleEnterpriseAccountNotFound(message: string): void
+  handleNoPermission(message: string): void
+}
+
+export const accountContextPort = definePort<AccountContextPort>({
+  currentEnterpriseAccountId: () => null,
+  handleEnterpriseAccountNotFound: () => undefined,
+  handleNoPermission: () => undefined,
+})
+
+export interface OnboardingPort {
+  isOnboardingLightActive(): boolean
+  /** The credential of this installation's experiment, sent with sign-in calls. */
+  experimentCredential(): Promise<string | null | undefined>
+  recordExperiment(event: 'signup_started'): void
+}
+
+export const onboardingPort = definePort<OnboardingPort>({
+  isOnboardingLightActive: () => false,
+  experimentCredential: () => Promise.resolve(null),
+  recordExperiment: () => undefined,
+})
+
+export interface RequestDiagnosticsPort {
+  startRequestDiagnostic(request: RequestOptions): void
+  finishRequestDiagnostic(
+    request: RequestOptions | undefined,
+    outcome: 'success' | 'failure',
+    error?: unknown,
+    httpStatus?: number,
+  ): void
+  copyRealtimeDiagnosticCause(from: unknown, to: unknown): void
+  reportRequestNetworkError(error: unknown, request?: RequestOptions): void
+}
+
+export const requestDiagnosticsPort = definePort<RequestDiagnosticsPort>({
+  startRequestDiagnostic: () => undefined,
+  finishRequestDiagnostic: () => undefined,
+  copyRealtimeDiagnosticCause: () => undefined,
+  reportRequestNetworkError: () => undefined,
+})

@@ -1,0 +1,52 @@
+import type { AxiosRequestConfig, AxiosResponse, InternalAxiosRequestConfig } from 'axios'
+import type { AuthCredentials } from '../credentials'
+import type { CallProgress } from './callProgress'
+
+/** The JSON body of every answer of the service. */
+export interface ApiEnvelope<T = unknown> {
+  success: boolean
+  /** Tells failures apart. */
+  code: number
+  /** For the user to read; may be empty. */
+  msg: string
+  data: T
+}
+
+export interface LoadingSettings {
+  lock?: boolean
+  text?: string
+  background?: string
+}
+
+/** What a call may ask for beside the usual options of an HTTP request. */
+export interface CallOptions {
+  /** Show a failure as an error toast; on by default. */
+  showError?: boolean
+  /** Cover the window while the call runs; off by default. */
+  showLoading?: boolean
+  loadingInstance?: LoadingSettings
+  /** `independent`: the call brings its own authorisation and never touches the stored one. */
+  authMode?: 'independent'
+  /** The credential to call with; by default the stored one when the call is prepared. */
+  credentialSnapshot?: AuthCredentials
+  /** The workspace to act in: an organisation account id, null for the personal one, absent for the current. */
+  accountContextSnapshot?: string | number | null
+  /** Id of the commit section that the caller runs inside. */
+  authCommitContext?: string
+  omitDeviceIdentity?: boolean
+  /** A side request: no toast, no refreshed token, no effect on the sign-in or the workspace. */
+  auxiliaryRequest?: boolean
+  onboardingLight?: boolean
+  /** Set on the one repetition of a call whose token had been replaced. */
+  authRetried?: boolean
+}
+
+export interface RequestOptions extends AxiosRequestConfig<unknown>, CallOptions {}
+
+/** A call on its way, as the hooks of the client see it. */
+export interface PreparedCall extends InternalAxiosRequestConfig<unknown>, CallOptions {
+  progress?: CallProgress
+}
+
+/** What a call with `responseType` `blob` or `arraybuffer` gives: nothing is unwrapped. */
+export type BinaryResponse<T extends Blob | ArrayBuffer = Blob> = AxiosResponse<T>

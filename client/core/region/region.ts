@@ -1,0 +1,121 @@
+/** The one notion of the current region: chosen at the start, changed only with a full page load. */
+import { getCurrentLocale, type Locale, storeLocaleChoice } from '@/locales'
+import { getNativePlatform, isAndroidApp, isApp, PHONE_PLUGIN, phonePlugin, readLocalText } from '../platform'
+import { isSupportedRegion, type Region } from './endpoints'
+import { regionSwitchPort } from './ports'
+
+const REGION_KEY = 'app_region'
+const DEFAULT_REGION: Region = 'global'
+const DEVICE_LOCALE_TIMEOUT_MS = 1000
+const LOCALE_OF_REGION: Record<Region, Locale> = { cn: 'zh-CN', global: 'en-US' }
+
+interface LocalePlugin {
+  getLocale(): Promise<{ locale?: string }>
+}
+
+let currentRegion: Region | null = null
+let deviceRegion = ''
+let timeZone = ''
+let initialised = false
+
+const storedRegion = (): Region | null => {
+  const stored = readLocalText(REGION_KEY)
+  return isSupportedRegion(stored) ? stored : null
+}
+
+export function getCurrentRegion(): Region {
+  currentRegion ??= storedRegion()
+  return currentRegion ?? DEFAULT_REGION
+}
+
+/** The IANA name of the system's time zone; empty before `initRegion`. */
+export const getTimeZone = (): string => timeZone
+
+/** No region has parts; the answer is kept for callers that ask. */
+export const getSubRegion = (): string => ''
+
+/** The country that the phone reports, as it reports it; empty elsewhere. */
+export const getDeviceRegion = (): string => deviceRegion
+
+/** Stores the region for this window and the next start, and says whether that was a change. */
+function setRegion(region: Region, resetLocale = false): boolean {
+  const changed = readLocalText(REGION_KEY) !== region
+  currentRegion = region
+  localStorage.setItem(REGION_KEY, region)
+  if (resetLocale) storeLocaleChoice(LOCALE_OF_REGION[region])
+  return changed
+}
+
+async function askDeviceRegion(): Promise<string> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const timeout = new Promise<never>((_resolve, reject) => {
+    timer = setTimeout(() => reject(new Error('timeout')), DEVICE_LOCALE_TIMEOUT_MS)
+  })
+  try {
+    const plugin = phonePlugin<LocalePlugin>(PHONE_PLUGIN.rovaraDir)
+    if (!plugin) throw new Error('plugin missing')
+    return (await Promise.race([plugin.getLocale(), timeout])).locale ?? ''
+  } catch (error) {
+    console.warn('[region] The device named no country:', error)
+    return ''
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+async function chooseRegion(): Promise<Region> {
+  // The Google Play build belongs to the global region, whatever was stored before.
+  if (isAndroidApp() && (await getNativePlatform()) === 'google') return 'global'
+  const stored = storedRegion()
+  if (stored) return stored
+  if (deviceRegion) return deviceRegion === 'CN' ? 'cn' : 'global'
+  return getCurrentLocale() === 'zh-CN' ? 'cn' : 'global'
+}
+
+/** Decides the region once; the first step of the client's start. */
+export async function initRegion(): Promise<void> {
+  if (initialised) {
+    console.info('[region] Already initialised')
+    return
+  }
+  timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone
+  if (isApp()) deviceRegion = await askDeviceRegion()
+  setRegion(await chooseRegion())
+  initialised = true
+  console.info('[region] Region:', currentRegion)
+}
+
+/** The address to load after a switch: the wanted page if it lies in the region, else its entry. */
+export function buildRegionEntryPath(region: Region, replacePath?: string): string {
+  const prefix = `/${region}`
+  if (!replacePath?.trim() || !URL.canParse(replacePath, window.location.origin)) return prefix
+  const target = new URL(replacePath, window.location.origin)
+  const inRegion = target.pathname === prefix || target.pathname.startsWith(`${prefix}/`)
+  if (target.origin !== window.location.origin || !inRegion) return prefix
+  return target.pathname + target.search + target.hash
+}
+
+export interface RegionSwitchOptions {
+  preserveLocale?: boolean
+  replacePath?: string
+}
+
+/** Signs out, stores the region and loads the page anew under it. False when nothing was switched. */
+export async function switchRegion(region: string, options: RegionSwitchOptions = {}): Promise<boolean> {
+  const target = region.toLowerCase()
+  if (!isSupportedRegion(target)) {
+    console.warn('[region] Not a region:', region)
+    return false
+  }
+  if (target === getCurrentRegion()) return true
+  try {
+    await regionSwitchPort.signOut('region_switch')
+    setRegion(target, !options.preserveLocale)
+    regionSwitchPort.reinitializeClient()
+    window.location.replace(buildRegionEntryPath(target, options.replacePath))
+    return true
+  } catch (error) {
+    console.error('[region] The region was not switched:', error)
+    return false
+  }
+}

@@ -1,0 +1,70 @@
+/**
+ * Every address that a build is configured with, from `VITE_…` variables. The reserved domain stands
+ * until a deployment names its own.
+ */
+
+declare global {
+  interface ImportMetaEnv {
+    /** Base of the HTTP API, without `/api` at its end. Decides the environment of the build. */
+    readonly VITE_API_BASE_URL?: string
+    /** Base of the sockets; by default the same host as the API. */
+    readonly VITE_WS_BASE_URL?: string
+    /** The domain that all hosts of the service belong to. */
+    readonly VITE_SERVICE_DOMAIN?: string
+    readonly VITE_API_HOST_CN?: string
+    readonly VITE_API_HOST_GLOBAL?: string
+    /** Both test hosts carry `api-test` in their names. */
+    readonly VITE_API_TEST_HOST_CN?: string
+    readonly VITE_API_TEST_HOST_GLOBAL?: string
+    /** Where the web client is served, for links that other people open. */
+    readonly VITE_WEB_APP_ORIGIN?: string
+    /** The product's web site with the legal documents and the downloads. */
+    readonly VITE_WEBSITE_ORIGIN?: string
+    readonly VITE_TRUST_CENTER_URL?: string
+  }
+}
+
+const env = import.meta.env
+
+export const SERVICE_DOMAIN = env.VITE_SERVICE_DOMAIN || 'rovuze.example'
+
+export const API_HOSTS = {
+  test: {
+    cn: env.VITE_API_TEST_HOST_CN || `api-test-cn.${SERVICE_DOMAIN}`,
+    global: env.VITE_API_TEST_HOST_GLOBAL || `api-test.${SERVICE_DOMAIN}`,
+  },
+  production: {
+    cn: env.VITE_API_HOST_CN || `api-cn.${SERVICE_DOMAIN}`,
+    global: env.VITE_API_HOST_GLOBAL || `api.${SERVICE_DOMAIN}`,
+  },
+} as const
+
+export const WEB_APP_ORIGINS = {
+  local: env.VITE_WEB_APP_ORIGIN || 'http://localhost:8000',
+  test: env.VITE_WEB_APP_ORIGIN || `https://app-test.${SERVICE_DOMAIN}`,
+  production: env.VITE_WEB_APP_ORIGIN || `https://app.${SERVICE_DOMAIN}`,
+  custom: env.VITE_WEB_APP_ORIGIN || `https://app.${SERVICE_DOMAIN}`,
+} as const
+
+const website = env.VITE_WEBSITE_ORIGIN || `https://www.${SERVICE_DOMAIN}`
+
+export const DOCUMENT_URLS = {
+  termsChinese: `${website}/zh/terms-of-service/`,
+  termsInternational: `${website}/terms-of-service/`,
+  privacyChinese: `${website}/zh/privacy-policy/`,
+  privacyInternational: `${website}/privacy-policy/`,
+  trustCenterCn: `${website}/trust-center/`,
+  trustCenterGlobal: env.VITE_TRUST_CENTER_URL || `https://trust.${SERVICE_DOMAIN}/`,
+} as const
+
+/** Where people download the product by hand. */
+export const DOWNLOAD_PAGE_URL = `${website}/download/`
+
+/** The pair of bases that this build carries. A release carries those of region `cn`. */
+export function configuredBases(): { apiBaseUrl: string; wsBaseUrl: string } {
+  const apiBaseUrl = import.meta.env.VITE_API_BASE_URL || `https://${API_HOSTS.production.cn}`
+  return {
+    apiBaseUrl,
+    wsBaseUrl: import.meta.env.VITE_WS_BASE_URL || apiBaseUrl.trim().replace(/^http/i, 'ws'),
+  }
+}

@@ -1,0 +1,11 @@
+/** Sign-in with Google and Apple: the provider's side of it. */
+export {
+  type AppleBrowserTicket,
+  type AppleLoginLink,
+  cancelPendingAppleBrowserLogin,
+  handleAppleLoginCallback,
+  startAndroidAppleBrowserLogin,
+} from './appleBrowserLogin'
+export { finishGoogleWebLogin } from './googleWeb'
+export { isDesktopMacAppleSignInAvailable, SocialLoginService } from './socialLogin'
+export type { AppleLoginResult, GoogleLoginResult, SocialLoginConfig } from './types'

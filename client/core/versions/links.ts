@@ -1,0 +1,33 @@
+/** Addresses that open outside the client. */
+import { desktopApi, isApp, isIosApp, phonePlugin } from '@/core/platform'
+import { DOWNLOAD_PAGE_URL } from '@/core/region'
+
+export const isSilentDownloadDelivery = (delivery: string | null | undefined): boolean =>
+  delivery === 'silent_download'
+
+/** A silent delivery names an update feed, which is no page that people could open. */
+export const resolveDesktopDownloadUrl = (url?: string | null, delivery?: string | null): string =>
+  (!isSilentDownloadDelivery(delivery) && url?.trim()) || DOWNLOAD_PAGE_URL
+
+interface BrowserPlugin {
+  open(options: { url: string }): Promise<unknown>
+}
+
+/** Hands an address to the system or the phone shell, or opens a new window; rejects when that fails. */
+export async function openUrlInOtherBrowser(url: string): Promise<void> {
+  const shell = desktopApi()
+  if (shell?.openExternalUrl) return shell.openExternalUrl(url)
+  if (isIosApp() && url.startsWith('itms-apps://')) {
+    window.location.href = url
+    return
+  }
+  if (isApp()) {
+    const browser = phonePlugin<BrowserPlugin>('Browser')
+    if (!browser) throw new Error('browser_unavailable')
+    await browser.open({ url })
+    return
+  }
+  const page = window.open(url, '_blank')
+  if (!page) throw new Error('window_blocked')
+  page.opener = null
+}

@@ -1,0 +1,22 @@
+/** The desktop shell's own updater, as far as the running shell offers it. */
+import type { ShellUpdateBridge, ShellUpdateStatus } from '@shared/desktopApi'
+import { desktopApi, isNativeFeatureSupported, NATIVE_FEATURE } from '@/core/platform'
+
+/** The updater, or null where the shell can't update itself. */
+export function shellUpdater(): ShellUpdateBridge | null {
+  const bridge = desktopApi()?.shellUpdate
+  return bridge?.getStatus && isNativeFeatureSupported(NATIVE_FEATURE.DESKTOP_SHELL_AUTO_UPDATE)
+    ? bridge
+    : null
+}
+
+export const isShellAutoUpdateAvailable = (): boolean => shellUpdater() !== null
+
+/** Percent of the running download; null while nothing is known of one. */
+export function getShellUpdateProgressPercent(status?: ShellUpdateStatus | null): number | null {
+  if (!status) return null
+  if (typeof status.percent === 'number' && Number.isFinite(status.percent)) {
+    return Math.min(100, Math.max(0, Math.round(status.percent)))
+  }
+  return status.phase === 'downloaded' ? 100 : null
+}

@@ -1,0 +1,108 @@
+/** What the client remembers of shell updates from one start to the next. */
+import { isBlockingReason } from './shellFailures'
+
+const BLOCK_PREFIX = 'rovuze_shell_update_block:v1:'
+const DOWNLOADED_PREFIX = 'rovuze_shell_update_downloaded:v1:'
+
+const DAY_MS = 24 * 60 * 60 * 1000
+const SINGLE_FAILURE_BLOCKS_MS = 7 * DAY_MS
+const DOWNLOAD_REMEMBERED_MS = 30 * DAY_MS
+
+export interface ShellUpdateBlockRecord {
+  reason: string
+  failures: number
+  lastFailedAt: number
+}
+
+export interface ShellUpdateDownloadedMarker {
+  fromShellVersionCode: number
+  /** 0 when unknown. */
+  targetVersionCode: number
+  at: number
+}
+
+const isPositiveInteger = (value: unknown): value is number => Number.isInteger(value) && Number(value) > 0
+
+function readRecord(key: string): Record<string, unknown> | null {
+  try {
+    const record: unknown = JSON.parse(localStorage.getItem(key) ?? 'null')
+    return typeof record === 'object' ? (record as Record<string, unknown> | null) : null
+  } catch {
+    // Unreadable counts as absent.
+    return null
+  }
+}
+
+function writeRecord(key: string, record: object): void {
+  try {
+    localStorage.setItem(key, JSON.stringify(record))
+  } catch {
+    // Without storage every start begins anew.
+  }
+}
+
+/** Packages that failed on the running shell version and would fail again. */
+export const shellUpdateBlocks = {
+  read(platform: string, shellVersionCode: number | null): ShellUpdateBlockRecord | null {
+    const record = readRecord(`${BLOCK_PREFIX}${platform}:${shellVersionCode}`)
+    const { reason, failures, lastFailedAt } = record ?? {}
+    const isValid =
+      typeof reason === 'string' &&
+      isBlockingReason(reason) &&
+      typeof failures === 'number' &&
+      failures >= 1 &&
+      typeof lastFailedAt === 'number'
+    return isValid ? { reason, failures: Math.floor(failures), lastFailedAt } : null
+  },
+
+  /** Counts a failure, if it is one that will come again. */
+  add(platform: string, shellVersionCode: number | null, reason: string, now = Date.now()): void {
+    if (!isPositiveInteger(shellVersionCode) || !isBlockingReason(reason)) return
+    const failures = (shellUpdateBlocks.read(platform, shellVersionCode)?.failures ?? 0) + 1
+    writeRecord(`${BLOCK_PREFIX}${platform}:${shellVersionCode}`, { reason, failures, lastFailedAt: now })
+  },
+
+  /** A second failure blocks for as long as the shell version runs, a single one for some days. */
+  isBlocking: (record: ShellUpdateBlockRecord, now = Date.now()): boolean =>
+    record.failures >= 2 || now - record.lastFailedAt < SINGLE_FAILURE_BLOCKS_MS,
+}
+
+/** The download whose installation a later start wants to see. */
+export const downloadedShellUpdate = {
+  read(platform: string, now = Date.now()): ShellUpdateDownloadedMarker | null {
+    const { fromShellVersionCode, targetVersionCode, at } = readRecord(DOWNLOADED_PREFIX + platform) ?? {}
+    const isValid =
+      isPositiveInteger(fromShellVersionCode) &&
+      Number.isInteger(targetVersionCode) &&
+      typeof at === 'number' &&
+      now - at <= DOWNLOAD_REMEMBERED_MS
+    return isValid ? { fromShellVersionCode, targetVersionCode: Number(targetVersionCode), at } : null
+  },
+
+  /** Keeps the time of the first download from the same shell version. */
+  write(
+    platform: string,
+    fromShellVersionCode: number | null,
+    targetVersionCode: number,
+    now = Date.now(),
+  ): void {
+    if (!isPositiveInteger(fromShellVersionCode)) return
+    if (downloadedShellUpdate.read(platform, now)?.fromShellVersionCode === fromShellVersionCode) return
+    writeRecord(DOWNLOADED_PREFIX + platform, {
+      fromShellVersionCode,
+      targetVersionCode: Number.isInteger(targetVersionCode) ? targetVersionCode : 0,
+      at: now,
+    })
+  },
+
+  clear(platform: string): void {
+    try {
+      localStorage.removeItem(DOWNLOADED_PREFIX + platform)
+    } catch {
+      // Without storage there is nothing to remove.
+    }
+  },
+
+  daysSince: (marker: ShellUpdateDownloadedMarker, now = Date.now()): number =>
+    Math.max(0, Math.floor((now - marker.at) / DAY_MS)),
+}

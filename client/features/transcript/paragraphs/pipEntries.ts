@@ -1,0 +1,127 @@
+/** The newest paragraphs as the floating subtitle window and the phone's small picture show them. */
+import { formatPlaybackTime } from '@/core/platform'
+import { getCurrentLocale } from '@/locales'
+import { langMatches } from '@/realtime/catalogue'
+import { buildTranscriptParagraphs, type TranscriptParagraph } from '@/realtime/launch'
+import type { SentenceRecord, SentenceSide } from '@/realtime/results'
+import type { RealtimeSpeaker } from '@/realtime/speakers'
+import { type ChineseScript, convertChineseScript, resolveChineseScript } from '../text/chineseScript'
+import { foldTranscriptText } from './foldText'
+import { createIncrementalParagraphBuilder, type ParagraphBuildOptions } from './paragraphBuilder'
+
+/** One paragraph; fields without a value are empty. */
+export interface PipEntry {
+  timestampText: string
+  sourceText: string
+  /** With several target languages a line for each. */
+  targetText: string
+  speakerId: string
+  speakerName: string
+  speakerColor: string
+}
+
+export interface PipEntriesOptions extends Pick<
+  ParagraphBuildOptions,
+  'sentenceList' | 'paragraphIdMap' | 'segmentationMode' | 'diarizationEnabled' | 'segmentationPolicy'
+> {
+  readonly chineseScriptOverride?: ChineseScript | null
+  readonly targetLangs?: readonly string[]
+  /** Characters; no limit unless positive. */
+  readonly maxTextLength?: number
+  readonly speakerLabelsEnabled?: boolean
+  readonly speakers?: readonly RealtimeSpeaker[]
+  readonly resolveSpeakerId?: (sentence: SentenceRecord) => string | null | undefined
+}
+
+const SHOWN_PARAGRAPHS = 10
+
+const sourceLanguage = ({ source, transType }: SentenceRecord): string =>
+  source?.lang || transType.split('-', 1)[0]!
+
+const targetLanguage = ({ target, transType }: SentenceRecord): string =>
+  target?.lang || transType.slice(transType.indexOf('-') + 1)
+
+function distinctLanguages(codes: readonly string[] | undefined): string[] {
+  const languages: string[] = []
+  for (const code of codes ?? []) {
+    const language = code.trim()
+    if (language && !languages.some((taken) => langMatches(taken, language))) languages.push(language)
+  }
+  return languages
+}
+
+function translationInto(sentence: SentenceRecord, language: string): SentenceSide | null | undefined {
+  if (langMatches(sourceLanguage(sentence), language)) return null
+  const targets = sentence.targets ?? {}
+  if (Object.hasOwn(targets, language)) return targets[language]
+  const match = Object.entries(targets).find(
+    ([code, side]) => langMatches(code, language) || langMatches(side.lang, language),
+  )
+  return match?.[1] ?? (langMatches(sentence.target?.lang, language) ? sentence.target : null)
+}
+
+export function buildPipEntries(
+  options: PipEntriesOptions & { readonly paragraphs?: readonly TranscriptParagraph[] },
+): { entries: PipEntry[] } {
+  const { maxTextLength = -1, speakers = [] } = options
+  const paragraphs =
+    options.paragraphs ?? buildTranscriptParagraphs({ ...options, scope: 'single-panel-mixed' })
+  const script = resolveChineseScript(options.chineseScriptOverride, getCurrentLocale())
+  const languages = distinctLanguages(options.targetLangs)
+
+  const textOf = (
+    { sentences }: TranscriptParagraph,
+    read: (sentence: SentenceRecord) => readonly [text: string | undefined, language: string],
+  ): string => {
+    const text = sentences.map((sentence) => convertChineseScript(...read(sentence), script)).join('')
+    return foldTranscriptText(text, { maxTextLength })
+  }
+
+  function translationOf(paragraph: TranscriptParagraph): string {
+    if (languages.length === 0) {
+      return textOf(paragraph, (sentence) => [sentence.target?.text, targetLanguage(sentence)])
+    }
+    const lines = languages.map((language) =>
+      textOf(paragraph, (sentence) => [translationInto(sentence, language)?.text, language]),
+    )
+    return foldTranscriptText(lines.join('\n'), { maxTextLength, keepLines: true })
+  }
+
+  function speakerOf({ sentences: [first] }: TranscriptParagraph) {
+    const isLabelled = options.diarizationEnabled && options.speakerLabelsEnabled && first
+    const speakerId = (isLabelled && options.resolveSpeakerId?.(first)?.trim()) || ''
+    const speaker = speakers.find(({ id }) => id === speakerId)
+    return { speakerId, speakerName: speaker?.name || speakerId, speakerColor: speaker?.color ?? '' }
+  }
+
+  const entries = paragraphs.slice(-SHOWN_PARAGRAPHS).map((paragraph) => ({
+    timestampText: paragraph.startTime ? formatPlaybackTime(paragraph.startTime) : '',
+    sourceText: textOf(paragraph, (sentence) => [sentence.source?.text, sourceLanguage(sentence)]),
+    targetText: translationOf(paragraph),
+    ...speakerOf(paragraph),
+  }))
+  return { entries: entries.filter(({ sourceText, targetText }) => sourceText || targetText) }
+}
+
+export interface PipEntriesBuilder {
+  (options: PipEntriesOptions): { entries: PipEntry[] }
+  reset(): void
+}
+
+export function createPipEntriesBuilder(): PipEntriesBuilder {
+  const buildParagraphs = createIncrementalParagraphBuilder()
+  const build: PipEntriesBuilder = (options) => {
+    const { sentenceList, paragraphIdMap, segmentationMode, diarizationEnabled, segmentationPolicy } = options
+    const { paragraphs } = buildParagraphs({
+      sentenceList,
+      paragraphIdMap,
+      segmentationMode,
+      diarizationEnabled,
+      segmentationPolicy,
+      scope: 'single-panel-mixed',
+    })
+    return buildPipEntries({ ...options, paragraphs })
+  }
+  build.reset = buildParagraphs.reset
+  return build
+}

@@ -1,0 +1,34 @@
+import { computed, defineComponent, h, type VNodeChild } from 'vue'
+import { buildPinyinSegments } from './pinyin'
+import './pinyin.css'
+
+/** Marks the readings, which don't belong to the text that people copy. */
+export const PINYIN_ANNOTATION = 'data-pinyin-annotation'
+
+/** A text, with pinyin above its Chinese characters where that is wanted. */
+export const ChinesePinyinText = defineComponent({
+  name: 'ChinesePinyinText',
+  props: {
+    text: { type: String, default: '' },
+    lang: { type: String, default: '' },
+    enabled: Boolean,
+    finalized: Boolean,
+  },
+  setup(props) {
+    const segments = computed(() =>
+      buildPinyinSegments(props.text, props.lang, props.enabled, props.finalized),
+    )
+    return (): VNodeChild => {
+      if (!segments.value.some((segment) => segment.reading !== undefined)) return props.text
+      return h(
+        'span',
+        { class: 'pinyin-text' },
+        segments.value.map(({ text, reading }) =>
+          reading === undefined
+            ? text
+            : h('ruby', [text, h('rt', { [PINYIN_ANNOTATION]: '', 'aria-hidden': 'true' }, reading)]),
+        ),
+      )
+    }
+  },
+})

@@ -1,0 +1,36 @@
+import { defineComponent, h, inject, onBeforeUnmount, onMounted, type PropType, shallowRef, type Slot } from 'vue'
+import { freezeWhileBackground } from '@/core/platform'
+import type { TranscriptParagraph } from '@/realtime/launch'
+import { ROW_WATCH } from './useTranscriptViewport'
+
+/**
+ * One row of the transcript. It is drawn again when its paragraph is another object or when something
+ * changed that its content reads; new text further down doesn't touch it.
+ */
+export const TranscriptParagraphBlock = defineComponent({
+  name: 'TranscriptParagraphBlock',
+  props: {
+    paragraph: { type: Object as PropType<TranscriptParagraph>, required: true },
+    row: { type: Number, required: true },
+    content: { type: Function as PropType<Slot>, default: undefined },
+  },
+  setup(props) {
+    const element = shallowRef<HTMLElement | null>(null)
+    const rowWatch = inject(ROW_WATCH)
+    onMounted(() => rowWatch?.enter(element.value!))
+    onBeforeUnmount(() => rowWatch?.leave(element.value!))
+
+    const content = freezeWhileBackground(() => props.content?.({ paragraph: props.paragraph }))
+    return () =>
+      h(
+        'div',
+        {
+          ref: element,
+          class: 'transcript-row',
+          'data-transcript-row': props.row,
+          'data-paragraph-id': props.paragraph.id,
+        },
+        content.value,
+      )
+  },
+})

@@ -1,0 +1,123 @@
+/**
+ * Where the drawn rows stand in the scrolling view. Two rules: text that is followed stands at its end,
+ * and for a reader who has scrolled back the same words stay at the same place, whatever grows, shrinks
+ * or regroups around them. Each correction is made after the browser laid the page out and before it
+ * paints, so that nobody sees the difference.
+ */
+import type { MeasuredRows } from './measuredRows'
+import { captureAnchor, measureDrift, type ReadingAnchor } from './readingAnchor'
+import { ScrollAction } from './scrollAnomaly'
+
+/** A newest line that is taken back keeps its room free, up to this share of the view. */
+const KEPT_ROOM = 0.25
+
+export interface PlacementOptions {
+  readonly view: HTMLElement
+  /** Stand for the rows that aren't drawn. */
+  readonly above: HTMLElement
+  readonly below: HTMLElement
+  readonly rows: MeasuredRows
+  /** The rows in the page, the end exclusive. */
+  readonly drawn: Readonly<{ first: number; end: number }>
+  record(kind: number, before: number, target: number, after: number): void
+}
+
+export type Placement = ReturnType<typeof createPlacement>
+
+export function createPlacement({ view, above, below, rows, drawn, record }: PlacementOptions) {
+  /**
+   * By how much the page's offsets differ from the sums of the row heights. While a hand scrolls, rows
+   * that turn out higher than estimated are made up for here: writing the position would stop the hand.
+   */
+  let shift = 0
+  let room = 0
+  let aboveHeight = 0
+  let anchor: ReadingAnchor | null = null
+  /** Where followed text was last put. */
+  let endTop = -Infinity
+  /** Where the last correction left the view, until its scroll event has come. */
+  let placedTop: number | null = null
+
+  function placeSpacers(): void {
+    aboveHeight = Math.max(0, rows.heights.prefix(drawn.first) + shift)
+    above.style.height = `${aboveHeight}px`
+    below.style.height = `${Math.max(0, rows.total - rows.heights.prefix(drawn.end)) + room}px`
+  }
+
+  function scrollTo(top: number, kind: number): void {
+    const before = view.scrollTop
+    view.scrollTop = top
+    const after = view.scrollTop
+    if (after !== before) placedTop = after
+    record(kind, before, top, after)
+  }
+
+  /** Room below the text that lets the view stay where it is although the text became shorter. */
+  function keepRoomFor(top: number, textEnd: number): void {
+    const missing = Math.round(top + view.clientHeight - textEnd)
+    room = missing > 0 && missing <= view.clientHeight * KEPT_ROOM ? missing : 0
+  }
+
+  return {
+    placeSpacers,
+
+    /** The top of the view, in sums of row heights. */
+    readingTop: (): number => view.scrollTop - shift,
+
+    remember(): void {
+      anchor = captureAnchor(view)
+    },
+
+    /** The paragraph at the top of the view, if it was remembered. */
+    get anchor(): ReadingAnchor | null {
+      return anchor
+    },
+
+    /** To be asked once for each scroll event. */
+    wasMovedByReader(): boolean {
+      const isOwn = placedTop !== null && Math.abs(view.scrollTop - placedTop) < 1
+      placedTop = null
+      return !isOwn
+    },
+
+    /** Tells whether the view stands above the place where followed text was left. */
+    isAboveEnd: (tolerance: number): boolean => view.scrollTop < endTop - tolerance,
+
+    /** For changes of the whole layout, after which the old end means nothing. */
+    forgetEnd(): void {
+      endTop = -Infinity
+    },
+
+    pin(kind: number = ScrollAction.FOLLOW_SETTLE): void {
+      anchor = null
+      shift = 0
+      keepRoomFor(endTop, view.scrollHeight - room)
+      placeSpacers()
+      const end = view.scrollHeight - view.clientHeight
+      if (Math.abs(view.scrollTop - end) >= 1) scrollTo(end, kind)
+      endTop = view.scrollTop
+    },
+
+    hold(isByHand: boolean): void {
+      anchor ??= captureAnchor(view)
+      endTop = -Infinity
+      const drift = (anchor && measureDrift(view, anchor)) ?? 0
+      console.log("HOLD", drift, rows.heights.prefix(drawn.first), aboveHeight, view.scrollTop, JSON.stringify(anchor))
+      const start = rows.heights.prefix(drawn.first)
+      if (isByHand && drawn.first > 0 && start + shift >= drift) {
+        shift -= drift
+        placeSpacers()
+        return
+      }
+      // Scroll positions are whole pixels. The spacer takes the fraction, so that the text doesn't creep.
+      const wanted = start - aboveHeight + drift
+      const step = Math.round(wanted)
+      const top = view.scrollTop + step
+      const textEnd = view.scrollHeight - room + step - drift
+      shift = step - wanted
+      keepRoomFor(top, textEnd)
+      placeSpacers()
+      if (step !== 0) scrollTo(top, ScrollAction.POSITION_KEPT)
+    },
+  }
+}

@@ -1,0 +1,127 @@
+/**
+ * Remembers what a reader sees at the top of the view, down to the character, and tells how far it has
+ * moved since. Text can grow in front of it, inside its own paragraph too, and paragraphs can be grouped
+ * anew around it: the sentence stays the same one.
+ */
+
+/** Marks the elements that hold one text each, with a name that is unique in the transcript. */
+export const ANCHOR_ATTRIBUTE = 'data-anchor'
+
+/** A row or line that reaches into the view by less than this counts as gone. */
+const EDGE_PX = 1
+
+interface TextAnchor {
+  readonly name: string
+  /** The text up to the first character in view. While it stands, that character is the fixed point. */
+  readonly before: string
+  readonly top: number
+  /** Else the start of the text is, which the speaker's corrections don't reach. */
+  readonly start: number
+}
+
+export interface ReadingAnchor {
+  readonly paragraphId: string
+  /** From the top of the view, negative above it. */
+  readonly rowTop: number
+  readonly text: TextAnchor | null
+}
+
+interface Span {
+  readonly top: number
+  readonly bottom: number
+}
+
+/** Distances from the view's own top, also where the panel is turned upside down. */
+function createRuler(view: HTMLElement): (rect: DOMRect) => Span {
+  const box = view.getBoundingClientRect()
+  const first = view.firstElementChild!.getBoundingClientRect()
+  const last = view.lastElementChild!.getBoundingClientRect()
+  return first.top > last.top
+    ? (rect) => ({ top: box.bottom - rect.bottom, bottom: box.bottom - rect.top })
+    : (rect) => ({ top: rect.top - box.top, bottom: rect.bottom - box.top })
+}
+
+const rowsOf = (view: HTMLElement): HTMLElement[] =>
+  Array.from(view.children as HTMLCollectionOf<HTMLElement>).filter((child) => child.dataset.paragraphId)
+
+/** The text's own nodes. Readings above characters are not part of it. */
+function textNodes(mark: Element): Text[] {
+  const walker = document.createTreeWalker(mark, NodeFilter.SHOW_TEXT)
+  const nodes: Text[] = []
+  while (walker.nextNode()) {
+    const node = walker.currentNode as Text
+    if (node.parentElement?.nodeName !== 'RT') nodes.push(node)
+  }
+  return nodes
+}
+
+/** The box of a character, or of the next one that has a box: spaces at a line's end have none. */
+function characterBox(nodes: readonly Text[], offset: number): DOMRect | undefined {
+  const range = document.createRange()
+  let skipped = 0
+  for (const node of nodes) {
+    for (let at = Math.max(0, offset - skipped); at < node.length; at++) {
+      range.setStart(node, at)
+      range.setEnd(node, at + 1)
+      const box = range.getClientRects()[0]
+      if (box) return box
+    }
+    skipped += node.length
+  }
+  return undefined
+}
+
+function captureText(row: HTMLElement, measure: (rect: DOMRect) => Span): TextAnchor | null {
+  for (const mark of row.querySelectorAll(`[${ANCHOR_ATTRIBUTE}]`)) {
+    if (measure(mark.getBoundingClientRect()).bottom <= EDGE_PX) continue
+    const nodes = textNodes(mark)
+    const text = nodes.map((node) => node.data).join('')
+    const firstBox = characterBox(nodes, 0)
+    if (!firstBox) continue
+    let low = 0
+    let high = text.length - 1
+    while (low < high) {
+      const middle = (low + high) >> 1
+      const box = characterBox(nodes, middle)
+      if (!box || measure(box).bottom > EDGE_PX) high = middle
+      else low = middle + 1
+    }
+    return {
+      name: mark.getAttribute(ANCHOR_ATTRIBUTE)!,
+      before: text.slice(0, low),
+      top: measure(characterBox(nodes, low) ?? firstBox).top,
+      start: measure(firstBox).top,
+    }
+  }
+  return null
+}
+
+/** Null while no row is in view, as after a jump to a part that isn't drawn yet. */
+export function captureAnchor(view: HTMLElement): ReadingAnchor | null {
+  const measure = createRuler(view)
+  for (const row of rowsOf(view)) {
+    const { top, bottom } = measure(row.getBoundingClientRect())
+    if (bottom > EDGE_PX && top < view.clientHeight) {
+      return { paragraphId: row.dataset.paragraphId!, rowTop: top, text: captureText(row, measure) }
+    }
+  }
+  return null
+}
+
+/** How far down the remembered place has moved in the view; null when it isn't drawn. */
+export function measureDrift(view: HTMLElement, anchor: ReadingAnchor): number | null {
+  const measure = createRuler(view)
+  const { text } = anchor
+  const mark = text && view.querySelector(`[${ANCHOR_ATTRIBUTE}="${CSS.escape(text.name)}"]`)
+  if (mark) {
+    const nodes = textNodes(mark)
+    const stands = nodes
+      .map((node) => node.data)
+      .join('')
+      .startsWith(text.before)
+    const box = characterBox(nodes, stands ? text.before.length : 0)
+    if (box) return measure(box).top - (stands ? text.top : text.start)
+  }
+  const row = rowsOf(view).find((one) => one.dataset.paragraphId === anchor.paragraphId)
+  return row ? measure(row.getBoundingClientRect()).top - anchor.rowTop : null
+}

@@ -1,0 +1,107 @@
+/** A transcript list as the panels keep it, small enough to be ruled by a test line by line. */
+import { createApp, h, nextTick, reactive, shallowReactive } from 'vue'
+import type { TranscriptParagraph } from '@/realtime/launch'
+import type { SentenceRecord } from '@/realtime/results'
+import '@/app/kit/styles/tokens.css'
+import '@/app/kit/styles/base.css'
+import TranscriptViewport from '../TranscriptViewport.vue'
+
+const WORDS = 'the crew can start on Wednesday and customs cleared the forty units this morning '
+
+export function textOf(words: number, first = 0): string {
+  const all = WORDS.trim().split(' ')
+  return Array.from({ length: words }, (_, at) => all[(first + at) % all.length]).join(' ')
+}
+
+export function sentence(key: string, text: string): SentenceRecord {
+  const side = { text, lang: 'en', sentenceEnd: true, startTime: 0, endTime: 0 }
+  return { key, segmentIndex: 0, transType: 'en-zh', startTime: 0, endTime: 0, source: side, target: null }
+}
+
+export function paragraph(...sentences: SentenceRecord[]): TranscriptParagraph {
+  return { id: `p-${sentences[0]!.key}`, startTime: 0, endTime: 0, sentences, totalSourceLength: 0 }
+}
+
+export const paragraphs = (count: number, words = (at: number) => 8 + (at % 5) * 9): TranscriptParagraph[] =>
+  Array.from({ length: count }, (_, at) => paragraph(sentence(`s${at}`, textOf(words(at), at))))
+
+export const nextFrame = (): Promise<void> => new Promise((resolve) => requestAnimationFrame(() => resolve()))
+
+/** Until the page has been painted with all that was changed. */
+export async function painted(): Promise<void> {
+  await nextTick()
+  await nextFrame()
+  await nextFrame()
+}
+
+export type LiveList = ReturnType<typeof mountList>
+
+export function mountList(items: TranscriptParagraph[], options: { follow?: boolean; height?: number } = {}) {
+  const host = document.createElement('div')
+  host.style.cssText = `width: 500px; height: ${options.height ?? 600}px; font: 20px/31px sans-serif`
+  document.body.append(host)
+  const state = shallowReactive({ items, version: 1, generation: 1, follow: options.follow ?? true })
+  const events = reactive({ away: 0, reveals: [] as unknown[] })
+  const app = createApp({
+    render: () =>
+      h(
+        TranscriptViewport,
+        {
+          ...state,
+          onUserScrollAway: () => (events.away += 1),
+          onHistoricalReveal: (details: unknown) => events.reveals.push(details),
+        },
+        {
+          default: ({ paragraph }: { paragraph: TranscriptParagraph }) =>
+            h(
+              'p',
+              { style: 'padding-bottom: 20px' },
+              paragraph.sentences.map(({ key, source }) => h('span', { 'data-anchor': key }, `${source!.text} `)),
+            ),
+          empty: () => h('p', 'Nothing yet'),
+        },
+      ),
+  })
+  app.mount(host)
+  const view = host.querySelector<HTMLElement>('.transcript-viewport')!
+  return {
+    host,
+    view,
+    state,
+    events,
+    unmount(): void {
+      app.unmount()
+      host.remove()
+    },
+    /** Changes the list the way live text does: in place, with a new version. */
+    change(edit: (list: TranscriptParagraph[]) => void, rebuilt = false): void {
+      const list = rebuilt ? [...state.items] : state.items
+      edit(list)
+      if (rebuilt) Object.assign(state, { items: list, generation: state.generation + 1 })
+      state.version += 1
+    },
+    rows: (): HTMLElement[] => [...view.querySelectorAll<HTMLElement>('[data-paragraph-id]')],
+    distanceToEnd: (): number => view.scrollHeight - view.clientHeight - view.scrollTop,
+    /** The words at a height of the view, and where exactly their line stands. */
+    lineAt(y: number) {
+      const box = view.getBoundingClientRect()
+      const caret = document.caretPositionFromPoint(box.left + 30, box.top + y)!
+      return watchLine(view, caret.offsetNode as Text, caret.offset)
+    },
+  }
+}
+
+/** Follows a character through all later changes by its sentence. */
+function watchLine(view: HTMLElement, node: Text, offset: number) {
+  const name = node.parentElement!.dataset.anchor!
+  return {
+    name,
+    top(): number {
+      const text = view.querySelector(`[data-anchor="${name}"]`)!.firstChild!
+      const range = document.createRange()
+      range.setStart(text, offset)
+      range.setEnd(text, offset + 1)
+      return range.getBoundingClientRect().top - view.getBoundingClientRect().top
+    },
+  }
+}

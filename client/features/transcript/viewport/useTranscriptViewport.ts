@@ -1,0 +1,358 @@
+/** The transcript's list: which rows are drawn, and when their places are put right. */
+import {
+  type InjectionKey,
+  onBeforeUnmount,
+  onMounted,
+  onUpdated,
+  provide,
+  shallowRef,
+  type ShallowRef,
+  watch,
+} from 'vue'
+import { realtimeObservation } from '@/core/diagnostics'
+import { isUiForeground } from '@/core/platform'
+import type { TranscriptParagraph } from '@/realtime/launch'
+import { captionLatencyProbe } from '@/realtime/uplink'
+import { createHandScroll, type HandScroll } from './handScroll'
+import { MeasuredRows } from './measuredRows'
+import { createPlacement, type Placement } from './placement'
+import {
+  createScrollAnomalyDetector,
+  type SampleReason,
+  ScrollAction,
+  type ScrollAnomalyReport,
+} from './scrollAnomaly'
+
+const FIRST_VIEW_HEIGHT_PX = 600
+const AWAY_PX = 2
+/** How long a glide that the host began is left alone. */
+const GLIDE_MS = 320
+/** Live text changes only the newest rows. More rows than that change when the whole layout does. */
+const LIVE_ROWS = 2
+
+export interface TranscriptViewportProps {
+  readonly items: readonly TranscriptParagraph[]
+  /** Changes whenever the items changed. */
+  readonly version: number
+  /** Changes when the list was rebuilt: earlier positions mean nothing. */
+  readonly generation: number
+  /** Keep the newest text in view. */
+  readonly follow: boolean
+  /** The first row that came into view with this version although it stands among older ones. */
+  readonly revealedAt?: number
+}
+
+/** Older text came into view above the place that is being read. */
+export interface HistoricalReveal {
+  readonly revealed_index: number
+  readonly reading_index: number
+  readonly visible_rows: number
+}
+
+export interface TranscriptViewportEvents {
+  userScrollAway(): void
+  historicalReveal(details: HistoricalReveal): void
+  scrollAnomaly(report: ScrollAnomalyReport): void
+}
+
+export interface TranscriptViewportElements {
+  readonly view: Readonly<ShallowRef<HTMLElement | null>>
+  readonly above: Readonly<ShallowRef<HTMLElement | null>>
+  readonly below: Readonly<ShallowRef<HTMLElement | null>>
+}
+
+export interface DrawnRow {
+  readonly row: number
+  readonly paragraph: TranscriptParagraph
+}
+
+/** Rows report here when they enter and leave the page. */
+export interface RowWatch {
+  enter(element: HTMLElement): void
+  leave(element: HTMLElement): void
+}
+
+export const ROW_WATCH: InjectionKey<RowWatch> = Symbol('transcriptRowWatch')
+
+const now = (): number => performance.now()
+
+export function useTranscriptViewport(
+  props: TranscriptViewportProps,
+  { view, above, below }: TranscriptViewportElements,
+  events: TranscriptViewportEvents,
+) {
+  const rows = new MeasuredRows()
+  const drawnRows = shallowRef<readonly DrawnRow[]>([])
+  const drawn = { first: 0, end: 0 }
+  let viewHeight = FIRST_VIEW_HEIGHT_PX
+  let placement: Placement | undefined
+  let hand: HandScroll | undefined
+  let gestureTop = 0
+  let glideUntil = -Infinity
+  let frame = 0
+  const entered = new Set<HTMLElement>()
+
+  const detector = createScrollAnomalyDetector((report) =>
+    events.scrollAnomaly({
+      ...report,
+      viewport_width: view.value?.clientWidth ?? 0,
+      pixel_ratio: window.devicePixelRatio,
+      selection_active: document.getSelection()?.isCollapsed === false ? 1 : 0,
+    }),
+  )
+  const record = (kind: number, a = 0, b = 0, c = 0, d = 0): void => detector.record(now(), kind, a, b, c, d)
+
+  const userScrolling = (): boolean => hand?.isScrolling() ?? false
+  const isPinned = (): boolean => props.follow && !userScrolling()
+  const readingTop = (): number => placement?.readingTop() ?? 0
+
+  /* Which rows are drawn: a view above, the view itself and a view below. */
+
+  function windowAt(top: number): { first: number; end: number } {
+    const { heights } = rows
+    return {
+      first: Math.max(0, heights.at(top - viewHeight)),
+      end: Math.min(props.items.length, heights.at(top + 2 * viewHeight) + 2),
+    }
+  }
+
+  function draw(top: number): void {
+    const { first, end } = windowAt(top)
+    const before = drawnRows.value
+    const isSame =
+      first === drawn.first &&
+      end - first === before.length &&
+      before.every(({ row, paragraph }) => props.items[row] === paragraph)
+    if (isSame) return
+    if (first !== drawn.first || end !== drawn.end) {
+      Object.assign(drawn, { first, end })
+      const { heights } = rows
+      record(ScrollAction.WINDOW_CHANGED, first, end, heights.prefix(first), rows.total - heights.prefix(end))
+    }
+    drawnRows.value = props.items.slice(first, end).map((paragraph, at) => ({ row: first + at, paragraph }))
+  }
+
+  /** Where the reader's place has gone in a changed list. */
+  function locateReader(): number {
+    const anchor = placement?.anchor
+    if (!anchor) return readingTop()
+    const { items } = props
+    const isReader = (paragraph?: TranscriptParagraph): boolean => paragraph?.id === anchor.paragraphId
+    let row = drawnRows.value.find(({ paragraph }) => isReader(paragraph))?.row ?? -1
+    if (!isReader(items[row])) row = items.findIndex(isReader)
+    // Its paragraph may have been joined to another one.
+    if (row < 0) {
+      row = items.findIndex(({ sentences }) => sentences.some(({ key }) => `p-${key}` === anchor.paragraphId))
+    }
+    return row < 0 ? readingTop() : Math.max(0, rows.heights.prefix(row) - anchor.rowTop)
+  }
+
+  /* When places are put right: before the next paint after any change. */
+
+  function settle(): void {
+    if (!view.value || !placement || !isUiForeground.value) return
+    viewHeight = view.value.clientHeight || viewHeight
+    for (const element of entered) measure(element, element.getBoundingClientRect().height)
+    entered.clear()
+    if (!isPinned()) placement.hold(userScrolling())
+    else if (now() >= glideUntil) placement.pin()
+  }
+
+  function schedule(): void {
+    if (frame || !placement || !isUiForeground.value) return
+    frame = requestAnimationFrame(() => {
+      frame = 0
+      settle()
+      draw(readingTop())
+      sample('settle')
+      realtimeObservation.progress('rendered')
+      captionLatencyProbe.markRendered()
+    })
+  }
+
+  function measure(element: HTMLElement, height: number): boolean {
+    const row = Number(element.dataset.transcriptRow)
+    const paragraph = props.items[row]
+    if (!element.isConnected || !paragraph || paragraph.id !== element.dataset.paragraphId) return false
+    const before = rows.heights.values[row]!
+    if (rows.measure(row, paragraph, height) === 0) return false
+    record(ScrollAction.LARGEST_CORRECTION, row, before, height, props.version)
+    return true
+  }
+
+  /** The browser has laid the page out and not painted it yet. Adding rows has to wait for the next frame. */
+  const rowSizes = new ResizeObserver((entries) => {
+    if (!isUiForeground.value) return
+    const before = rows.total
+    const changed = entries.filter(({ target, borderBoxSize }) => {
+      const element = target as HTMLElement
+      entered.delete(element)
+      return measure(element, borderBoxSize[0]?.blockSize ?? element.getBoundingClientRect().height)
+    })
+    if (changed.length === 0) return
+    record(ScrollAction.HEIGHTS_CORRECTED, before, rows.total, changed.length, rows.total - before)
+    if (changed.length > LIVE_ROWS) placement?.forgetEnd()
+    settle()
+    const { first, end } = windowAt(readingTop())
+    if (first < drawn.first || end > drawn.end) schedule()
+  })
+
+  const viewSize = new ResizeObserver(([entry]) => {
+    record(ScrollAction.CONTAINER_RESIZED, entry?.contentRect.width, entry?.contentRect.height)
+    placement?.forgetEnd()
+    settle()
+    schedule()
+  })
+
+  function sample(reason: SampleReason): void {
+    const element = view.value
+    if (!element || !detector.shouldSample(now())) return
+    const frameNow = {
+      time: now(),
+      top: element.scrollTop,
+      height: element.scrollHeight,
+      viewport: element.clientHeight,
+      width: element.clientWidth,
+      start: drawn.first,
+      end: drawn.end,
+      renderedStart: drawn.first,
+      renderedEnd: drawn.end,
+      estimate: rows.total,
+      rows: props.items.length,
+      generation: props.generation,
+      version: props.version,
+      reason,
+    }
+    detector.sample(frameNow, props.follow, !document.hidden && isUiForeground.value)
+  }
+
+  function reportReveal(): void {
+    const { revealedAt, items } = props
+    if (revealedAt === undefined || props.follow || document.hidden || !isUiForeground.value) return
+    const reading = rows.heights.at(readingTop())
+    if (revealedAt >= reading) return
+    events.historicalReveal({
+      revealed_index: revealedAt,
+      reading_index: reading,
+      visible_rows: items.length,
+    })
+  }
+
+  function checkAway(): void {
+    const element = view.value
+    if (element && element.scrollTop < gestureTop - AWAY_PX) events.userScrollAway()
+  }
+
+  function onScroll(): void {
+    if (!placement || !isUiForeground.value) return
+    if (placement.wasMovedByReader() && now() >= glideUntil) {
+      placement.remember()
+      if (userScrolling()) {
+        hand?.moved()
+        checkAway()
+      } else if (props.follow && placement.isAboveEnd(AWAY_PX)) events.userScrollAway()
+    }
+    sample('scroll')
+    draw(readingTop())
+  }
+
+  provide(ROW_WATCH, {
+    enter(element) {
+      entered.add(element)
+      rowSizes.observe(element)
+    },
+    leave(element) {
+      entered.delete(element)
+      rowSizes.unobserve(element)
+    },
+  })
+
+  watch(
+    () => [props.version, props.generation] as const,
+    ([, generation], before) => {
+      const isRebuilt = generation !== before?.[1]
+      if (!isRebuilt) reportReveal()
+      rows.update(props.items, isRebuilt)
+      draw(isPinned() ? rows.total - viewHeight : locateReader())
+      schedule()
+    },
+    { immediate: true },
+  )
+
+  watch(
+    () => props.follow,
+    (follow) => {
+      record(ScrollAction.FOLLOW_CHANGED, follow ? 1 : 0)
+      if (!follow && !placement?.anchor) placement?.remember()
+      schedule()
+    },
+  )
+
+  watch(isUiForeground, (isForeground) => {
+    if (isForeground) schedule()
+  })
+
+  onMounted(() => {
+    const element = view.value!
+    placement = createPlacement({
+      view: element,
+      above: above.value!,
+      below: below.value!,
+      rows,
+      drawn,
+      record: (kind, before, target, after) => record(kind, before, target, after, props.version),
+    })
+    hand = createHandScroll({
+      view: element,
+      begin() {
+        gestureTop = element.scrollTop
+        glideUntil = -Infinity
+        placement?.remember()
+      },
+      release: checkAway,
+      rest: schedule,
+      note: (kind, held) => detector.input(now(), kind, held),
+    })
+    element.addEventListener('scroll', onScroll, { passive: true })
+    viewSize.observe(element)
+    placement.placeSpacers()
+    settle()
+    schedule()
+  })
+
+  onUpdated(() => {
+    placement?.placeSpacers()
+    schedule()
+  })
+
+  onBeforeUnmount(() => {
+    cancelAnimationFrame(frame)
+    view.value?.removeEventListener('scroll', onScroll)
+    hand?.dispose()
+    rowSizes.disconnect()
+    viewSize.disconnect()
+    placement = undefined
+  })
+
+  return {
+    drawnRows,
+    userScrolling,
+
+    /** Ends a movement by hand at once, so that the host may move the view. */
+    stopUserScroll(): void {
+      hand?.stop()
+    },
+
+    /** The host is about to move the view itself, or has just done so. */
+    noteScrollRequest(behavior: ScrollBehavior, target?: number, after = false): void {
+      const element = view.value
+      if (!element) return
+      const isSmooth = behavior === 'smooth'
+      if (after) return record(ScrollAction.HOST_AFTER, element.scrollTop, isSmooth ? 1 : 0, props.version)
+      glideUntil = isSmooth ? now() + GLIDE_MS : -Infinity
+      if (isSmooth) setTimeout(schedule, GLIDE_MS)
+      const top = target ?? element.scrollHeight
+      record(ScrollAction.HOST_BEFORE, element.scrollTop, top, isSmooth ? 1 : 0, props.version)
+    },
+  }
+}

@@ -1,0 +1,70 @@
+import { beforeAll, describe, expect, it } from 'vitest'
+import { type Catalogue, fallbackCatalogue, fetchCatalogue } from './catalogues'
+import { type Locale, SUPPORTED_LOCALES } from './choice'
+
+const translated = SUPPORTED_LOCALES.filter((locale) => locale !== 'en-US')
+const CHINESE = ['zh-CN', 'zh-TW']
+
+/** These languages tell by how much the limit is passed, and leave the limit itself out. */
+const LEFT_OUT: Record<string, { names: string[]; locales: string[] }> = {
+  'structuredKeywords.limitExceededBy': { names: ['max'], locales: [...CHINESE, 'ja-JP', 'it-IT'] },
+}
+/** Screens ask whether these exist, or rely on the English text. */
+const KEPT_OPEN: Record<string, readonly string[]> = {
+  'language.languagesCompact.az': translated,
+  'language.languagesCompact.zhHant': translated,
+  'language.languages.auto': ['zh-TW', 'ja-JP'],
+}
+
+const placeholders = (text: string): string[] =>
+  [...new Set(Array.from(text.matchAll(/\{(\w+)\}/g), (match) => match[1] ?? ''))].sort()
+const edges = (text: string): string[] => [/^\s*/, /\s*$/].map((edge) => edge.exec(text)?.[0] ?? '')
+const forms = (text: string): string[] => text.split(' | ')
+
+describe('the English catalogue', () => {
+  it('holds plain texts: whole placeholders, at most two forms, one agreed piece of markup', () => {
+    const faulty = [...fallbackCatalogue].filter(([key, text]) => {
+      const plain = text.replace(/\{[a-z]\w*\}/gi, '').replace(' | ', '')
+      const markup = key === 'auth.regionSelectionTip' ? plain.replace('<br/>', '') : plain
+      const [one = '', many = one] = forms(text)
+      return !text.trim() || /[{}|@<]/.test(markup) || `${placeholders(one)}` !== `${placeholders(many)}`
+    })
+    expect(faulty).toEqual([])
+  })
+})
+
+describe.each(translated)('the catalogue %s', (locale: Locale) => {
+  let texts: Catalogue
+  beforeAll(async () => {
+    texts = await fetchCatalogue(locale)
+  })
+
+  it('fits the English one, key by key', () => {
+    const faults: string[] = []
+    for (const [key, text] of texts) {
+      const english = fallbackCatalogue.get(key)
+      if (english === undefined) {
+        faults.push(`${key}: unknown`)
+        continue
+      }
+      const gap = LEFT_OUT[key]
+      const expected = placeholders(english).filter(
+        (name) => !(gap?.locales.includes(locale) && gap.names.includes(name)),
+      )
+      const allowedForms = CHINESE.includes(locale) ? 1 : forms(english).length
+      if (!text.trim()) faults.push(`${key}: empty`)
+      if (`${placeholders(text)}` !== `${expected}`) faults.push(`${key}: placeholders`)
+      if (forms(text).length > allowedForms) faults.push(`${key}: plural forms`)
+      if (`${edges(text)}` !== `${edges(english)}`) faults.push(`${key}: spaces at the edges`)
+      if (text.includes('<br/>') !== english.includes('<br/>')) faults.push(`${key}: markup`)
+      if (KEPT_OPEN[key]?.includes(locale)) faults.push(`${key}: must stay open`)
+    }
+    expect(faults).toEqual([])
+  })
+
+  it('has the sentence that the trial reads out in its own language', () => {
+    const key = 'onboarding.translation.voiceGuide'
+    expect(texts.get(key)).toEqual(expect.any(String))
+    expect(texts.get(key)).not.toBe(fallbackCatalogue.get(key))
+  })
+})

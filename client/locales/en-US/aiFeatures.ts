@@ -1,0 +1,4 @@
+export default {
+  keywordLearning: 'AI Keyword Learning',
+  personalization: 'AI Personalization',
+}

@@ -1,0 +1,4 @@
+export default {
+  bonus: 'Bonus credit',
+  bonusReversal: 'Bonus reversal',
+}

@@ -1,0 +1,23 @@
+export default {
+  title: 'Device limit reached',
+  description: "You're signed in on {count} of {max} devices. Choose one to log out and sign in here.",
+  descriptionMultiple:
+    "You're signed in on {count} devices, more than your limit of {max}. Choose {required} to log out to continue.",
+  logoutContinue: 'Log out & continue',
+  logoutContinueMultiple: 'Log out {count} & continue',
+  signingIn: 'Signing in…',
+  tryAgain: 'Try again',
+  revokeFailed: "Couldn't log out this device. Try again.",
+  completeFailed: "The device was logged out, but sign-in didn't finish. Try again.",
+  stillFull: 'Another device took the free slot. Choose again.',
+  expired: 'This sign-in has expired. Please sign in again.',
+  cannotRevoke: "Legacy sessions can't be logged out individually.",
+  activeNow: 'Active now',
+  loggedOut: 'Logged out',
+  successTitle: 'Signed in',
+  successDevice: 'Logged out {name}',
+  successDevices: 'Logged out {count} devices',
+  logoutElsewhere: 'No devices can be logged out here. Log out on a signed-in device, then sign in again.',
+  slotAvailable: 'A device slot is now free ({count} of {max} in use). You can continue signing in.',
+  continueLogin: 'Continue signing in',
+}

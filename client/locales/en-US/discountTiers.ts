@@ -1,0 +1,18 @@
+export default {
+  current: 'Current',
+  cycleSpend: 'Spending this cycle',
+  description: 'Once spending reaches a tier’s threshold, its discount applies to subsequent spending.',
+  description2: 'The discount automatically drops one tier the following year.',
+  levelTrack: 'Spending thresholds by tier',
+  noTiers: 'No discount tiers available',
+  percentOff: '{percent} off',
+  progressTitle: 'Discount progress',
+  reach: 'Reach',
+  retainsNextYear: 'Keep this discount next year',
+  rules: 'Discount rules',
+  targetMet: 'Highest spending threshold reached this cycle',
+  tierName: 'Tier {level}',
+  toLevel: 'Remaining for tier {level}',
+  toRetain: 'Remaining to keep this discount next year',
+  validityPeriod: 'Valid until',
+}

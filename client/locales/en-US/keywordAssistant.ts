@@ -1,0 +1,18 @@
+export default {
+  keywordLabel: 'Keyword',
+  learning: 'Learning…',
+  applied: 'Keyword\nApplied',
+  added: 'Keyword\nAdded',
+  saveFailed: 'Could not save. Please retry; this keyword remains pending.',
+  undo: 'Undo',
+  edit: 'Edit',
+  appliesAfterResume: 'Keyword saved. Pause and resume the task to apply it.',
+  source: 'Keyword source',
+  all: 'All',
+  manuallyAdded: 'Manually-added',
+  automaticallyAdded: 'Automatically-added',
+  keep: 'Keep',
+  autoLearning: 'Automatic learning',
+  manual: 'Manual',
+  auto: 'Automatic',
+}

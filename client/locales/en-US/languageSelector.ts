@@ -1,0 +1,4 @@
+export default {
+  title: 'Interface Language',
+  confirm: 'Confirm',
+}

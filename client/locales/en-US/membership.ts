@@ -1,0 +1,3 @@
+export default {
+  readAndAgreePaidService: 'Read and agree',
+}

@@ -1,0 +1,7 @@
+export default {
+  settings: 'Settings',
+  home: 'Home',
+  profile: 'Profile',
+  help: 'Help',
+  about: 'About',
+}

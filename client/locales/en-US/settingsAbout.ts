@@ -1,0 +1,5 @@
+export default {
+  news: 'What’s New',
+  resources: 'Resources',
+  website: 'Official Website',
+}

@@ -1,0 +1,5 @@
+export default {
+  order: 'Order',
+  amount: 'Amount',
+  purchased: 'Purchased on',
+}

@@ -1,0 +1,16 @@
+export default {
+  duration: '{minutes}m {seconds}s',
+  total: 'Total time used',
+  thisMonth: 'Time used this month',
+  daily: 'Daily usage',
+  previous: 'Previous {count} months',
+  next: 'Next {count} months',
+  meetings: '{count} meeting | {count} meetings',
+  costTable: 'Cost table',
+  meeting: 'Meeting',
+  date: 'Date',
+  translationUsage: 'Translation usage',
+  periodTotal: 'Total usage',
+  scope: 'Usage is scoped to your account in the selected workspace.',
+  deletedMeeting: 'Deleted meeting',
+}

@@ -1,0 +1,18 @@
+export default {
+  title: 'Support',
+  copySuccess: 'Copy successful',
+  customerServiceEmail: 'Customer Service Email',
+  translationGuide: 'Translation mode',
+  translationGuideDesc: 'Learn how to use Translation mode',
+  presentationGuide: 'Presentation mode',
+  presentationGuideDesc: 'Learn how to invite viewers and translate presentations in real time',
+  tutorial: 'User Tutorial',
+  tutorialDesc: 'Find out how to share computer audio and troubleshoot common issues.',
+  customerService: 'Customer Service',
+  customerServiceDesc: 'Contact our support team via WeChat or email for further assistance.',
+  scanToContact: 'Scan to contact customer service',
+  wechatId: 'WeChat ID',
+  quickGuide: 'Quick guide',
+  quickGuideDesc: 'Learn the basics in a few minutes',
+  responseTime: 'Response time: 24-48h on business days',
+}

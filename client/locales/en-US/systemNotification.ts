@@ -1,0 +1,4 @@
+export default {
+  defaultTitle: 'Notice',
+  defaultAction: 'View details',
+}

@@ -1,0 +1,6 @@
+export default {
+  refresh: 'Refresh',
+  toggleAlwaysOnTop: 'Toggle always on top',
+  update: 'Update',
+  updating: 'Updating…',
+}

@@ -1,0 +1,23 @@
+export default {
+  stopTitle: 'End Translation',
+  stopMessage: 'This translation duration ',
+  stopMessageEnd: ', content will be automatically saved, you can view it in the profile',
+  end: 'End',
+  start: 'Start',
+  multiTargetStartTitle: 'Higher consumption',
+  multiTargetStartMessage:
+    'This translation task will be translated into multiple languages, which will incur a higher cost multiplier',
+  multiTargetLanguages: 'Languages:',
+  languageMultiplier: 'Language Multiplier:',
+  consumption: 'Consumption:',
+  participantPeak: 'Participant Peak:',
+  participantMultiplier: 'Participant Multiplier:',
+  totalMultiplier: 'Total Multiplier:',
+  shareTranscriptWithParticipants: 'Share the transcript with participants',
+  renameTitle: 'Rename',
+  recordName: 'Meeting Record Name',
+  renameSuccess: 'Rename successful',
+  renameFailed: 'Rename failed',
+  renameSubtitle: 'Give this record a new name',
+  enterTaskName: 'Please enter a record name',
+}

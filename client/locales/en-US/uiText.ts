@@ -1,0 +1,36 @@
+export default {
+  iosAudioCancelled: 'Internal phone audio was cancelled',
+  iosAudioAppGroupUnavailable:
+    "Couldn't connect to the internal phone audio component. Restart the app and try again",
+  iosAudioExtensionNotRunning:
+    "Vudade Dodedaro Zovad isn't running. Select Vudade Dodedaro Zovad in the system screen recording list",
+  iosAudioStartTimeout: 'Starting internal phone audio timed out. Please try again',
+  iosAudioStopTimeout: 'Stopping internal phone audio timed out. Please try again',
+  iosAudioUnsupported:
+    "This app version doesn't support internal phone audio. Please update to the latest version",
+  iosAudioBroadcastNotStarted: 'Turn on internal phone audio first',
+  iosAudioResponseTimeout: 'Internal phone audio timed out. Please try again',
+  iosAudioRequestFailed: 'Internal phone audio request failed. Please try again',
+  iosAudioStartFailed: "Couldn't start internal phone audio: {reason}",
+  audioSourceRollbackFailed: "{reason}; couldn't restore the previous audio source: {rollbackReason}",
+  audioDeviceNotReady: "Audio device isn't ready. Check your audio source settings",
+  audioNoActiveStream: 'No audio available. Please select the audio source again',
+  audioNoMicrophone: 'No available microphone found',
+  audioInputDeviceNotFound: 'Audio input device not found: {device}',
+  audioBrowserTabOnly:
+    'Due to browser limits, only a browser tab can share audio. Try the web version of your meeting app',
+  audioNoTrack: 'No audio track available. Check the device connection',
+  audioTrackEnded: 'Audio input stopped. Please select the audio source again',
+  safariSystemAudioUnsupported: "Safari doesn't support computer audio yet. Please try another browser",
+  loginCancelled: 'Sign-in was cancelled',
+  loginTryAgain: 'Sign-in failed. Please try again',
+  loginTokenMissing: 'Sign-in failed: no credential was received. Please try again',
+  moveToFolderFailed: "Couldn't move to folder",
+  starFailed: "Couldn't update star",
+  moveBackFailed: "Couldn't move the record back",
+  loadFolderRecordsFailed: "Couldn't load folder records",
+  loadStarredRecordsFailed: "Couldn't load starred records",
+  loadFoldersFailed: "Couldn't load folders",
+  autoDetectScope: 'Current model {model} auto-detects: {languages}',
+  autoDetectMoreLanguages: '{languages}, and {count} supported languages',
+}

@@ -1,0 +1,4 @@
+export default {
+  newUpdate: 'New features available',
+  understood: 'Got it',
+}

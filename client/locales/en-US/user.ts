@@ -1,0 +1,6 @@
+export default {
+  profile: 'Profile',
+  support: 'Support',
+  deleteAccount: 'Delete account',
+  welcome: 'Welcome, {name}',
+}

@@ -1,0 +1,7 @@
+export default {
+  sending: 'Sending',
+  getCode: 'Get code',
+  resend: 'Resend',
+  send: 'Send',
+  seconds: '{count}s',
+}

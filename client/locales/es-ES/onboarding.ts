@@ -1,0 +1,6 @@
+export default {
+  translation: {
+    voiceGuide:
+      'Lea en voz alta el texto de esta página. La traducción de la reunión en tiempo real comenzará automáticamente.',
+  },
+}

@@ -1,0 +1,20 @@
+import type enUS from './en-US'
+
+/** A nested record of message texts, as the catalogue files hold it. */
+export interface MessageTree {
+  readonly [name: string]: string | MessageTree
+}
+
+/** The dotted paths that lead to a text in a tree. */
+export type PathsOf<Tree> = {
+  [Name in keyof Tree & string]: Tree[Name] extends string ? Name : `${Name}.${PathsOf<Tree[Name]>}`
+}[keyof Tree & string]
+
+/** Families whose last name comes from the service; a value without a text shows its key. */
+type OpenKey =
+  | `language.languages.${string}`
+  | `language.languagesCompact.${string}`
+  | `personalization.sections.${string}`
+
+/** Every key of the English catalogue, so that a misspelt or missing key fails the type check. */
+export type MessageKey = PathsOf<typeof enUS> | OpenKey

@@ -1,0 +1,5 @@
+import onboarding from './onboarding'
+
+export default {
+  onboarding,
+}

@@ -1,0 +1,6 @@
+export default {
+  translation: {
+    voiceGuide:
+      'Leia em voz alta o texto desta página. A tradução da reunião em tempo real começará automaticamente.',
+  },
+}

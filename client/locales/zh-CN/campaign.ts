@@ -1,0 +1,4 @@
+export default {
+  bonus: '本次赠送',
+  bonusReversal: '赠送退回',
+}

@@ -1,0 +1,7 @@
+import campaign from './campaign'
+import onboarding from './onboarding'
+
+export default {
+  campaign,
+  onboarding,
+}

@@ -1,0 +1,71 @@
+/**
+ * The one catalogue snapshot of the client. It belongs to the current region: every read first checks
+ * the region and, after a change, takes that region's cached copy or the built-in catalogue.
+ */
+import { shallowRef } from 'vue'
+import { request } from '@/core/http'
+import { getCurrentRegion } from '@/core/region'
+import type { RealtimeCatalog } from './catalog'
+import { buildLegacyFallbackCatalog } from './fallbackCatalog'
+import { parseRealtimeCatalog } from './parseCatalog'
+
+const cacheKey = (region: string): string => `rovuze_realtime_catalog_v1:${region}`
+
+interface Snapshot {
+  readonly region: string
+  readonly catalog: RealtimeCatalog
+}
+
+const snapshot = shallowRef<Snapshot>(loadSnapshot(getCurrentRegion()))
+
+function loadSnapshot(region: string): Snapshot {
+  return { region, catalog: readCache(region) ?? buildLegacyFallbackCatalog(region) }
+}
+
+function readCache(region: string): RealtimeCatalog | null {
+  try {
+    const stored = localStorage.getItem(cacheKey(region))
+    if (stored === null) return null
+    const catalog = parseRealtimeCatalog(JSON.parse(stored))
+    if (!catalog) throw new Error('not a catalogue')
+    return catalog
+  } catch (error) {
+    console.warn('[realtime-catalog] failed to load cached catalog', error)
+    return null
+  }
+}
+
+function writeCache(region: string, catalog: RealtimeCatalog): void {
+  try {
+    localStorage.setItem(cacheKey(region), JSON.stringify(catalog))
+  } catch (error) {
+    console.warn('[realtime-catalog] failed to persist catalog', error)
+  }
+}
+
+function currentSnapshot(): Snapshot {
+  const region = getCurrentRegion()
+  if (snapshot.value.region !== region) snapshot.value = loadSnapshot(region)
+  return snapshot.value
+}
+
+/** The current catalogue. Reading it inside a computed value or a template follows its replacement. */
+export function getRealtimeCatalog(): RealtimeCatalog {
+  return currentSnapshot().catalog
+}
+
+/** Asks the service for the catalogue of the current region. Never fails: the old snapshot stays. */
+export async function refreshRealtimeCatalog(): Promise<RealtimeCatalog> {
+  const { region } = currentSnapshot()
+  try {
+    const catalog = parseRealtimeCatalog(await request.get('/realtime/catalog', { showError: false }))
+    // An answer for a region that was left meanwhile belongs to nobody.
+    if (catalog && getCurrentRegion() === region) {
+      snapshot.value = { region, catalog }
+      writeCache(region, catalog)
+    }
+  } catch (error) {
+    console.warn('[realtime-catalog] refresh failed, keeping current snapshot', error)
+  }
+  return getRealtimeCatalog()
+}

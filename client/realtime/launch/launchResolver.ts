@@ -1,0 +1,185 @@
+/** Resolves the launch before every start and resume, and keeps what came of it in the store's fields. */
+import { toValue, type MaybeRefOrGetter } from 'vue'
+import {
+  AUTO_LANGUAGE,
+  getModelWsEndpoint,
+  getSpeechShareModel,
+  getSpeechShareTranslationMode,
+  refreshRealtimeCatalog,
+  resolveTranslationMode,
+  toBaseModelCode,
+} from '@/realtime/catalogue'
+import { refreshProductTtsCatalog } from '@/realtime/speech'
+import { requireSpeechShareRelease, splitPanelPair } from './modeFields'
+import { clearSpeechShareOwnerEndpoints, setSpeechShareOwnerEndpoints } from './ownerEndpoints'
+import {
+  type RealtimeLaunchResolution,
+  type RealtimeResolveRequest,
+  resolveRealtimeLaunch,
+  toLaunchResolution,
+} from './resolveLaunch'
+import type { ModelSelectionSource, SelectionState } from './selectionState'
+
+export interface RealtimeLaunchResolverOptions {
+  readonly state: SelectionState
+  readonly normalizedSpeechShareSourceLang: MaybeRefOrGetter<string>
+  readonly normalizedSpeechShareAudienceTargetLangs: MaybeRefOrGetter<readonly string[]>
+  /** The list that `start` sends as `transLangList`. */
+  readonly transLangList: MaybeRefOrGetter<readonly string[]>
+  getModelSelectionSource(): ModelSelectionSource
+  reconcileSelectionWithCatalog(): void
+  getClientInstanceId(): string
+  /** The voices of presentations belong to a higher room. */
+  refreshSpeechShareTtsCatalog(force: boolean): Promise<unknown>
+}
+
+export type LaunchStage = 'catalog_refresh' | 'launch_resolve'
+
+/** What a start or resume goes on with. */
+export type AppliedLaunch = Omit<RealtimeLaunchResolution, 'requestedPublicModelCode' | 'meta'>
+
+type LaunchMode = 'speech_share' | 'multi_target' | 'pair'
+
+export function createRealtimeLaunchResolver(options: RealtimeLaunchResolverOptions) {
+  const { state } = options
+  let latest = 0
+
+  function currentMode(): LaunchMode {
+    if (state.speechShareModeEnabled.value) return 'speech_share'
+    return state.localTranslationMode.value === 'multi_target' ? 'multi_target' : 'pair'
+  }
+
+  /** The catalogues decide which model may be asked for, so they come first. */
+  async function refreshCatalogues(mode: LaunchMode): Promise<void> {
+    const refreshVoices = () => [options.refreshSpeechShareTtsCatalog(true), refreshProductTtsCatalog(true)]
+    if (mode === 'speech_share') {
+      requireSpeechShareRelease()
+      await refreshRealtimeCatalog()
+      await Promise.allSettled(refreshVoices())
+    } else if (mode === 'multi_target') {
+      await Promise.allSettled([refreshRealtimeCatalog(), ...refreshVoices()])
+    } else {
+      await Promise.all([refreshRealtimeCatalog(), refreshProductTtsCatalog(true)])
+      options.reconcileSelectionWithCatalog()
+    }
+  }
+
+  function buildRequest(mode: LaunchMode, taskId: string | number | null): RealtimeResolveRequest {
+    const common = {
+      modelSelectionSource: options.getModelSelectionSource(),
+      ...(taskId !== null && { taskId: String(taskId) }),
+    }
+    if (mode === 'pair') {
+      const { source, target } = splitPanelPair(state.channelInfoList.value[0]?.langPair ?? '')
+      const model = state.selectedModel.value
+      return {
+        modeCode: state.localTranslationMode.value,
+        transLangList: [...toValue(options.transLangList)],
+        sourceLang: source,
+        targetLangs: target ? [target] : [],
+        preferredPublicModelCode: toBaseModelCode(model),
+        translationMode: resolveTranslationMode(model, state.translationMode.value),
+        ...common,
+      }
+    }
+    const model = getSpeechShareModel(state.speechShareModelCode.value).publicModelCode
+    const isPresentation = mode === 'speech_share'
+    return {
+      modeCode: 'multi_target',
+      transLangList: [...toValue(options.transLangList)],
+      sourceLang: isPresentation ? toValue(options.normalizedSpeechShareSourceLang) : AUTO_LANGUAGE,
+      targetLangs: [...toValue(options.normalizedSpeechShareAudienceTargetLangs)],
+      speechShareMode: isPresentation,
+      preferredPublicModelCode: model,
+      translationMode: getSpeechShareTranslationMode(model),
+      ...(isPresentation && { clientInstanceId: options.getClientInstanceId() }),
+      ...common,
+    }
+  }
+
+  function resetLaunch(mode: LaunchMode, askedModel: string): void {
+    state.activeModelCode.value = null
+    state.resolvedWsEndpoint.value = getModelWsEndpoint(askedModel)
+    state.resolvedWsUrl.value = ''
+    if (mode === 'speech_share') clearSpeechShareOwnerEndpoints()
+    else state.lastResolvedLaunchMeta.value = null
+    if (mode !== 'pair') state.speechShareModelCode.value = askedModel
+  }
+
+  /**
+   * `owns` tells whether the start or resume that asked is still wanted. A launch that comes too late
+   * is handed back without touching the store, where a newer one may be at work.
+   */
+  async function resolveRealtimeLaunchConfig(
+    taskId: string | number | null,
+    onStage: (stage: LaunchStage) => void = () => {},
+    owns: () => boolean = () => true,
+  ): Promise<AppliedLaunch> {
+    const attempt = ++latest
+    const isCurrent = (): boolean => attempt === latest && owns()
+    const mode = currentMode()
+    onStage('catalog_refresh')
+    await refreshCatalogues(mode)
+    onStage('launch_resolve')
+    const question = buildRequest(mode, taskId)
+    const askedModel = question.preferredPublicModelCode
+    let launch: RealtimeLaunchResolution
+    try {
+      launch = toLaunchResolution(
+        {
+          modelCode: askedModel,
+          translationMode: question.translationMode ?? '',
+          selectionSource: question.modelSelectionSource,
+        },
+        await resolveRealtimeLaunch(question),
+      )
+    } catch (error) {
+      await refreshRealtimeCatalog()
+      if (isCurrent()) resetLaunch(mode, askedModel)
+      throw error
+    }
+    if (!isCurrent()) return toApplied(launch)
+    if (mode === 'speech_share') state.speechShareModelCode.value = launch.resolvedPublicModelCode
+    if (mode === 'multi_target') {
+      state.speechShareModelCode.value = askedModel
+      state.selectedModel.value = launch.resolvedPublicModelCode
+    }
+    return applyRuntimeLaunchResolution(launch)
+  }
+
+  function applyRuntimeLaunchResolution(launch: RealtimeLaunchResolution): AppliedLaunch {
+    if (state.speechShareModeEnabled.value) {
+      if (!launch.ownerApiBaseUrl || !launch.wsUrl) {
+        clearSpeechShareOwnerEndpoints()
+        throw new Error('Speech-share owner resolve did not return complete owner endpoints')
+      }
+      setSpeechShareOwnerEndpoints({
+        apiBaseUrl: launch.ownerApiBaseUrl,
+        wsBaseUrl: launch.wsUrl,
+        wsEndpoint: launch.wsEndpoint,
+      })
+    }
+    state.resolvedWsEndpoint.value = launch.wsEndpoint
+    state.resolvedWsUrl.value = launch.wsUrl ?? ''
+    state.activeModelCode.value = launch.resolvedPublicModelCode
+    state.translationMode.value = launch.translationMode
+    state.lastResolvedLaunchMeta.value = launch.meta
+    return toApplied(launch)
+  }
+
+  return { resolveRealtimeLaunchConfig, applyRuntimeLaunchResolution }
+}
+
+function toApplied(launch: RealtimeLaunchResolution): AppliedLaunch {
+  const { wsEndpoint, wsUrl, ownerApiBaseUrl, launchToken, resolvedPublicModelCode, translationMode } = launch
+  return {
+    wsEndpoint,
+    wsUrl,
+    ownerApiBaseUrl,
+    launchToken,
+    resolvedPublicModelCode,
+    translationMode,
+    fallbackFrom: launch.fallbackFrom,
+    reason: launch.reason,
+  }
+}

@@ -1,0 +1,151 @@
+/** Asks the service which model, socket and token a task gets. */
+import { request } from '@/core/http'
+import { isServiceAddress } from '@/core/region'
+import { t } from '@/locales'
+import { getModelWsEndpoint } from '@/realtime/catalogue'
+import { TransError, TransErrorType } from '@/realtime/notices'
+import { ownerRequestConfig } from './ownerEndpoints'
+import type { LaunchMeta, ModelSelectionSource } from './selectionState'
+
+export interface RealtimeResolveRequest {
+  readonly modeCode: string
+  readonly transLangList: readonly string[]
+  readonly sourceLang: string
+  readonly targetLangs: readonly string[]
+  readonly preferredPublicModelCode: string
+  readonly modelSelectionSource: ModelSelectionSource
+  readonly speechShareMode?: boolean
+  readonly taskId?: string | number
+  readonly translationMode?: string
+  readonly clientInstanceId?: string
+  readonly scenarioCode?: string
+}
+
+export interface RealtimeResolveAnswer {
+  readonly resolvedPublicModelCode?: string
+  readonly wsEndpoint?: string
+  readonly wsUrl?: string
+  readonly ownerApiBaseUrl?: string
+  readonly launchToken?: string
+  readonly translationMode?: string
+  readonly fallbackFrom?: string
+  readonly reason?: string
+  readonly rolloutHit?: boolean
+  readonly rolloutKey?: string
+  readonly rolloutFromModel?: string
+  readonly rolloutToModel?: string
+  /** The task belongs to another service base; the same question has to be asked there. */
+  readonly requiresOwnerResolve?: boolean
+}
+
+export interface RealtimeLaunchResolution {
+  readonly requestedPublicModelCode: string
+  readonly resolvedPublicModelCode: string
+  readonly wsEndpoint: string
+  readonly wsUrl?: string
+  readonly ownerApiBaseUrl?: string
+  readonly launchToken?: string
+  readonly translationMode: string
+  readonly fallbackFrom?: string
+  readonly reason?: string
+  readonly meta: LaunchMeta
+}
+
+const RESOLVE_PATH = '/realtime/resolve'
+
+const TEXT_FIELDS = [
+  'resolvedPublicModelCode',
+  'wsEndpoint',
+  'wsUrl',
+  'ownerApiBaseUrl',
+  'launchToken',
+  'translationMode',
+  'fallbackFrom',
+  'reason',
+  'rolloutKey',
+  'rolloutFromModel',
+  'rolloutToModel',
+] as const
+
+function parseAnswer(value: unknown): RealtimeResolveAnswer {
+  const fields = (typeof value === 'object' && value !== null ? value : {}) as Readonly<
+    Record<string, unknown>
+  >
+  const texts = TEXT_FIELDS.flatMap((name) => {
+    const text = fields[name]
+    return typeof text === 'string' && text.trim() ? [[name, text.trim()] as const] : []
+  })
+  return {
+    ...Object.fromEntries(texts),
+    ...(typeof fields.rolloutHit === 'boolean' && { rolloutHit: fields.rolloutHit }),
+    requiresOwnerResolve: fields.requiresOwnerResolve === true,
+  }
+}
+
+export async function resolveRealtimeLaunch(
+  question: RealtimeResolveRequest,
+): Promise<RealtimeResolveAnswer> {
+  const answer = parseAnswer(await request.post(RESOLVE_PATH, question, { showError: false }))
+  if (!answer.requiresOwnerResolve) return answer
+  return resolveSpeechShareOwnerLaunch(answer, async (baseURL) =>
+    parseAnswer(await request.post(RESOLVE_PATH, question, { ...ownerRequestConfig(baseURL, false) })),
+  )
+}
+
+/** The answer of the owner's service, which has to be the last word. */
+export async function resolveSpeechShareOwnerLaunch(
+  answer: RealtimeResolveAnswer,
+  resolveAt: (ownerApiBase: string) => Promise<RealtimeResolveAnswer>,
+): Promise<RealtimeResolveAnswer> {
+  const { baseURL: ownerApiBaseUrl = '' } = ownerRequestConfig(answer.ownerApiBaseUrl, false)
+  const launch = await resolveAt(ownerApiBaseUrl)
+  if (launch.requiresOwnerResolve || !launch.launchToken || !launch.wsUrl) {
+    throw new Error('Speech-share owner resolve did not return a launch endpoint')
+  }
+  return { ...launch, ownerApiBaseUrl }
+}
+
+/** The user's token goes to the socket's address, so a foreign host is as good as no service. */
+function refuseForeignHosts({ wsUrl, ownerApiBaseUrl }: RealtimeResolveAnswer): void {
+  const foreign = [wsUrl, ownerApiBaseUrl].some((address) => address && !isServiceAddress(address))
+  if (!foreign) return
+  console.error('[TransRecord] launch refused: its address is not one of the service')
+  throw new TransError(TransErrorType.NETWORK_ERROR, t('transRecord.realtimeServiceUnavailable'))
+}
+
+/** Always a path: appended to a base without its slash, it could name another host. */
+const toPath = (endpoint: string): string => `/${endpoint.replace(/^\/+/, '')}`
+
+export function toLaunchResolution(
+  requested: {
+    readonly modelCode: string
+    readonly translationMode: string
+    readonly selectionSource: ModelSelectionSource
+  },
+  answer: RealtimeResolveAnswer,
+): RealtimeLaunchResolution {
+  refuseForeignHosts(answer)
+  const resolvedPublicModelCode = answer.resolvedPublicModelCode ?? requested.modelCode
+  const translationMode = answer.translationMode ?? requested.translationMode
+  return {
+    requestedPublicModelCode: requested.modelCode,
+    resolvedPublicModelCode,
+    wsEndpoint: toPath(answer.wsEndpoint ?? getModelWsEndpoint(resolvedPublicModelCode)),
+    wsUrl: answer.wsUrl,
+    ownerApiBaseUrl: answer.ownerApiBaseUrl,
+    launchToken: answer.launchToken,
+    translationMode,
+    fallbackFrom: answer.fallbackFrom,
+    reason: answer.reason,
+    meta: {
+      requestedPublicModelCode: requested.modelCode,
+      resolvedPublicModelCode,
+      translationMode,
+      modelSelectionSource: requested.selectionSource,
+      rolloutHit: answer.rolloutHit,
+      rolloutKey: answer.rolloutKey,
+      rolloutFromModel: answer.rolloutFromModel,
+      rolloutToModel: answer.rolloutToModel,
+    },
+  }
+}

@@ -1,0 +1,24 @@
+/** Why a task operation failed. The values are their own names: they travel in diagnostics. */
+export const TransErrorType = {
+  AUTH_ERROR: 'AUTH_ERROR',
+  DEVICE_ERROR: 'DEVICE_ERROR',
+  NOT_CHOOSE_DEVICE_WARNING: 'NOT_CHOOSE_DEVICE_WARNING',
+  NETWORK_ERROR: 'NETWORK_ERROR',
+  STATE_ERROR: 'STATE_ERROR',
+  UNKNOWN_ERROR: 'UNKNOWN_ERROR',
+} as const
+
+export type TransErrorType = (typeof TransErrorType)[keyof typeof TransErrorType]
+
+/** A failed task operation. Its message is already in the user's language. */
+export class TransError extends Error {
+  override readonly name = 'TransError'
+
+  constructor(
+    readonly type: TransErrorType,
+    message: string,
+    readonly data?: unknown,
+  ) {
+    super(message)
+  }
+}

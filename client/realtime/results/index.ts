@@ -1,0 +1,43 @@
+/** The live transcript: sentence records, their revision log, and the handlers that fill them. */
+export { langMatches } from '@/realtime/catalogue'
+export {
+  type AlignableSentence,
+  alignTextToSentences,
+  type SpokenRange,
+  type TokenizedText,
+  tokenizeForAlignment,
+} from './alignment'
+export { mergePunctuationOnlyFinal } from './finalText'
+export { languageBase, sentenceLanguage } from './languages'
+export type { LateFinalLanguageRevision } from './lateFinalReport'
+export { findTargetForLang } from './modeLanguages'
+export { getSentencesForTransType } from './pairViews'
+export {
+  getTtsPanelIndexesForMode,
+  isSentencePlaying,
+  needsCoarsePlaybackHighlight,
+  type PlayingSentenceQuestion,
+} from './playback'
+export type { SegmentationMode, SentenceRecord, SentenceRef, SentenceSide } from './records'
+export type { ResultSegment } from './resultMessages'
+export {
+  findSentenceByKey,
+  getSentenceRevisionIndex,
+  markSentenceChanged,
+  type SentenceChange,
+  type SentenceRevisionIndex,
+  sentenceSegmentationSignature,
+} from './revision'
+export {
+  buildPrefixedSentenceKeys,
+  buildSentenceKey,
+  parseSentenceRef,
+  sentenceKeysFromRefs,
+} from './sentenceKeys'
+export type { TextMap, TextMapEntry, TextStream } from './streamingText'
+export {
+  createTranscriptHandlers,
+  type TranscriptHandlersOptions,
+  type TranscriptSpeechPlayer,
+} from './transcriptHandlers'
+export { createTranscriptState, type TranscriptState } from './transcriptState'

@@ -1,0 +1,48 @@
+import { t } from '@/locales'
+import type { ConnectionRole } from '../notices'
+import { STRUCTURED_ERROR_REASON_CODES, WsAction, isPlainObject } from './protocol'
+import type { WsMessage } from './protocol'
+
+/** Gets what the service sent with the action. It came from outside: the handler checks it. */
+export type MessageHandler = (data: unknown) => void
+
+/** What an error's handler gets: the text for the user, or the whole message when its reason matters. */
+function errorContent(message: WsMessage, role: ConnectionRole): unknown {
+  if (STRUCTURED_ERROR_REASON_CODES.has(message.reasonCode)) return message
+  if (message.msg && typeof message.msg === 'string') return message.msg
+  // The live task has words of its own for an error without text.
+  return role === 'core-trans' ? '' : t('transRecord.unknownError')
+}
+
+function contentOf(message: WsMessage, role: ConnectionRole): unknown {
+  switch (message.action) {
+    case WsAction.ERROR:
+      return errorContent(message, role)
+    case WsAction.VOICE_CLONE_RESULT:
+    case WsAction.RECLONE_VOICE_RESULT:
+      return { code: message.code, ...(isPlainObject(message.data) && message.data) }
+    default:
+      return message.data
+  }
+}
+
+/** Brings each message to the one handler of its action. */
+export function createDispatcher(role: ConnectionRole) {
+  const handlers = new Map<string, MessageHandler>()
+
+  function dispatch(message: WsMessage): void {
+    const handler = handlers.get(message.action)
+    if (message.action === WsAction.KEYWORD_APPLIED) {
+      const { taskId, eventId } = isPlainObject(message.data) ? message.data : {}
+      console.info('[KeywordAssistant] keyword applied', { taskId, eventId, hasHandler: Boolean(handler) })
+    }
+    handler?.(contentOf(message, role))
+  }
+
+  return {
+    dispatch,
+    on: (action: WsAction, handler: MessageHandler): void => void handlers.set(action, handler),
+    off: (action: WsAction): void => void handlers.delete(action),
+    clear: (): void => handlers.clear(),
+  }
+}

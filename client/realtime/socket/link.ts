@@ -1,0 +1,26 @@
+import type { SocketCloseEvent } from '../notices'
+
+/** What a connection tells the socket client, whoever owns the socket. */
+export interface LinkEvents {
+  onOpen: () => void
+  onText: (text: string) => void
+  /** The connection ended, and not by `end`. */
+  onClose: (event: SocketCloseEvent) => void
+}
+
+/** One connection at a time, either on this thread or in the worker. */
+export interface SocketLink {
+  /** Resolves when open. An earlier connection is ended first. */
+  connect: (url: string) => Promise<unknown>
+  isOpen: () => boolean
+  sendText: (text: string) => boolean
+  sendBinary: (frame: ArrayBuffer) => boolean
+  /** Ends the connection for good: nothing more is heard of it, its close included. */
+  end: (reason: string) => void
+  /** Asks for a close with this code and leaves the rest to the close event. */
+  forceClose: (code: number, reason: string) => void
+  bufferedAmount: () => number
+  diagnosticState: () => object
+  /** The platform's socket, when it lives on this thread. */
+  socket: () => WebSocket | null
+}

@@ -1,0 +1,268 @@
+import { ref } from 'vue'
+import type { Ref } from 'vue'
+import { realtimeObservation } from '@/core/diagnostics'
+import type { DiagnosticFields } from '@/core/diagnostics'
+import { eventBus } from '../notices'
+import type { ConnectionRole, SocketCloseEvent, WebsocketClosePayload } from '../notices'
+import { captionLatencyProbe, steadyTimers } from '../uplink'
+import type { AudioDiagnosticsSession } from '../task/observation'
+import { coreTransWorkerTransport as transport } from '../worker'
+import type { AudioObservationSession } from '../worker'
+import { createWebsocketConnectionDiagnostics, getWsEndpointPath } from './diagnostics/connection'
+import { createWebsocketNetworkProbe } from './diagnostics/networkProbe'
+import { reportWebsocketDiagnostic } from './diagnostics/reports'
+import { createDirectLink } from './directLink'
+import { createDispatcher } from './dispatcher'
+import { MAX_MISSED_PONGS, PING_INTERVAL_MS, createHeartbeat } from './heartbeat'
+import type { SocketLink } from './link'
+import {
+  CLOSE_ABNORMAL,
+  CLOSE_FALLBACK_TIMEOUT,
+  CLOSE_TOKEN_REJECTED,
+  HEARTBEAT_TIMEOUT,
+  WsAction,
+  parseWsMessage,
+} from './protocol'
+import { createSendStatistics } from './sendStatistics'
+import { currentSessionWsUrl, forgetSessionProbe, recoverSessionFromWs } from './session'
+import { createWorkerLink } from './workerLink'
+import { reportWorkerNews } from './workerReports'
+
+const CLOSE_FALLBACK_MS = 3000
+const PING_TEXT = JSON.stringify({ action: WsAction.PING })
+
+export interface WebsocketOptions {
+  connectionRole?: ConnectionRole
+}
+
+/** Asked on a later turn, so that a listener has dealt with the close before the answer comes. */
+async function checkSession(url: string | null, code: number): Promise<boolean> {
+  await Promise.resolve()
+  try {
+    return await recoverSessionFromWs(url, code === CLOSE_TOKEN_REJECTED)
+  } catch (error) {
+    console.warn('[WebSocket] sign-in check failed:', error instanceof Error ? error.message : 'unknown')
+    return false
+  }
+}
+
+/**
+ * A client for one of the service's sockets: JSON messages both ways, raw frames of sound up, a
+ * heartbeat, and news of every close that nobody asked for on the event bus. The live task's socket can
+ * live in a worker; nothing changes for the caller.
+ */
+export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOptions = {}) {
+  const isConnected = ref(false)
+  const clientConnectionId: Ref<string | null> = ref(null)
+  const dispatcher = createDispatcher(role)
+  const statistics = createSendStatistics()
+  const now = (): number => performance.now()
+
+  let url: string | null = null
+  let usesWorker = false
+  let callOffFallback: (() => void) | null = null
+
+  const linkEvents = { onOpen: handleOpen, onText: receiveText, onClose: handleClose }
+  const directLink = createDirectLink(linkEvents)
+  const workerLink =
+    role === 'core-trans'
+      ? createWorkerLink({
+          ...linkEvents,
+          isInUse: () => usesWorker,
+          onOtherNews: (news) =>
+            reportWorkerNews(news, {
+              clientConnectionId: clientConnectionId.value,
+              properties: diagnostics.getProperties,
+            }),
+        })
+      : null
+  const link = (): SocketLink => (usesWorker && workerLink ? workerLink : directLink)
+
+  const heartbeat = createHeartbeat({
+    timers: steadyTimers,
+    now,
+    onTick: () => realtimeObservation.tick(),
+    isConnected: () => isConnected.value,
+    sendPing: () => link().sendText(PING_TEXT),
+    onRoundTrip: (ms) => captionLatencyProbe.recordRtt(ms),
+    onLost: closeForHeartbeatTimeout,
+  })
+  const diagnostics = createWebsocketConnectionDiagnostics(clientConnectionId, () => ({
+    url,
+    heard: heartbeat.heard(),
+    socket: link().socket(),
+    now: now(),
+  }))
+  const networkProbe = createWebsocketNetworkProbe(() => isConnected.value && link().sendText(PING_TEXT))
+
+  function notifyConnectionClosed(event: SocketCloseEvent, closedUrl: string | null): void {
+    const { code, reason, wasClean } = event
+    const payload: WebsocketClosePayload = { event: { code, reason, wasClean }, role, url: closedUrl }
+    if (code === CLOSE_TOKEN_REJECTED || code === CLOSE_ABNORMAL) {
+      payload.authRecovery = checkSession(closedUrl, code)
+    }
+    eventBus.emit('websocket:close', payload)
+  }
+
+  function stopClocks(): void {
+    callOffFallback?.()
+    callOffFallback = null
+    heartbeat.stop()
+  }
+
+  function handleOpen(): void {
+    if (url) forgetSessionProbe(url)
+    isConnected.value = true
+    diagnostics.markOpen()
+    captionLatencyProbe.reset()
+    heartbeat.start()
+  }
+
+  function handleClose(event: SocketCloseEvent): void {
+    const closedUrl = url
+    const closedConnection = clientConnectionId.value
+    stopClocks()
+    networkProbe.cancel()
+    isConnected.value = false
+    url = null
+    notifyConnectionClosed(event, closedUrl)
+    // A listener may have begun the next connection already.
+    if (clientConnectionId.value === closedConnection) diagnostics.clear()
+  }
+
+  function receiveText(text: string): void {
+    const message = parseWsMessage(text)
+    if (!message) {
+      console.error(`[WebSocket] dropped a frame that is no message (${text.length} characters)`)
+      return
+    }
+    networkProbe.received()
+    heartbeat.receive(message.action)
+    if (message.action === WsAction.PONG) return
+    try {
+      dispatcher.dispatch(message)
+    } catch (error) {
+      console.error(`[WebSocket] the handler of "${message.action}" failed:`, error)
+    }
+  }
+
+  /** Some platforms never report the close of a dead line, so it is made up after a while. */
+  function closeForHeartbeatTimeout(missedPongs: number): void {
+    const lost = link()
+    const { code, reason } = HEARTBEAT_TIMEOUT
+    console.error('[WebSocket] heartbeat lost')
+    reportWebsocketDiagnostic('websocket_heartbeat_timeout', {
+      close_reason: reason,
+      missed_pong_count: missedPongs,
+      max_missed_pong: MAX_MISSED_PONGS,
+      heartbeat_interval_ms: PING_INTERVAL_MS,
+      close_fallback_timeout_ms: CLOSE_FALLBACK_MS,
+      ...diagnostics.getProperties(),
+    })
+    callOffFallback?.()
+    callOffFallback = steadyTimers.after(CLOSE_FALLBACK_MS, () => {
+      lost.end(CLOSE_FALLBACK_TIMEOUT.reason)
+      handleClose({ ...CLOSE_FALLBACK_TIMEOUT, wasClean: false })
+    })
+    lost.forceClose(code, reason)
+  }
+
+  function disconnect(reason = ''): void {
+    console.debug('[WebSocket] disconnect:', reason)
+    networkProbe.cancel()
+    stopClocks()
+    link().end(reason)
+    isConnected.value = false
+    url = null
+    diagnostics.clear()
+    dispatcher.clear()
+  }
+
+  async function connect(requestedUrl: string): Promise<true> {
+    const sessionUrl = currentSessionWsUrl(requestedUrl)
+    console.debug('[WebSocket] connect:', getWsEndpointPath(sessionUrl))
+    if (link().isOpen()) {
+      if (sessionUrl === url) return true
+      disconnect('url_changed_reconnect')
+    }
+    url = sessionUrl
+    diagnostics.beginConnection()
+    await link().connect(sessionUrl)
+    return true
+  }
+
+  /** Hands something to the connection; whatever goes wrong, the caller only learns that it didn't leave. */
+  function trySend(hand: () => boolean): boolean {
+    try {
+      return hand()
+    } catch (error) {
+      console.error('[WebSocket] send failed:', error)
+      return false
+    }
+  }
+
+  function send(action: WsAction, data?: unknown): boolean {
+    if (!isConnected.value) {
+      console.warn(`[WebSocket] "${action}" not sent: no connection`)
+      return false
+    }
+    const opensTask = action === WsAction.START || action === WsAction.RESUME
+    const content = opensTask ? diagnostics.withClientConnectionId(data) : data
+    return trySend(() => link().sendText(JSON.stringify({ action, data: content })))
+  }
+
+  function sendBinary(frame: ArrayBuffer): boolean {
+    statistics.count(frame.byteLength)
+    if (!isConnected.value) {
+      console.error('[WebSocket] frame not sent: no connection')
+      return false
+    }
+    return trySend(() => link().sendBinary(frame))
+  }
+
+  function setWorkerTransportEnabled(enabled: boolean): void {
+    if (!workerLink) {
+      if (enabled) throw new Error('Only the live task may use the worker transport')
+      return
+    }
+    transport.setEnabled(enabled)
+    // A socket left on the other side, open or about to, would go on unseen.
+    if (enabled !== usesWorker && url) disconnect('transport_changed')
+    usesWorker = enabled
+  }
+
+  function cleanup(): void {
+    disconnect('cleanup')
+    workerLink?.unsubscribe()
+  }
+
+  return {
+    isConnected,
+    clientConnectionId,
+    connect,
+    disconnect,
+    cleanup,
+    send,
+    sendBinary,
+    on: dispatcher.on,
+    off: dispatcher.off,
+    dispatchMessage: dispatcher.dispatch,
+    notifyConnectionClosed,
+    probeConnection: networkProbe.probe,
+    getDiagnosticProperties: (socket?: WebSocket | null): DiagnosticFields =>
+      diagnostics.getProperties(socket),
+    getBufferedAmount: (): number => link().bufferedAmount(),
+    getUplinkDiagnosticState: (): object => link().diagnosticState(),
+    setWorkerTransportEnabled,
+    isWorkerTransportEnabled: (): boolean => usesWorker,
+    beginWorkerAudioDiagnostics: (options: AudioDiagnosticsSession): boolean =>
+      transport.beginAudioDiagnostics(options),
+    endWorkerAudioDiagnostics: (): void => transport.endAudioDiagnostics(),
+    beginWorkerAudioObservation: (session: AudioObservationSession): boolean =>
+      transport.beginAudioObservation(session),
+    endWorkerAudioObservation: (reason?: string): void => transport.endAudioObservation(reason),
+    clearWorkerAudioUplink: (): void => transport.clearAudioUplink(),
+  }
+}
+
+export type WebsocketClient = ReturnType<typeof useWebsocket>

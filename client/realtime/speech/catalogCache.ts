@@ -1,0 +1,51 @@
+/** Voice catalogues in local storage, one for each scope, region and interface locale. */
+import type { TtsCatalogHeader, TtsCatalogScope } from './catalog'
+import { isRecord } from './fields'
+
+const LIFETIME_MS = 86_400_000
+
+export const normalizeTtsRegion = (region: unknown): 'cn' | 'global' =>
+  String(region).toLowerCase() === 'cn' ? 'cn' : 'global'
+
+export const ttsCatalogCacheKey = (scope: TtsCatalogScope, region: unknown, locale: string): string =>
+  `rovuze_tts_catalog_v3:${scope}:${normalizeTtsRegion(region)}:${locale}`
+
+/** Only a catalogue that was made for this region and locale counts, and only for a day. */
+export function readCachedTtsCatalog<T extends TtsCatalogHeader>(
+  scope: TtsCatalogScope,
+  region: string,
+  locale: string,
+  parse: (value: unknown) => T | null,
+): T | null {
+  try {
+    const record: unknown = JSON.parse(
+      localStorage.getItem(ttsCatalogCacheKey(scope, region, locale)) ?? 'null',
+    )
+    if (!isRecord(record) || typeof record.savedAt !== 'number') return null
+    if (Date.now() - record.savedAt > LIFETIME_MS) return null
+    const catalog = parse(record.catalog)
+    const fits =
+      catalog?.locale === locale && normalizeTtsRegion(catalog.region) === normalizeTtsRegion(region)
+    return fits ? catalog : null
+  } catch {
+    // Storage that is blocked or corrupt is the same as an empty one: the service will be asked.
+    return null
+  }
+}
+
+export function cacheTtsCatalog(catalog: TtsCatalogHeader): void {
+  try {
+    const key = ttsCatalogCacheKey(catalog.scope, catalog.region, catalog.locale)
+    localStorage.setItem(key, JSON.stringify({ savedAt: Date.now(), catalog }))
+  } catch {
+    // The catalogue in memory serves this run; the next one asks again.
+  }
+}
+
+export function dropCachedTtsCatalog(scope: TtsCatalogScope, region: string, locale: string): void {
+  try {
+    localStorage.removeItem(ttsCatalogCacheKey(scope, region, locale))
+  } catch {
+    // Nothing can be read from such a storage either.
+  }
+}

@@ -1,0 +1,108 @@
+/** The clock of a task: seconds that passed, and seconds that the account has left. */
+import { ref, watch, type Ref } from 'vue'
+import type { Timers } from '@/realtime/uplink'
+import type { TaskStatus } from './types'
+
+const TICK_MS = 1000
+/** The service's figure lags behind; only a real difference replaces ours. */
+const REMAINING_TOLERANCE_S = 3
+
+/** Counts by the wall clock where the system freezes timers, as Android does. */
+export interface WallClockSampler {
+  anchor(): void
+  clear(): void
+  calibrate(): void
+  /** Whole seconds since the last sample: of running time, and of all time. */
+  sample(running: boolean): { elapsed: number; remaining: number }
+}
+
+export interface TaskClockOptions {
+  taskStatus: Readonly<Ref<TaskStatus>>
+  timers: Timers
+  sampler?: WallClockSampler | null
+}
+
+const isTime = (value: unknown): value is number =>
+  typeof value === 'number' && Number.isFinite(value) && value >= 0
+
+export function createTaskClock({ taskStatus, timers, sampler }: TaskClockOptions) {
+  const remainingTime = ref(0)
+  const totalElapsedTime = ref(0)
+  let cancelTick: (() => void) | null = null
+
+  function sampleTaskClock(running = taskStatus.value === 'running'): void {
+    if (!sampler || !cancelTick) return
+    const { elapsed, remaining } = sampler.sample(running)
+    remainingTime.value = Math.max(0, remainingTime.value - remaining)
+    totalElapsedTime.value += elapsed
+  }
+
+  function tick(): void {
+    if (sampler) return sampleTaskClock()
+    if (remainingTime.value > 0) remainingTime.value -= 1
+    if (taskStatus.value === 'running') totalElapsedTime.value += 1
+  }
+
+  function stopTimer(): void {
+    sampleTaskClock()
+    cancelTick?.()
+    cancelTick = null
+  }
+
+  function startTimer(remainingSeconds: number | undefined): void {
+    stopTimer()
+    remainingTime.value = isTime(remainingSeconds) ? Math.floor(remainingSeconds) : 0
+    sampler?.anchor()
+    cancelTick = timers.every(TICK_MS, tick)
+  }
+
+  /** The clock never goes back. */
+  function syncElapsedTime(seconds: unknown): void {
+    if (!isTime(seconds)) return
+    sampleTaskClock()
+    if (Math.floor(seconds) <= totalElapsedTime.value) return
+    totalElapsedTime.value = Math.floor(seconds)
+    sampler?.calibrate()
+  }
+
+  function syncElapsedTimeFromMs(ms: unknown): void {
+    if (isTime(ms) && ms > 0) syncElapsedTime(Math.ceil(ms / 1000))
+  }
+
+  function syncElapsedTimeFromRealtimePayload(payload: {
+    endMs?: number
+    startMs?: number
+    beginTime?: number
+  }): void {
+    syncElapsedTimeFromMs(payload.endMs ?? payload.startMs ?? payload.beginTime)
+  }
+
+  function syncRemainingTime(seconds: unknown): void {
+    if (isTime(seconds) && Math.abs(seconds - remainingTime.value) > REMAINING_TOLERANCE_S) {
+      remainingTime.value = Math.floor(seconds)
+    }
+  }
+
+  function reset(): void {
+    remainingTime.value = 0
+    totalElapsedTime.value = 0
+    sampler?.clear()
+  }
+
+  watch(taskStatus, (_, before) => sampleTaskClock(before === 'running'), { flush: 'sync' })
+
+  return {
+    remainingTime,
+    totalElapsedTime,
+    startTimer,
+    stopTimer,
+    sampleTaskClock,
+    syncElapsedTime,
+    syncElapsedTimeFromMs,
+    syncElapsedTimeFromRealtimePayload,
+    syncRemainingTime,
+    reset,
+  }
+}
+
+export type TaskClock = ReturnType<typeof createTaskClock>

@@ -1,0 +1,146 @@
+/**
+ * Pausing: the service is asked, answers, and closes the connection itself; only the close completes
+ * the pause. If it stays silent, the pause is completed here after a few seconds.
+ */
+import { t } from '@/locales'
+import type { Timers } from '@/realtime/uplink'
+import type { AudioEvidence } from '../sound/audioEvidence'
+import type { TaskCapture } from '../sound/capture'
+import type { TaskConnection } from './connection'
+import { TransError, TransErrorType, taskError } from '../errors'
+import type { PhoneTaskAudio } from '../phone'
+import type { KeywordAssistantPort } from '../ports'
+import { fieldsOf, taskIdOf } from '../response'
+import type { TaskState } from '../state'
+import type { PauseTaskOptions } from '../types'
+
+const PAUSE_TIMEOUT_MS = 5000
+const SOURCE_SWITCH = 'ios_audio_source_switch'
+
+export interface PauseOptions {
+  task: TaskState
+  timers: Timers
+  connection: TaskConnection
+  sendPause(): boolean
+  capture: TaskCapture
+  pauseSpeech(): void
+  evidence: AudioEvidence
+  phone: PhoneTaskAudio
+  keywords: Pick<KeywordAssistantPort, 'suspend' | 'endInteraction'>
+  cancelAutoReconnect(): void
+  clearUplink(): void
+  reportPauseReason(reason: string, properties?: Record<string, unknown>): void
+  handleError(message: string): void
+}
+
+export function createPauseTimeout(options: {
+  timers: Timers
+  task: TaskState
+  quiet(): void
+  reportPauseReason(reason: string): void
+}) {
+  let cancel: (() => void) | null = null
+
+  function clearPauseTimeout(): void {
+    cancel?.()
+    cancel = null
+  }
+
+  function startPauseTimeout(): void {
+    clearPauseTimeout()
+    cancel = options.timers.after(PAUSE_TIMEOUT_MS, () => {
+      cancel = null
+      if (options.task.taskStatus.value !== 'pausing') return
+      console.warn('[TransRecord] the service did not complete the pause')
+      options.reportPauseReason('pause_request_timeout')
+      options.task.moveTo('paused')
+      options.quiet()
+    })
+  }
+
+  return { startPauseTimeout, clearPauseTimeout }
+}
+
+export type PauseTimeout = ReturnType<typeof createPauseTimeout>
+
+export function createPause(options: PauseOptions & PauseTimeout) {
+  const { task, phone, connection, evidence } = options
+
+  function quiet(): void {
+    options.capture.pause()
+    options.pauseSpeech()
+  }
+
+  async function pauseOnPhone(): Promise<true> {
+    task.moveTo('pausing')
+    options.startPauseTimeout()
+    try {
+      await phone.pause()
+    } catch (error) {
+      options.clearPauseTimeout()
+      if (task.taskStatus.value === 'pausing') task.moveTo('running')
+      throw error
+    }
+    return true
+  }
+
+  function pauseWithoutConnection(): true {
+    console.warn('[TransRecord] pausing without a connection')
+    evidence.end('pause_without_websocket')
+    task.moveTo('paused')
+    quiet()
+    return true
+  }
+
+  async function pause(request: PauseTaskOptions): Promise<true> {
+    if (request.reason !== SOURCE_SWITCH) await phone.abortPendingStart()
+    options.cancelAutoReconnect()
+    options.clearUplink()
+    const status = task.taskStatus.value
+    if (status === 'paused') return true
+    if (status !== 'running') {
+      throw taskError(TransErrorType.STATE_ERROR, 'transRecord.pauseOnlyInRunningState')
+    }
+    if (request.reason === SOURCE_SWITCH) options.keywords.suspend()
+    else options.keywords.endInteraction()
+    if (request.reason) options.reportPauseReason(request.reason, request.properties)
+    if (phone.isActive()) return await pauseOnPhone()
+    if (!connection.isConnected()) return pauseWithoutConnection()
+
+    task.moveTo('pausing')
+    if (!options.sendPause()) {
+      task.moveTo('running')
+      throw taskError(TransErrorType.NETWORK_ERROR, 'transRecord.pauseTaskFailed')
+    }
+    options.startPauseTimeout()
+    return true
+  }
+
+  async function pauseTransTask(request: PauseTaskOptions = {}): Promise<true> {
+    try {
+      return await pause(request)
+    } catch (error) {
+      if (error instanceof TransError) throw error
+      console.error('[TransRecord] pause failed:', error instanceof Error ? error.stack : typeof error)
+      throw taskError(TransErrorType.UNKNOWN_ERROR, 'transRecord.pauseTaskFailed')
+    }
+  }
+
+  function handlePauseResponse(data: unknown): void {
+    const { taskId, status } = fieldsOf(data)
+    if (task.currentTaskId.value === null || taskIdOf(taskId) !== task.currentTaskId.value) return
+    if (task.taskStatus.value !== 'pausing') return
+    if (status !== 'paused') {
+      options.handleError(t('transRecord.pauseFailedInvalidState'))
+      connection.close('pause_failed_invalid_state')
+      return
+    }
+    evidence.end('pause')
+    quiet()
+    if (!phone.isActive()) return options.startPauseTimeout()
+    options.clearPauseTimeout()
+    task.moveTo('paused')
+  }
+
+  return { pauseTransTask, handlePauseResponse }
+}

@@ -1,0 +1,178 @@
+/**
+ * Resuming: a new launch, a new connection, and `resume`. Several may want to resume the same task
+ * (the user, the automatic reconnection, a notice of the service); the newest attempt counts, and one
+ * that was overtaken closes what it opened and changes nothing else.
+ */
+import type { AudioCheckContext, ValidateAudio } from '../sound/audioValidation'
+import type { TaskConnection } from './connection'
+import { TransError, TransErrorType, taskError, userMessage } from '../errors'
+import type { TaskLaunch, TaskMessages } from '../messages'
+import type { PhoneTaskAudio } from '../phone'
+import type { TaskRoad } from './start'
+import type { TaskState } from '../state'
+import type { KeywordResumeMode, ResumeOperation } from '../types'
+
+/** Follows one resume through its stages, for diagnostics. */
+export interface ResumeTrace {
+  evidence?: number
+  mark(stage: string): void
+  finish(outcome: string, error?: unknown): void
+}
+
+export interface ResumeOptions<Operation> {
+  task: TaskState
+  beginTrace(reason: string): ResumeTrace
+  copyCause(from: unknown, to: TransError): void
+  validateAudio: ValidateAudio<Operation>
+  recoverInterruptedCapture(operation?: Operation): Promise<void>
+  phone: PhoneTaskAudio
+  connection: TaskConnection
+  messages: TaskMessages
+  road: TaskRoad
+  recording: { detach(): void; attach(): void; isDetachedWhileResuming(): boolean }
+  waitForRecordingHandoff(): Promise<unknown>
+  lockWorkspace(): void
+  /** Sound from before a pause, or from the pause itself, must not go out now. */
+  clearUplink(): void
+}
+
+export function createResume<Operation>(options: ResumeOptions<Operation>) {
+  const { task, phone, connection, road, recording } = options
+  let newest = 0
+  /** The attempt whose `resume` waits for its answer. */
+  let awaiting = 0
+
+  /** Sound is back on this side. False when the attempt was overtaken. */
+  async function takeSound(owns: () => boolean, trace: ResumeTrace, operation?: Operation): Promise<boolean> {
+    await options.waitForRecordingHandoff()
+    if (!owns()) return false
+    trace.mark('audio_recovery')
+    await phone.startBroadcastWhenNeeded()
+    if (!owns()) return false
+    phone.resolveRoad()
+    recording.attach()
+    await recoverCapture(operation)
+    if (!owns()) return false
+    const context: AudioCheckContext<Operation> = { operation, evidence: trace.evidence }
+    await options.validateAudio(context)
+    return owns()
+  }
+
+  async function recoverCapture(operation?: Operation): Promise<void> {
+    try {
+      await options.recoverInterruptedCapture(operation)
+    } catch (error) {
+      throw new TransError(TransErrorType.DEVICE_ERROR, userMessage(error, 'audioSource.nativeCaptureFailed'))
+    }
+  }
+
+  async function reachService(
+    owns: () => boolean,
+    mode: KeywordResumeMode,
+    trace: ResumeTrace,
+  ): Promise<boolean> {
+    trace.mark('account_context')
+    options.lockWorkspace()
+    trace.mark('launch_resolve')
+    const launch = await road.resolveLaunch(owns, trace.mark)
+    if (!owns()) return false
+    trace.mark('audio_pipeline')
+    await road.freezeCapturePipeline(launch.resolvedPublicModelCode)
+    if (!owns()) return false
+    trace.mark('transport_setup')
+    connection.close('replaced')
+    road.chooseTransport(phone.isActive())
+    if (phone.isActive()) return await resumeOnPhone(launch, mode)
+
+    trace.mark('websocket_connect')
+    const outcome = await connection.open(road.getWsUrl())
+    if (!owns()) {
+      if (outcome === 'open') connection.close('abandoned')
+      return false
+    }
+    if (outcome !== 'open') throw taskError(TransErrorType.NETWORK_ERROR, 'transRecord.connectionFailed')
+    road.setupWsEventHandlers()
+    trace.mark('resume_send')
+    if (!road.send('resume', options.messages.resume(launch, mode))) {
+      connection.close('resume_not_sent')
+      throw taskError(TransErrorType.NETWORK_ERROR, 'transRecord.resumeTaskFailed')
+    }
+    awaiting = newest
+    trace.mark('tts_sync')
+    road.syncSpeech()
+    return true
+  }
+
+  async function resumeOnPhone(launch: TaskLaunch, mode: KeywordResumeMode): Promise<true> {
+    road.setupWsEventHandlers()
+    await phone.openSession({
+      action: 'resume',
+      url: road.getWsUrl(),
+      data: options.messages.resume(launch, mode, true),
+      recording: road.phoneRecording(true),
+    })
+    return true
+  }
+
+  function refuseUnlessPaused(): void {
+    const status = task.taskStatus.value
+    if (status === 'paused') return
+    throw taskError(
+      TransErrorType.STATE_ERROR,
+      status === 'pausing' ? 'transRecord.operationTooFast' : 'transRecord.resumeOnlyInPausedState',
+    )
+  }
+
+  function failureOf(error: unknown): TransError {
+    if (error instanceof TransError) return error
+    console.error('[TransRecord] resume failed:', error instanceof Error ? error.stack : typeof error)
+    const failure = taskError(TransErrorType.UNKNOWN_ERROR, 'transRecord.resumeTaskFailed')
+    options.copyCause(error, failure)
+    return failure
+  }
+
+  /** Resolves with true when the request is out or nothing was to do, with false when it was overtaken. */
+  async function resumeTransTask(
+    mode: KeywordResumeMode = 'refresh',
+    operation: ResumeOperation = 'task_resume',
+    reason = 'unknown',
+    audioOperation?: Operation,
+  ): Promise<boolean> {
+    const trace = options.beginTrace(reason)
+    await phone.abortPendingStart()
+    if (task.taskStatus.value === 'running') {
+      trace.finish('already_running')
+      return true
+    }
+    refuseUnlessPaused()
+    if (operation === 'task_resume') options.clearUplink()
+    if (recording.isDetachedWhileResuming()) recording.detach()
+    task.moveTo('resuming')
+    newest += 1
+    const attempt = newest
+    const isSamePhase = task.holdPhase()
+    const owns = (): boolean => attempt === newest && isSamePhase()
+    try {
+      const isSent = (await takeSound(owns, trace, audioOperation)) && (await reachService(owns, mode, trace))
+      trace.finish(isSent ? 'request_sent' : 'superseded')
+      return isSent
+    } catch (error) {
+      trace.finish('failure', error)
+      if (!owns()) return false
+      task.moveTo('paused')
+      await phone.rollBack()
+      throw failureOf(error)
+    }
+  }
+
+  return {
+    resumeTransTask,
+    /** The running attempt gives up at its next step, without touching the status. */
+    invalidateResumeAttempt: (): void => {
+      newest += 1
+    },
+    /** `resume` is out, and nothing has come back yet. */
+    isAwaitingResponse: (): boolean =>
+      task.taskStatus.value === 'resuming' && awaiting === newest && newest > 0,
+  }
+}

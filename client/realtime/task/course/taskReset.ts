@@ -1,0 +1,81 @@
+/** The two ways in which a task leaves no trace here: by a failure, and as part of every end and start. */
+import type { Ref } from 'vue'
+import type { AudioEvidence } from '../sound/audioEvidence'
+import type { TaskCapture } from '../sound/capture'
+import type { TaskClock } from '../clock'
+import type { TaskNotices } from '../notices'
+import type { PhoneTaskAudio } from '../phone'
+import type { TaskState } from '../state'
+
+export interface TaskResetOptions {
+  task: TaskState
+  activeDiarizationEnabled: Ref<boolean | null>
+  resetParagraphPolicy(): void
+  phone: PhoneTaskAudio
+  evidence: AudioEvidence
+  clock: TaskClock
+  capture: TaskCapture
+  notices: TaskNotices
+  clearPauseTimeout(): void
+  /** Results of the task: transcript and speakers. */
+  clearTranscript(): void
+  resetSpeakers(): void
+  clearUplink(): void
+  resetPipeline(): void
+  forgetModel(): void
+  resetSpeech(): void
+  clearPendingStop(): void
+  reportFailed(): void
+}
+
+export function createTaskReset(options: TaskResetOptions) {
+  const { task, evidence, clock, phone } = options
+
+  function abortPhoneStart(): void {
+    phone
+      .abortPendingStart()
+      .catch((error: unknown) => console.warn('[TransRecord] giving up the broadcast failed:', error))
+  }
+
+  /** The common exit of a task that failed where nobody waits for the failure. */
+  function handleError(message: string): void {
+    abortPhoneStart()
+    console.error('handleError:', message)
+    if (task.currentTaskId.value !== null) options.reportFailed()
+    evidence.end('task_error')
+    options.clearPauseTimeout()
+    task.moveTo('idle')
+    clock.stopTimer()
+    task.currentTaskId.value = null
+    options.capture.stop()
+    options.notices.fail(message)
+  }
+
+  /** Resets everything that belongs to one task, but neither its status nor its id. */
+  function cleanupTransTask({ preserveActiveModelCode = false } = {}): void {
+    abortPhoneStart()
+    evidence.end('cleanup')
+    options.clearPendingStop()
+    options.clearTranscript()
+    options.resetSpeakers()
+    options.activeDiarizationEnabled.value = null
+    options.resetParagraphPolicy()
+    evidence.endPageDiagnostics()
+    options.clearUplink()
+    options.resetPipeline()
+    if (!preserveActiveModelCode) options.forgetModel()
+    clock.reset()
+    options.resetSpeech()
+  }
+
+  /** After a task has ended, in whatever way: its clock and its microphone stop too. */
+  function forgetTask(how?: { preserveActiveModelCode?: boolean }): void {
+    clock.stopTimer()
+    options.capture.stop()
+    cleanupTransTask(how)
+  }
+
+  return { handleError, cleanupTransTask, forgetTask }
+}
+
+export type TaskReset = ReturnType<typeof createTaskReset>

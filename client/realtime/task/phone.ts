@@ -1,0 +1,65 @@
+/**
+ * The roads that only a phone takes. There the sound of the phone itself can come from a broadcast
+ * extension, which also holds the connection to the service. Everywhere else all of this is asleep.
+ */
+import { definePort } from '@/core/port'
+import { TransErrorType, taskError } from './errors'
+import type { StopTaskOptions } from './types'
+
+export interface PhoneSession {
+  action: 'start' | 'resume'
+  url: string
+  data: object
+  /** What the extension needs to record the task by itself. */
+  recording: object | null
+}
+
+export interface PhoneTaskAudio {
+  /** The task's sound comes, or would come, from the extension. */
+  usesInternalAudio(): boolean
+  /** The running task is held by the extension. */
+  isActive(): boolean
+  /** The extension captures just now, so this device must stay silent. */
+  isBroadcasting(): boolean
+  /** Gives up a broadcast that the user was asked for; false when one is still pending afterwards. */
+  abortPendingStart(): Promise<boolean>
+  /** Ends a broadcast that an earlier life of the application left behind. */
+  reconcileColdLaunch(): Promise<boolean>
+  startBroadcastWhenNeeded(): Promise<void>
+  /** Decides the road of this start or resume; throws when the extension should run and doesn't. */
+  resolveRoad(): boolean
+  /** Hands the connection over; resolves when the service confirmed that the task runs. */
+  openSession(session: PhoneSession): Promise<void>
+  pause(): Promise<void>
+  /** Whether the service confirmed the stop. */
+  stop(options?: StopTaskOptions): Promise<boolean>
+  send(action: string, data: object): Promise<void>
+  /** Back to the microphone after a failed start or resume. Never rejects. */
+  rollBack(): Promise<void>
+  /** Forgets the session at once, after a sign-out for example. */
+  forget(): void
+  finishBroadcast(message: string): Promise<void>
+  probe(signal: AbortSignal): Promise<boolean>
+  switchSource(target: 'internal' | 'microphone', microphoneDeviceId?: string | null): Promise<void>
+}
+
+export const phoneTaskAudio = definePort<PhoneTaskAudio>({
+  usesInternalAudio: () => false,
+  isActive: () => false,
+  isBroadcasting: () => false,
+  abortPendingStart: async () => true,
+  reconcileColdLaunch: async () => false,
+  startBroadcastWhenNeeded: async () => {},
+  resolveRoad: () => false,
+  openSession: async () => {},
+  pause: async () => {},
+  stop: async () => false,
+  send: async () => {},
+  rollBack: async () => {},
+  forget: () => {},
+  finishBroadcast: async () => {},
+  probe: async () => false,
+  switchSource: async () => {
+    throw taskError(TransErrorType.STATE_ERROR, 'transRecord.operationTooFast')
+  },
+})

@@ -1,0 +1,187 @@
+/**
+ * The service announces that its server goes away. The task moves to another one, at once or at the
+ * end of a sentence, and the sound of the gap follows after.
+ */
+import { ref } from 'vue'
+import type { SocketCloseEvent } from '@/realtime/notices'
+import { describeWebsocketDiagnosticError } from '@/realtime/socket'
+import type { Timers } from '@/realtime/uplink'
+import type { ValidateAudio } from '../sound/audioValidation'
+import type { TaskConnection } from '../course/connection'
+import { TransErrorType, taskError } from '../errors'
+import type { TaskMessages } from '../messages'
+import { DRAIN_RESUME_TIMEOUT_MS, softDrainWaitMs } from './reconnectPolicy'
+import type { TaskRoad } from '../course/start'
+import type { TaskState } from '../state'
+
+export interface DrainOptions {
+  task: TaskState
+  timers: Timers
+  connection: TaskConnection
+  messages: TaskMessages
+  road: TaskRoad
+  validateAudio: ValidateAudio
+  lockWorkspace(): void
+  pauseSpeech(): void
+  /** Other reconnections give way. */
+  cancelAutoReconnect(): void
+  attemptAutoReconnect(close: SocketCloseEvent): void
+  pauseRuntimeForResumeFailure(reason?: string, properties?: Record<string, unknown>): void
+  onDrain(): void
+}
+
+export function createDrain(options: DrainOptions) {
+  const { task, timers, connection, road } = options
+  const isDrainingReconnecting = ref(false)
+  const isSoftDrainPending = ref(false)
+  let generation = 0
+  let cancelSoftWait: (() => void) | null = null
+  let cancelStart: (() => void) | null = null
+  let request: { resolve: () => void; reject: (error: Error) => void; cancelTimer: () => void } | null = null
+
+  function clearSoftDrainReconnect(): void {
+    isSoftDrainPending.value = false
+    cancelSoftWait?.()
+    cancelSoftWait = null
+  }
+
+  /** The next finished sentence moves the task, at the latest the end of the wait does. */
+  function armSoftDrainReconnect(notification: unknown): void {
+    if (isDrainingReconnecting.value || task.taskStatus.value !== 'running') return
+    clearSoftDrainReconnect()
+    isSoftDrainPending.value = true
+    const waitMs = softDrainWaitMs(notification)
+    console.log(`[TransRecord] moving to another server within ${Math.round(waitMs / 1000)} s`)
+    cancelSoftWait = timers.after(waitMs, triggerDrainingReconnect)
+  }
+
+  function takeRequest() {
+    const taken = request
+    request = null
+    taken?.cancelTimer()
+    return taken
+  }
+
+  function failDrainResume(reason: string, error: Error): boolean {
+    const failed = takeRequest()
+    if (!failed) return false
+    console.warn(`[TransRecord] moving to another server failed: ${reason}`)
+    options.pauseRuntimeForResumeFailure('drain_resume_failed', {
+      drain_failure_reason: reason,
+      ...describeWebsocketDiagnosticError(error),
+    })
+    failed.reject(error)
+    return true
+  }
+
+  function openRequest(): Promise<void> {
+    takeRequest()?.reject(taskError(TransErrorType.STATE_ERROR, 'transRecord.resumeTaskFailed'))
+    return new Promise((resolve, reject) => {
+      const cancelTimer = timers.after(DRAIN_RESUME_TIMEOUT_MS, () => {
+        const error = taskError(TransErrorType.NETWORK_ERROR, 'transRecord.resumeTaskFailed')
+        failDrainResume('drain_resume_response_timeout', error)
+      })
+      request = { resolve, reject, cancelTimer }
+    })
+  }
+
+  async function reachNewServer(owns: () => boolean): Promise<void> {
+    await options.validateAudio()
+    if (!owns()) return
+    options.lockWorkspace()
+    const launch = await road.resolveLaunch(owns)
+    if (!owns()) return
+    await Promise.all([openRequest(), sendResume(launch, owns)])
+  }
+
+  async function sendResume(launch: Parameters<TaskMessages['drainResume']>[0], owns: () => boolean) {
+    const outcome = await connection.open(road.getWsUrl())
+    if (!owns()) {
+      if (outcome === 'open') connection.close('abandoned')
+      return
+    }
+    if (outcome !== 'open') throw taskError(TransErrorType.NETWORK_ERROR, 'transRecord.connectionFailed')
+    road.setupWsEventHandlers()
+    if (!road.send('resume', options.messages.drainResume(launch))) {
+      throw taskError(TransErrorType.NETWORK_ERROR, 'transRecord.resumeTaskFailed')
+    }
+    road.syncSpeech()
+  }
+
+  async function moveTask(ownGeneration: number): Promise<void> {
+    const isCurrent = (): boolean => ownGeneration === generation
+    try {
+      if (task.currentTaskId.value === null) {
+        throw taskError(TransErrorType.STATE_ERROR, 'transRecord.noTaskIdToStop')
+      }
+      if (!['running', 'pausing', 'paused'].includes(task.taskStatus.value)) {
+        throw taskError(TransErrorType.STATE_ERROR, 'transRecord.resumeOnlyInPausedState')
+      }
+      task.moveTo('resuming')
+      const isSamePhase = task.holdPhase()
+      await reachNewServer(() => isCurrent() && isSamePhase())
+    } catch (error) {
+      if (isCurrent()) recover(error)
+      return
+    }
+    if (isCurrent()) isDrainingReconnecting.value = false
+  }
+
+  /** The quick way failed; the patient one takes over, unless the task is gone. */
+  function recover(error: unknown): void {
+    console.warn('[TransRecord] moving to another server failed:', error)
+    takeRequest()
+    isDrainingReconnecting.value = false
+    options.pauseRuntimeForResumeFailure(
+      'server_draining_fast_reconnect_failed',
+      describeWebsocketDiagnosticError(error),
+    )
+    connection.close('server_draining_failed')
+    if (task.taskStatus.value !== 'paused' || task.currentTaskId.value === null) return
+    options.attemptAutoReconnect({ code: 1012, reason: 'server_draining', wasClean: false })
+  }
+
+  function triggerDrainingReconnect(): void {
+    if (isDrainingReconnecting.value || task.taskStatus.value !== 'running') return
+    clearSoftDrainReconnect()
+    options.cancelAutoReconnect()
+    generation += 1
+    const ownGeneration = generation
+    isDrainingReconnecting.value = true
+    options.onDrain()
+    options.pauseSpeech()
+    connection.close('server_draining')
+    cancelStart = timers.after(0, () => {
+      cancelStart = null
+      void moveTask(ownGeneration)
+    })
+  }
+
+  /** Whoever cancels ends or pauses the task, so no reconnection may follow. */
+  function cancel(): void {
+    clearSoftDrainReconnect()
+    cancelStart?.()
+    cancelStart = null
+    if (!isDrainingReconnecting.value) return
+    generation += 1
+    isDrainingReconnecting.value = false
+    const pending = takeRequest()
+    options.pauseRuntimeForResumeFailure('drain_resume_cancelled')
+    connection.close('drain_resume_cancelled')
+    pending?.reject(taskError(TransErrorType.STATE_ERROR, 'transRecord.resumeTaskFailed'))
+  }
+
+  return {
+    isDrainingReconnecting,
+    isSoftDrainPending,
+    clearSoftDrainReconnect,
+    armSoftDrainReconnect,
+    triggerDrainingReconnect,
+    failDrainResume,
+    resolveDrainResumeRequest: (): void => takeRequest()?.resolve(),
+    isDrainResumePending: (): boolean => request !== null,
+    cancel,
+  }
+}
+
+export type Drain = ReturnType<typeof createDrain>

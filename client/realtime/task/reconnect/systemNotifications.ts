@@ -1,0 +1,137 @@
+/** The service tells a running client what it is about to do; the task follows without the user. */
+import type { SocketCloseEvent } from '@/realtime/notices'
+import type { Timers } from '@/realtime/uplink'
+import type { TaskCapture } from '../sound/capture'
+import type { TaskConnection } from '../course/connection'
+import { userMessage } from '../errors'
+import type { ReconnectController } from './reconnect'
+import type { ResolvedModel } from './resolvedModel'
+import { fieldsOf } from '../response'
+import type { TaskState } from '../state'
+
+const NOTICE_MS = 5000
+
+export interface SystemNotificationOptions {
+  task: TaskState
+  timers: Timers
+  connection: TaskConnection
+  capture: TaskCapture
+  pauseSpeech(): void
+  clearPauseTimeout(): void
+  reconnect: ReconnectController
+  model: ResolvedModel
+  /** With the confirmation that the user gave before. */
+  startAgain(): Promise<unknown>
+  resumeAgain(): Promise<unknown>
+  forgetTask(): void
+  refreshLists(): void
+  handleError(message: string): void
+  showNotice(message: string, look: { duration: number; showClose: boolean }): void
+}
+
+export function createSystemNotificationHandler(options: SystemNotificationOptions) {
+  const { task, connection, reconnect } = options
+  let cancelNextTurn: (() => void) | null = null
+
+  /** After the current socket has been dealt with, and only if nothing else happened to the task. */
+  function onNextTurn(work: () => void): void {
+    cancelNextTurn?.()
+    const isSamePhase = task.holdPhase()
+    cancelNextTurn = options.timers.after(0, () => {
+      cancelNextTurn = null
+      if (isSamePhase()) work()
+    })
+  }
+
+  function startOnNextTurn(): void {
+    onNextTurn(() => {
+      options.startAgain().catch((error: unknown) => {
+        console.error('[TransRecord] starting again failed:', error)
+        if (task.taskStatus.value !== 'idle') return
+        options.handleError(userMessage(error, 'transRecord.startTaskFailed'))
+      })
+    })
+  }
+
+  function resumeOnNextTurn(): void {
+    onNextTurn(() => {
+      options.resumeAgain().catch((error: unknown) => {
+        console.error('[TransRecord] resuming with another model failed:', error)
+        if (task.taskStatus.value !== 'paused') return
+        const close: SocketCloseEvent = { code: 1012, reason: 'model_fallback_reconnect', wasClean: false }
+        reconnect.attemptAutoReconnect(close)
+      })
+    })
+  }
+
+  function quiet(): void {
+    options.capture.pause()
+    options.pauseSpeech()
+  }
+
+  function triggerModelFallbackReconnect(data: unknown): void {
+    const { fromModel, toModel } = fieldsOf(data)
+    if (!options.model.switchModel(fromModel, toModel)) return
+    const status = task.taskStatus.value
+    if (status === 'running') return reconnect.triggerDrainingReconnect()
+    if (status === 'paused' || status === 'pausing') {
+      options.clearPauseTimeout()
+      task.moveTo('paused')
+      quiet()
+      connection.close('model_fallback_reconnect_paused')
+    } else if (status === 'starting') {
+      task.moveTo('idle')
+      task.currentTaskId.value = null
+      options.capture.stop()
+      connection.close('model_fallback_reconnect')
+      startOnNextTurn()
+    } else if (status === 'resuming') {
+      reconnect.cancelAutoReconnect()
+      task.moveTo('paused')
+      quiet()
+      connection.close('model_fallback_reconnect')
+      resumeOnNextTurn()
+    }
+  }
+
+  /** The service can't go on with this task; it is begun anew, without a stop for the old one. */
+  function triggerOversizedCreditDeltaRestart(): void {
+    reconnect.cancelAutoReconnect()
+    options.clearPauseTimeout()
+    reconnect.suppressResumeToast.value = false
+    connection.close('oversized_credit_delta_restart')
+    options.pauseSpeech()
+    task.moveTo('idle')
+    options.forgetTask()
+    task.currentTaskId.value = null
+    options.refreshLists()
+    startOnNextTurn()
+  }
+
+  return function handleSystemNotification(data: unknown): true {
+    const kind = typeof data === 'string' ? data : String(fieldsOf(data).type ?? '')
+    console.log(`[TransRecord] ${new Date().toLocaleTimeString()} notice of the service: ${kind}`)
+    switch (kind) {
+      case 'server_draining_soft':
+        reconnect.armSoftDrainReconnect(data)
+        break
+      case 'server_draining':
+        reconnect.triggerDrainingReconnect()
+        break
+      case 'model_fallback_reconnect':
+        triggerModelFallbackReconnect(data)
+        break
+      case 'oversized_credit_delta_restart':
+        triggerOversizedCreditDeltaRestart()
+        break
+      case 'silent_restart':
+        break
+      default:
+        options.showNotice(typeof data === 'string' ? data : JSON.stringify(data), {
+          duration: NOTICE_MS,
+          showClose: true,
+        })
+    }
+    return true
+  }
+}

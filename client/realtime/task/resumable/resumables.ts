@@ -1,0 +1,80 @@
+/** Presentations that were left open: looked for when the client opens, taken up or ended as the user likes. */
+import type { Ref } from 'vue'
+import { getClientInstanceId } from '@/core/credentials'
+import type { ChineseScript } from '@/realtime/launch'
+import type { TranscriptState } from '@/realtime/results'
+import type { PanelSelection } from '@/realtime/selection'
+import type { Timers } from '@/realtime/uplink'
+import type { TaskClock } from '../clock'
+import { TransError, TransErrorType, userMessage } from '../errors'
+import type { TaskNotices } from '../notices'
+import { recordsPort, speechSharePort } from '../ports'
+import type { TaskState } from '../state'
+import type { TaskDialogs } from '../taskDialogs'
+import type { KeywordResumeMode } from '../types'
+import type { TaskWorkspace } from '../workspace'
+import { createResumableSpeechShareCheck } from './resumableCheck'
+import { createResumableTaskHistory } from './resumeHistory'
+
+export interface ResumablesOptions {
+  task: TaskState
+  timers: Timers
+  clock: TaskClock
+  selection: PanelSelection
+  transcript: TranscriptState
+  chineseScript: Ref<ChineseScript | null>
+  workspace: TaskWorkspace
+  dialogs: TaskDialogs
+  notices: TaskNotices
+  resumeTransTask(mode: KeywordResumeMode): Promise<unknown>
+}
+
+const knownScript = (value: unknown): ChineseScript | null =>
+  value === 'simplified' || value === 'traditional' ? value : null
+
+export function createResumables(options: ResumablesOptions) {
+  const { task, selection, transcript, workspace, dialogs } = options
+  const history = createResumableTaskHistory({
+    task,
+    selection: selection.state,
+    sentenceList: transcript.sentenceList,
+    activeTransLangList: selection.activeTransLangList,
+    speechShareMainLangPair: selection.speechShareMainLangPair,
+    normalizeSource: selection.normalizeSpeechShareSourceLangValue,
+    normalizeTarget: selection.normalizeSpeechShareTargetLang,
+    getTask: (taskId) => recordsPort.getTask(taskId),
+    lockWorkspace: () => void workspace.ensureCurrentTaskAccountContextLocked(),
+    clock: options.clock,
+  })
+
+  /** A task that can't go on is forgotten; only a missing microphone leaves it for another try. */
+  function onResumeFailure(error: unknown): void {
+    const isForMissingSound = error instanceof TransError && error.type === TransErrorType.DEVICE_ERROR
+    if (!isForMissingSound) {
+      task.moveTo('idle')
+      task.currentTaskId.value = null
+      workspace.releaseTaskAccountContext()
+      transcript.clearTranscript()
+      selection.setSpeechShareModeEnabled(false)
+      selection.state.resolvedWsUrl.value = ''
+    }
+    options.notices.fail(userMessage(error, 'transRecord.resumeTaskFailed'))
+  }
+
+  return createResumableSpeechShareCheck({
+    task,
+    timers: options.timers,
+    speechShareModeEnabled: selection.speechShareModeEnabled,
+    getLatestResumable: (signal) => speechSharePort.getLatestResumable(getClientInstanceId(), signal),
+    confirmResumableTask: dialogs.askResumableTask,
+    confirmStopTask: dialogs.askStopConfirmation,
+    applyResumableTaskContext(info) {
+      history.applyResumableTaskContext(info)
+      options.chineseScript.value = knownScript(info.chineseScript)
+    },
+    hydrateResumableTaskHistory: history.hydrateResumableTaskHistory,
+    resumeTransTask: options.resumeTransTask,
+    refreshTaskList: () => recordsPort.triggerRefresh(),
+    onResumeFailure,
+  })
+}

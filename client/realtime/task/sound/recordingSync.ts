@@ -1,0 +1,120 @@
+/** Keeps the local recording in step with the task: who is recorded, in which phase, under which name. */
+import { watch, type Ref } from 'vue'
+import type { LocalRecordingsPort, RecordingBridge, RecordingScope, RecordingTaskState } from '../ports'
+import { ACTIVE_TASK_STATUSES } from '../status'
+import type { TaskId, TaskStatus } from '../types'
+
+export interface RecordingSyncOptions {
+  taskStatus: Readonly<Ref<TaskStatus>>
+  currentTaskId: Readonly<Ref<TaskId | null>>
+  scope(): RecordingScope | null
+  recordings: Pick<LocalRecordingsPort, 'bridge' | 'syncCapture' | 'finishCapture'>
+  /** The task's sound comes from the phone's extension. */
+  isAppAudio(): boolean
+  workspaceId(): number | string | null
+  taskName(taskId: TaskId): string | undefined
+}
+
+export interface RecordingSync {
+  /** What a phone's extension needs to record the task by itself; null where it can't. */
+  describeForPhone(isResuming: boolean): Pick<RecordingTaskState, 'scope' | 'metadata'> | null
+  /** While a task resumes, the recording waits until the sound is back. */
+  detach(): void
+  attach(): void
+  dispose(): void
+}
+
+function ignoreFailure(work: Promise<unknown> | undefined, what: string): void {
+  work?.catch((error: unknown) => console.warn(`[TransRecord] ${what} failed:`, error))
+}
+
+export function createRecordingSync(options: RecordingSyncOptions): RecordingSync {
+  const { taskStatus, currentTaskId, recordings } = options
+  let operationId: string | undefined
+  let isDetached = false
+  let isResuming = true
+
+  const scopeKey = (): string => {
+    const scope = options.scope()
+    return scope ? `${scope.region}:${scope.userId}` : ''
+  }
+
+  function describe(): RecordingTaskState['metadata'] {
+    const taskId = currentTaskId.value
+    return {
+      operationId,
+      resuming: isResuming,
+      captureSource: options.isAppAudio() ? 'app-audio' : 'microphone',
+      workspaceId: options.workspaceId(),
+      title: taskId === null ? '' : (options.taskName(taskId) ?? ''),
+    }
+  }
+
+  function sync(): void {
+    recordings.syncCapture({
+      scope: options.scope(),
+      taskId: isDetached ? null : currentTaskId.value,
+      status: taskStatus.value,
+      metadata: describe(),
+    })
+  }
+
+  /** A start that never got a task leaves an operation behind that nobody else will end. */
+  function endOperation(lastTaskId: TaskId | null): void {
+    if (operationId !== undefined && lastTaskId === null) {
+      ignoreFailure(recordings.bridge()?.finish(operationId), 'ending an unused recording')
+    }
+    operationId = undefined
+    isDetached = false
+  }
+
+  const stopFollowing = watch(
+    [taskStatus, currentTaskId, scopeKey] as const,
+    ([status, taskId, scope], [lastStatus, lastTaskId, lastScope]) => {
+      if (status !== lastStatus && status === 'starting') isResuming = false
+      if (status !== lastStatus && ['resuming', 'idle', 'paused'].includes(status)) isResuming = true
+      if (ACTIVE_TASK_STATUSES.has(status)) {
+        const isAnotherTask = lastTaskId !== null && taskId !== null && taskId !== lastTaskId
+        if (operationId === undefined || isAnotherTask || scope !== lastScope) {
+          operationId = recordings.bridge()?.newCaptureOperation?.()
+        }
+      } else {
+        endOperation(lastTaskId)
+      }
+      sync()
+    },
+    { flush: 'sync' },
+  )
+
+  let stopListening: (() => void) | undefined
+  const stopWatchingBridge = watch(
+    () => recordings.bridge(),
+    (bridge: RecordingBridge | null) => {
+      stopListening?.()
+      stopListening = bridge?.onFlushRequested(() => recordings.finishCapture())
+    },
+    { immediate: true },
+  )
+
+  return {
+    describeForPhone(resuming) {
+      const scope = options.scope()
+      return recordings.bridge() && scope ? { scope, metadata: { ...describe(), resuming } } : null
+    },
+    detach() {
+      isDetached = true
+      sync()
+    },
+    attach() {
+      if (!isDetached) return
+      isDetached = false
+      sync()
+    },
+    dispose() {
+      stopFollowing()
+      stopWatchingBridge()
+      stopListening?.()
+      ignoreFailure(recordings.finishCapture(), 'ending the recording')
+    },
+  }
+}

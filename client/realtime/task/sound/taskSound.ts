@@ -1,0 +1,116 @@
+/** The sound of the task: how it is captured, where each frame goes, and what is measured on the way. */
+import type { useAudioStreamStore } from '@/audio'
+import { realtimeObservation } from '@/core/diagnostics'
+import { isApp } from '@/core/platform'
+import { captionLatencyProbe, uplinkHealth } from '@/realtime/uplink'
+import {
+  WsAction,
+  reportUplinkEvidence,
+  reportWebsocketDiagnostic,
+  type WebsocketClient,
+} from '@/realtime/socket'
+import { createAudioEvidence } from './audioEvidence'
+import { createAudioUplink } from './audioUplink'
+import { createTaskCapture } from './capture'
+import { createCapturePipeline } from './capturePipeline'
+import { createAudioDiagnosticsReporter, createAudioObservation } from '../observation'
+import type { TaskState } from '../state'
+
+export interface TaskSoundOptions {
+  task: TaskState
+  socket: WebsocketClient
+  audio: ReturnType<typeof useAudioStreamStore>
+  activeModel(): string
+  languagePairs(): readonly string[]
+  refreshFeatureFlags(): Promise<unknown>
+  isDrainingReconnecting(): boolean
+  pushToRecording(frame: Int16Array): void
+}
+
+export function createTaskSound(options: TaskSoundOptions) {
+  const { task, socket, audio } = options
+  const keepsUplinkEvidence = !isApp()
+
+  /** Reports about sound name the connection that it travelled on. */
+  function report(name: string, properties: Record<string, unknown>): void {
+    reportWebsocketDiagnostic(name, { ...properties, ...socket.getDiagnosticProperties() })
+  }
+
+  const pipeline = createCapturePipeline({
+    activeModel: options.activeModel,
+    setCaptureMode: (mode) => audio.setRealtimePcmCaptureMode(mode),
+    refreshFeatureFlags: options.refreshFeatureFlags,
+  })
+  const observation = createAudioObservation({
+    report: (properties) => report('soniox_audio_observation', properties),
+  })
+  const diagnostics = createAudioDiagnosticsReporter({
+    now: () => performance.now(),
+    sendReport: (data) => socket.send(WsAction.AUDIO_DIAGNOSTIC, data),
+    getWebsocketBufferedBytes: () => socket.getBufferedAmount(),
+    getCaptionLatency: () => captionLatencyProbe.snapshot(),
+    onProgress: (stage) => realtimeObservation.progress(stage),
+  })
+  const uplink = createAudioUplink({
+    socket,
+    taskStatus: task.taskStatus,
+    currentTaskId: task.currentTaskId,
+    isStableUplinkActive: pipeline.isStableUplinkActive,
+    isDrainingReconnecting: options.isDrainingReconnecting,
+    observation,
+    diagnostics,
+    pushToRecording: options.pushToRecording,
+    onHealthChange: (state) => {
+      uplinkHealth.value = state
+    },
+    keepsUplinkEvidence,
+    reportEvidence: (evidence, owner) => void reportUplinkEvidence(evidence, owner),
+    reportDrop: (drop) =>
+      report('audio_uplink_drop', {
+        audio_pipeline: pipeline.capturePipeline.value,
+        dropped_from_seq: drop.droppedFromSeq,
+        dropped_to_seq: drop.droppedToSeq,
+        dropped_frames: drop.droppedFrames,
+        dropped_audio_ms: Math.round(drop.droppedAudioMs),
+        remaining_queue_ms: Math.round(drop.remainingQueueMs),
+      }),
+  })
+  const evidence = createAudioEvidence({
+    socket,
+    observation,
+    diagnostics,
+    currentTaskId: task.currentTaskId,
+    capturePipeline: pipeline.capturePipeline,
+    activeModel: options.activeModel,
+    languagePairs: options.languagePairs,
+    captureMode: () => audio.getRealtimePcmCaptureMode(),
+    keepsUplinkEvidence,
+    beginQueueEvidence: uplink.beginEvidence,
+    report,
+  })
+  const capture = createTaskCapture({
+    getRecordingState: () => audio.getRecordingState,
+    startRecording: () => audio.startRecording(),
+    resumeRecording: () => audio.resumeRecording(),
+    pauseRecording: () => audio.pauseRecording(),
+    stopRecording: () => audio.stopRecording(),
+  })
+
+  audio.setRealtimePcmCaptureObservationListener(diagnostics.recordCapture)
+
+  return {
+    pipeline,
+    uplink,
+    evidence,
+    capture,
+    report,
+    receiveFrames: (): void => audio.setAudioDataListener(uplink.handleFrame),
+    dispose(): void {
+      audio.setAudioDataListener(null)
+      audio.setRealtimePcmCaptureObservationListener(null)
+      uplink.dispose()
+    },
+  }
+}
+
+export type TaskSound = ReturnType<typeof createTaskSound>

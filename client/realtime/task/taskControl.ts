@@ -1,0 +1,423 @@
+/**
+ * The operations of the task and its answers to the service, put together. Each part knows only what it
+ * is given here. Some of them need each other, so they are called through the finished whole.
+ */
+import type { Ref } from 'vue'
+import { normalizeParagraphSegmentationPolicy, type ParagraphSegmentationPolicy } from '@/realtime/launch'
+import type { TranscriptState } from '@/realtime/results'
+import {
+  WsAction,
+  reportWebsocketDiagnostic,
+  type MessageHandler,
+  type WebsocketClient,
+} from '@/realtime/socket'
+import type { LiveSpeakers } from '@/realtime/speakers'
+import type { Timers } from '@/realtime/uplink'
+import { createAudioValidation, type ValidatedAudio } from './sound/audioValidation'
+import { createTaskConnection } from './course/connection'
+import type { TaskClock } from './clock'
+import type { TransError } from './errors'
+import type { TaskMessages } from './messages'
+import type { TaskNotices } from './notices'
+import { createPause, createPauseTimeout } from './course/pause'
+import type { PhoneTaskAudio } from './phone'
+import type { KeywordAssistantPort, LocalRecordingsPort, RecordsPort } from './ports'
+import { createPreflight, type PreflightOptions } from './course/preflight'
+import { createReconnectController } from './reconnect/reconnect'
+import type { RecordingSync } from './sound/recordingSync'
+import type { ResolvedModel } from './reconnect/resolvedModel'
+import { createResume, type ResumeTrace } from './course/resume'
+import { fieldsOf } from './response'
+import { createResumeResponse } from './course/resumeResponse'
+import { createServerErrors } from './course/serverErrors'
+import { createSocketClose } from './course/socketClose'
+import { createStart, type StartAudio, type TaskRoad } from './course/start'
+import { createStartResponse } from './course/startResponse'
+import type { TaskState } from './state'
+import { createStop } from './course/stop'
+import { createWsStopController } from './course/stopConfirmation'
+import { createSystemNotificationHandler } from './reconnect/systemNotifications'
+import { createTaskEnd } from './course/taskEnd'
+import { createTaskReset } from './course/taskReset'
+import { createTaskRun } from './course/taskRun'
+import type { TaskSound } from './sound/taskSound'
+import type { TaskNews } from './taskNews'
+import type { TaskId } from './types'
+import type { TaskWorkspace } from './workspace'
+
+/** The sound source, with the phone's own questions that elsewhere have one answer. */
+export interface ControlAudio<Operation> extends StartAudio<Operation>, ValidatedAudio<Operation> {
+  recoverInterruptedMobileCapture(operation?: Operation): Promise<void>
+  retainAndroidTaskAudioForReconnect(): boolean
+  isAndroidReconnectAudioRetained(): boolean
+  endAndroidReconnectAudioRetention(release?: boolean): void
+}
+
+/** How the task speaks, as far as its course is concerned. */
+export interface ControlSpeech {
+  pauseAll(): void
+  /** Queues and the voice that was being switched on. */
+  reset(): void
+  syncToOwner(): void
+  startVoiceClone(failureLog: string): void
+  failPendingVoiceClone(): boolean
+  describeVoiceClone(): Record<string, unknown>
+}
+
+export interface TaskControlOptions<Operation> {
+  task: TaskState
+  timers: Timers
+  socket: WebsocketClient
+  audio: ControlAudio<Operation>
+  sound: TaskSound
+  speech: ControlSpeech
+  clock: TaskClock
+  notices: TaskNotices
+  phone: PhoneTaskAudio
+  workspace: TaskWorkspace
+  model: ResolvedModel
+  requests: Pick<TaskRoad, 'resolveLaunch' | 'getWsUrl'> & { messages: TaskMessages }
+  recording: RecordingSync
+  keywords: KeywordAssistantPort
+  recordings: Pick<LocalRecordingsPort, 'waitForRecordingHandoff' | 'currentId' | 'bridge'>
+  records: Pick<RecordsPort, 'stopTask'>
+  transcript: Pick<TranscriptState, 'clearTranscript'>
+  speakers: Pick<LiveSpeakers, 'resetSpeakers' | 'waitForRealtimeSpeakerOperations'>
+  activeDiarizationEnabled: Ref<boolean | null>
+  paragraphSegmentationPolicy: Ref<ParagraphSegmentationPolicy>
+  preflight: Omit<PreflightOptions, 'taskStatus' | 'stage' | 'reconcileColdLaunch'>
+  isPhoneApp: boolean
+  /** What the results, the voices and the keyword assistant want to hear of the service. */
+  messageHandlers(): Partial<Record<WsAction, MessageHandler>>
+  observer: {
+    stage(operation: 'start' | 'stop', stage: string): void
+    recordError(operation: 'start' | 'stop', error: unknown): void
+    beginResume(reason: string): ResumeTrace
+    copyCause(from: unknown, to: TransError): void
+  }
+  showAutoPause(reason: string): void
+  news: Omit<TaskNews, 'setOnTaskStopped'>
+}
+
+export function createTaskControl<Operation>(options: TaskControlOptions<Operation>) {
+  const { task, timers, socket, audio, speech, clock, notices, phone, workspace, observer, news } = options
+  const { capture, evidence, pipeline, uplink } = options.sound
+  const connection = createTaskConnection(socket)
+  const report = reportWebsocketDiagnostic
+
+  const startObserver = {
+    stage: (name: string) => observer.stage('start', name),
+    recordError: (error: unknown) => observer.recordError('start', error),
+  }
+
+  function reportPauseReason(reason: string, properties: Record<string, unknown> = {}): void {
+    report('task_pause_reason', {
+      pause_reason: reason,
+      task_id: task.currentTaskId.value,
+      task_status: task.taskStatus.value,
+      ws_connected: socket.isConnected.value,
+      ...properties,
+    })
+  }
+
+  function quiet(): void {
+    capture.pause()
+    speech.pauseAll()
+  }
+
+  /** Anything but a valid policy is the default one. */
+  function applyParagraphPolicy(policy: unknown): void {
+    options.paragraphSegmentationPolicy.value = normalizeParagraphSegmentationPolicy(policy)
+  }
+
+  const pauseTimeout = createPauseTimeout({ timers, task, quiet, reportPauseReason })
+  const { clearPauseTimeout } = pauseTimeout
+  const validateAudio = createAudioValidation(audio, timers)
+  const confirmation = createWsStopController({
+    timers,
+    sendStop: (stop) => socket.send(WsAction.STOP, stop),
+    quiet: () => {
+      capture.stop()
+      speech.pauseAll()
+    },
+  })
+  const { handleError, cleanupTransTask, forgetTask } = createTaskReset({
+    task,
+    activeDiarizationEnabled: options.activeDiarizationEnabled,
+    resetParagraphPolicy: () => applyParagraphPolicy(undefined),
+    phone,
+    evidence,
+    clock,
+    capture,
+    notices,
+    clearPauseTimeout,
+    clearTranscript: options.transcript.clearTranscript,
+    resetSpeakers: options.speakers.resetSpeakers,
+    clearUplink: uplink.clearAll,
+    resetPipeline: pipeline.reset,
+    forgetModel: options.model.reset,
+    resetSpeech: speech.reset,
+    clearPendingStop: confirmation.clearPendingWsStopRequest,
+    reportFailed: news.failed,
+  })
+
+  const { messages } = options.requests
+  const road: TaskRoad = {
+    ...options.requests,
+    phoneRecording: options.recording.describeForPhone,
+    freezeCapturePipeline: pipeline.freezeCapturePipelineForTask,
+    chooseTransport: (isPhoneTask) =>
+      socket.setWorkerTransportEnabled(!isPhoneTask && pipeline.isStableUplinkActive()),
+    setupWsEventHandlers,
+    send: (action, data) => socket.send(action === 'start' ? WsAction.START : WsAction.RESUME, data),
+    syncSpeech: speech.syncToOwner,
+  }
+  const lockWorkspace = (): void => void workspace.ensureCurrentTaskAccountContextLocked()
+  const stopOnService = (taskId: TaskId) => options.records.stopTask(taskId)
+
+  const { startTransTask } = createStart<Operation>({
+    task,
+    audio,
+    validateAudio,
+    phone,
+    connection,
+    messages,
+    road,
+    workspace,
+    checkStart: createPreflight({
+      ...options.preflight,
+      taskStatus: task.taskStatus,
+      stage: startObserver.stage,
+      reconcileColdLaunch: phone.reconcileColdLaunch,
+    }),
+    recordings: {
+      waitForRecordingHandoff: options.recordings.waitForRecordingHandoff,
+      isOpenInPhonePlayer: () => options.isPhoneApp && options.recordings.currentId() !== null,
+    },
+    cleanup: () => cleanupTransTask({ preserveActiveModelCode: true }),
+    pauseSpeech: speech.pauseAll,
+    observer: startObserver,
+  })
+
+  const { resumeTransTask, invalidateResumeAttempt, isAwaitingResponse } = createResume<Operation>({
+    task,
+    beginTrace: observer.beginResume,
+    copyCause: observer.copyCause,
+    validateAudio,
+    recoverInterruptedCapture: (operation) => audio.recoverInterruptedMobileCapture(operation),
+    phone,
+    connection,
+    messages,
+    road,
+    recording: {
+      ...options.recording,
+      isDetachedWhileResuming: () =>
+        options.isPhoneApp || options.recordings.bridge()?.newCaptureOperation !== undefined,
+    },
+    waitForRecordingHandoff: options.recordings.waitForRecordingHandoff,
+    lockWorkspace,
+    clearUplink: uplink.clearAll,
+  })
+
+  const reconnect = createReconnectController({
+    task,
+    timers,
+    connection,
+    messages,
+    road,
+    validateAudio: () => validateAudio(),
+    lockWorkspace,
+    capture,
+    pauseSpeech: speech.pauseAll,
+    clearPauseTimeout,
+    clearQueues: uplink.clearQueues,
+    resumeTransTask: () => resumeTransTask('preserve', 'automatic_resume', 'auto_reconnect'),
+    invalidateResumeAttempt,
+    waitsForResponse: () => !phone.usesInternalAudio(),
+    androidAudio: {
+      isRetained: () => audio.isAndroidReconnectAudioRetained(),
+      end: (release) => audio.endAndroidReconnectAudioRetention(release),
+    },
+    report,
+    reportPauseReason,
+    showSuccess: () => notices.success('transRecord.autoReconnectSuccess'),
+    showFailure: () => options.showAutoPause(notices.text('transRecord.reconnectFailedReason')),
+  })
+  const { cancelAutoReconnect } = reconnect
+
+  const { pauseTransTask, handlePauseResponse } = createPause({
+    ...pauseTimeout,
+    task,
+    timers,
+    connection,
+    sendPause: () => socket.send(WsAction.PAUSE),
+    capture,
+    pauseSpeech: speech.pauseAll,
+    evidence,
+    phone,
+    keywords: options.keywords,
+    cancelAutoReconnect,
+    clearUplink: uplink.clearAll,
+    reportPauseReason,
+    handleError,
+  })
+
+  const { stopTransTask } = createStop({
+    task,
+    connection,
+    confirmation,
+    capture,
+    pauseSpeech: speech.pauseAll,
+    phone,
+    keywords: options.keywords,
+    workspace,
+    cancelAutoReconnect,
+    clearPauseTimeout,
+    waitForSpeakerEdits: options.speakers.waitForRealtimeSpeakerOperations,
+    stopOnService: options.records.stopTask,
+    stage: (name) => observer.stage('stop', name),
+    describeTask: news.describe,
+    forgetTask,
+    reportCompleted(ended) {
+      news.completed(ended)
+      evidence.endPageObservation('stop')
+    },
+    announceEnd: news.ended,
+  })
+
+  const taskEnd = createTaskEnd({
+    task,
+    connection,
+    confirmation,
+    reconnect,
+    clearPauseTimeout,
+    pauseSpeech: speech.pauseAll,
+    forgetTask,
+    releaseWorkspace: workspace.releaseTaskAccountContext,
+    notices,
+    keepResults: news.endedByService,
+    refreshLists: news.refresh,
+  })
+
+  const runTask = createTaskRun({
+    applyParagraphPolicy,
+    applyResolvedModel: options.model.applyResolvedModelState,
+    demotePipeline: pipeline.demoteWhenIneligible,
+    clearQueues: uplink.clearQueues,
+    evidence,
+    clock,
+    receiveFrames: options.sound.receiveFrames,
+    capture,
+  })
+  const answers = {
+    task,
+    activeDiarizationEnabled: options.activeDiarizationEnabled,
+    runTask,
+    connection,
+    keywords: options.keywords,
+    notices,
+    handleError,
+    startVoiceClone: speech.startVoiceClone,
+  }
+  const handleStartResponse = createStartResponse({
+    ...answers,
+    observer: startObserver,
+    stopOnService,
+    reportStarted: news.started,
+  })
+  const handleResumeResponse = createResumeResponse({
+    ...answers,
+    reconnect,
+    releaseUplink: uplink.release,
+    report,
+  })
+
+  const handleServerError = createServerErrors({
+    task,
+    connection,
+    confirmation,
+    reconnect,
+    taskEnd,
+    capture,
+    pauseSpeech: speech.pauseAll,
+    notices,
+    failPendingVoiceClone: speech.failPendingVoiceClone,
+    handleError,
+    reportPauseReason,
+    showAutoPause: options.showAutoPause,
+  })
+
+  const handleSystemNotification = createSystemNotificationHandler({
+    task,
+    timers,
+    connection,
+    capture,
+    pauseSpeech: speech.pauseAll,
+    clearPauseTimeout,
+    reconnect,
+    model: options.model,
+    startAgain: () => startTransTask({ skipMultiTargetConfirm: true }),
+    resumeAgain: () => resumeTransTask('preserve', 'automatic_resume', 'system_notification'),
+    forgetTask: () => forgetTask({ preserveActiveModelCode: true }),
+    refreshLists: news.refresh,
+    handleError,
+    showNotice: (message, look) => notices.show(message, 'warning', look),
+  })
+
+  const checkAutoPauseOnWebsocketClose = createSocketClose({
+    task,
+    connection,
+    reconnect,
+    capture,
+    pauseSpeech: speech.pauseAll,
+    clearPauseTimeout,
+    isResumeAwaitingResponse: isAwaitingResponse,
+    retainAudioForReconnect: () => void audio.retainAndroidTaskAudioForReconnect(),
+    forgetWorkspace: workspace.releaseTaskAccountContext,
+    suspendKeywords: options.keywords.suspend,
+    failPendingVoiceClone: speech.failPendingVoiceClone,
+    describeVoiceClone: speech.describeVoiceClone,
+    notices,
+    report,
+    reportPauseReason,
+  })
+
+  function handleStopResponse(data: unknown): void {
+    if (fieldsOf(data).status === 'idle') observer.stage('stop', 'ws_close')
+    confirmation.handleStopResponse(data)
+  }
+
+  function setupWsEventHandlers(): void {
+    const handlers: Partial<Record<WsAction, MessageHandler>> = {
+      ...options.messageHandlers(),
+      [WsAction.START_RESPONSE]: (data) => void handleStartResponse(data),
+      [WsAction.RESUME_RESPONSE]: (data) => void handleResumeResponse(data),
+      [WsAction.PAUSE_RESPONSE]: handlePauseResponse,
+      [WsAction.STOP_RESPONSE]: handleStopResponse,
+      [WsAction.ERROR]: handleServerError,
+      [WsAction.SYSTEM_NOTIFICATION]: handleSystemNotification,
+    }
+    for (const [action, handler] of Object.entries(handlers)) {
+      socket.off(action as WsAction)
+      socket.on(action as WsAction, handler)
+    }
+  }
+
+  return {
+    ...pauseTimeout,
+    connection,
+    reconnect,
+    startTransTask,
+    pauseTransTask,
+    resumeTransTask,
+    stopTransTask,
+    cleanupTransTask,
+    forgetTask,
+    handleError,
+    quiet,
+    checkAutoPauseOnWebsocketClose,
+    applySpeechShareSuspendTimeoutEnd: taskEnd.applySpeechShareSuspendTimeoutEnd,
+  }
+}
+
+export type TaskControl<Operation> = ReturnType<typeof createTaskControl<Operation>>

@@ -1,0 +1,52 @@
+/** What the live task and the service tell each other, and what the rest of the client reads of it. */
+import type { TaskStatus } from '@/realtime/notices'
+
+export type { TaskStatus }
+
+/** The service's number of a task. It must compare equal each time it comes back. */
+export type TaskId = number | string
+
+export type KeywordResumeMode = 'refresh' | 'preserve'
+
+export type KnowledgeBaseType = 'personal' | 'enterprise' | 'merged'
+
+/** What the AI assistant knows, sent with `start` and `resume`. */
+export interface AiContextData {
+  knowledgeBaseType?: KnowledgeBaseType
+  keywords?: string
+  context?: string
+}
+
+/** Sent as the data of `stop`, and as the body when the stop goes by REST. */
+export interface StopTaskOptions {
+  shareTranscriptWithParticipants?: boolean
+}
+
+export interface StartTaskOptions {
+  /** The user has confirmed the start in several languages. */
+  skipMultiTargetConfirm?: boolean
+}
+
+export interface PauseTaskOptions {
+  reason?: string
+  properties?: Record<string, unknown>
+}
+
+/** How a resume is observed: the user's own, or one that the client makes by itself. */
+export type ResumeOperation = 'task_resume' | 'automatic_resume'
+
+/** The answer to `start` and `resume`, checked. Fields that the service left out are absent. */
+export interface TaskResponse {
+  taskId: TaskId | null
+  status: string | null
+  elapsedTime?: number
+  remainingTime?: number
+  paragraphSegmentationPolicy?: unknown
+  speakerDiarizationEnabled?: boolean
+  speakerDiarizationUnavailableReason?: string
+  resolvedPublicModelCode?: string
+  fallbackFrom?: string
+  translationMode?: string
+  keywordAssistant?: unknown
+  audioDiagnosticsVersion?: number
+}

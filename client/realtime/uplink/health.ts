@@ -1,0 +1,73 @@
+import { plainTimers } from './timers'
+import type { Timers } from './timers'
+
+export type UplinkHealthState = 'healthy' | 'slow' | 'dropped'
+
+const SLOW_BACKLOG_MS = 3000
+const SLOW_HOLD_MS = 3000
+const RECOVERED_BACKLOG_MS = 500
+const RECOVERY_DELAY_MS = 5000
+const RECOVERY_AFTER_DROP_MS = 10000
+
+/** Judges the backlog: slow to complain, slower to forgive, so that the warning does not flicker. */
+export function createUplinkHealth(
+  onChange: ((state: UplinkHealthState) => void) | undefined,
+  now: () => number,
+  timers: Timers = plainTimers,
+) {
+  let state: UplinkHealthState = 'healthy'
+  let slowSince: number | null = null
+  let lastDropAt = Number.NEGATIVE_INFINITY
+  let callOffRecovery: (() => void) | null = null
+
+  function enter(next: UplinkHealthState): void {
+    if (state === next) return
+    state = next
+    try {
+      onChange?.(next)
+    } catch (error) {
+      console.debug('[AudioUplink] health listener failed:', error)
+    }
+  }
+
+  function cancelRecovery(): void {
+    callOffRecovery?.()
+    callOffRecovery = null
+  }
+
+  function recover(): void {
+    callOffRecovery = null
+    slowSince = null
+    enter('healthy')
+  }
+
+  function sample(backlogMs: number, dropped = false): void {
+    if (!onChange) return
+    if (dropped) {
+      lastDropAt = now()
+      cancelRecovery()
+      enter('dropped')
+    }
+    if (backlogMs >= SLOW_BACKLOG_MS) {
+      slowSince ??= now()
+      if (state === 'healthy' && now() - slowSince >= SLOW_HOLD_MS) enter('slow')
+    } else {
+      slowSince = null
+    }
+    if (backlogMs > RECOVERED_BACKLOG_MS) {
+      cancelRecovery()
+    } else if (state !== 'healthy' && !callOffRecovery) {
+      const delay = Math.max(RECOVERY_DELAY_MS, lastDropAt + RECOVERY_AFTER_DROP_MS - now())
+      callOffRecovery = timers.after(delay, recover)
+    }
+  }
+
+  function clear(): void {
+    cancelRecovery()
+    slowSince = null
+    lastDropAt = Number.NEGATIVE_INFINITY
+    enter('healthy')
+  }
+
+  return { sample, clear }
+}

@@ -1,0 +1,27 @@
+export { captionLatencyProbe, createCaptionLatencyProbe, createLatencyHistogram } from './captionLatency'
+export type { CaptionLatencySnapshot } from './captionLatency'
+export { createUplinkEvidence } from './evidence'
+export type { UplinkEvidence, UplinkEvidenceKind } from './evidence'
+export { UPLINK_GATES } from './gauge'
+export type { UplinkEvidenceSample, UplinkGate } from './gauge'
+export { createUplinkHealth } from './health'
+export type { UplinkHealthState } from './health'
+export {
+  AUDIO_UPLINK_TRANSPORT_HIGH_WATER_BYTES,
+  PCM_BYTES_PER_MS,
+  UPLINK_PACING,
+  audioMs,
+  sendRate,
+} from './pacing'
+export { createRuntimeAudioUplinkQueue } from './pageQueue'
+export type {
+  UplinkDrop,
+  UplinkQueue,
+  UplinkQueueOptions,
+  UplinkQueueSnapshot,
+  UplinkTransport,
+} from './queue'
+export { createSteadyTimers, steadyTimers } from './steadyTimers'
+export { plainTimers } from './timers'
+export type { Timers } from './timers'
+export { uplinkHealth } from './uplinkHealth'

@@ -1,0 +1,22 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { createSteadyTimers } from './steadyTimers'
+
+afterEach(() => vi.restoreAllMocks())
+
+it("rings while the page's own timers stand still", async () => {
+  const worker = new Worker(new URL('./steadyTimersWorker.ts', import.meta.url), { type: 'module' })
+  const timers = createSteadyTimers(() => worker)
+  const calledOff = vi.fn()
+  timers.after(60_000, calledOff)()
+  await new Promise((resolve) => worker.addEventListener('message', resolve, { once: true }))
+
+  const frozen = vi.spyOn(window, 'setTimeout').mockReturnValue(0 as never)
+  timers.after(5, calledOff)()
+  const ticks = vi.fn()
+  const stop = timers.every(10, ticks)
+  await new Promise<void>((resolve) => timers.after(60, resolve))
+  stop()
+  expect(ticks.mock.calls.length).toBeGreaterThan(2)
+  expect(calledOff).not.toHaveBeenCalled()
+  expect(frozen).not.toHaveBeenCalled()
+})

@@ -1,0 +1,3 @@
+/** The account's used interpretation time. */
+export type { CreditStatistics } from './accountUsage'
+export { useUserTimeCreditStore, userTimeCreditApi } from './store'

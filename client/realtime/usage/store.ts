@@ -1,0 +1,29 @@
+import { defineStore } from 'pinia'
+import { watch } from 'vue'
+import { useAccountContextStore, useAuthStore } from '@/core/account'
+import { request, type RequestOptions } from '@/core/http'
+import { createAccountUsage } from './accountUsage'
+
+export const userTimeCreditApi = {
+  getUserCreditStatistics: (options?: RequestOptions): Promise<unknown> =>
+    request.get('/user_time_credit/statistics', options),
+}
+
+export const useUserTimeCreditStore = defineStore('userTimeCredit', () => {
+  const auth = useAuthStore()
+  const account = useAccountContextStore()
+  const getUserId = () => auth.user?.id ?? null
+  const usage = createAccountUsage({
+    getUserId,
+    getWorkspace: () => (account.isEnterpriseContext ? account.currentEnterpriseAccountId : null),
+    fetchStatistics: userTimeCreditApi.getUserCreditStatistics,
+  })
+  watch(
+    getUserId,
+    (userId) => {
+      if (userId === null) usage.resetState()
+    },
+    { flush: 'sync' },
+  )
+  return usage
+})

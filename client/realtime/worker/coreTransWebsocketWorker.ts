@@ -1,0 +1,14 @@
+import { CoreTransWorker } from './coreTransWorker'
+import { CHANNEL, untag } from './messages'
+import type { PageMessage } from './messages'
+
+/** The worker's own script: connects the logic to the thread that it runs on. */
+const worker = new CoreTransWorker({
+  post: (news) => self.postMessage({ ...news, channel: CHANNEL }),
+  openSocket: (url) => new WebSocket(url),
+})
+
+self.addEventListener('message', (event: MessageEvent<unknown>) => {
+  const message = untag<PageMessage>(event.data)
+  if (message) worker.handle(message)
+})

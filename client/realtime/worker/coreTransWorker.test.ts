@@ -1,0 +1,243 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { CoreTransWorker } from './coreTransWorker'
+import { FakeSocket } from './fakeSocket'
+import type { PageMessage, WorkerNews } from './messages'
+
+const FRAME_BYTES = 4096
+const RUNNING = { action: 'start_response', data: { status: 'running' } }
+
+/** The worklet's end of the line. */
+class FakePort extends EventTarget {
+  readonly posted: unknown[] = []
+  isClosed = false
+  start(): void {}
+  postMessage(message: unknown): void {
+    this.posted.push(message)
+  }
+  close(): void {
+    this.isClosed = true
+  }
+}
+
+let news: WorkerNews[]
+let worker: CoreTransWorker
+let port: FakePort
+let frames: number
+
+const newsOf = <Type extends WorkerNews['type']>(type: Type) =>
+  news.filter((item): item is Extract<WorkerNews, { type: Type }> => item.type === type)
+
+function speak(count = 1, change: object = {}): void {
+  for (let i = 0; i < count; i += 1) {
+    frames += 1
+    const pcm = new Uint8Array(FRAME_BYTES).fill(frames).buffer
+    const data = { type: 'pcm', sequence: frames, captureAudioTimeMs: frames * 128, pcm, ...change }
+    port.dispatchEvent(new MessageEvent('message', { data }))
+  }
+}
+
+function tell(action: string, data?: object): void {
+  const captionLatency = {} as Extract<PageMessage, { type: 'send-text' }>['captionLatency']
+  worker.handle({ type: 'send-text', payload: JSON.stringify({ action, data }), captionLatency })
+}
+
+function connect(id: number, url = `ws://localhost:8080/${id}`): FakeSocket {
+  worker.handle({ type: 'connect', requestId: id, nextConnectionId: id, url })
+  FakeSocket.last.opens()
+  return FakeSocket.last
+}
+
+function startTask(): FakeSocket {
+  const socket = connect(1)
+  tell('start')
+  socket.says(RUNNING)
+  return socket
+}
+
+const settle = (): Promise<unknown> => vi.advanceTimersByTimeAsync(5000)
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('MessagePort', FakePort)
+  FakeSocket.all = []
+  news = []
+  frames = 0
+  worker = new CoreTransWorker({
+    post: (item) => news.push(item),
+    openSocket: (url) => new FakeSocket(url) as unknown as WebSocket,
+  })
+  port = new FakePort()
+  worker.handle({ type: 'attach-audio-port', portId: 1, port: port as unknown as MessagePort })
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+describe('gates', () => {
+  it('sends what is said from the moment that the service runs the task', async () => {
+    const socket = connect(1)
+    speak()
+    tell('start')
+    speak()
+    socket.says({ action: 'start_response', data: { status: 'queued' } })
+    speak()
+    socket.says(RUNNING)
+    speak(2)
+    await settle()
+    expect(socket.marks).toEqual([4, 5])
+  })
+
+  it('loses nothing when the connection drops: speech waits for the resumed task', async () => {
+    const first = startTask()
+    speak()
+    await settle()
+    first.closes(1006)
+    speak(2)
+    const second = connect(2)
+    speak()
+    tell('resume')
+    speak()
+    await settle()
+    expect(second.marks).toEqual([])
+    second.says({ action: 'resume_response', data: { status: 'running' } })
+    await settle()
+    expect(first.marks).toEqual([1])
+    expect(second.marks).toEqual([2, 3, 4, 5])
+  })
+
+  it('sends nothing from a pause, whether the client paused or the page cleared the queue', async () => {
+    const first = startTask()
+    tell('pause')
+    speak()
+    first.closes(1000)
+    const second = connect(2)
+    tell('resume')
+    second.says({ action: 'resume_response', data: { status: 'running' } })
+    speak()
+    await settle()
+    expect(second.marks).toEqual([2])
+
+    second.closes(1000)
+    speak(3)
+    worker.handle({ type: 'audio-clear' })
+    const third = connect(3)
+    tell('resume')
+    third.says({ action: 'resume_response', data: { status: 'running' } })
+    speak()
+    await settle()
+    expect(third.marks).toEqual([6])
+  })
+
+  it.each([
+    ['pause_response', { action: 'pause_response' }, false],
+    ['stop_response', { action: 'stop_response' }, false],
+    ['a dead recogniser', { action: 'error', msg: 'asr NoResponse' }, false],
+    ['the same in an object', { action: 'error', msg: { message: 'NoResponse' } }, false],
+    ['the same as data', { action: 'error', data: { msg: 'NoResponse' } }, false],
+    ['another error', { action: 'error', msg: 'busy', data: 'NoResponse' }, true],
+    ['a result', { action: 'asr', data: { text: 'NoResponse' } }, true],
+    ['no message at all', 'not json', true],
+  ])('after %s sound goes on: %s', async (_name, message, goesOn) => {
+    const socket = startTask()
+    socket.says(message)
+    speak()
+    await settle()
+    expect(socket.marks).toEqual(goesOn ? [1] : [])
+    expect(newsOf('message').at(-1)?.data).toBe(
+      typeof message === 'string' ? message : JSON.stringify(message),
+    )
+  })
+})
+
+describe('frames', () => {
+  it.each([
+    ['too short', { pcm: new ArrayBuffer(FRAME_BYTES - 2) }],
+    ['too long', { pcm: new ArrayBuffer(FRAME_BYTES + 2) }],
+    ['without a number', { sequence: 1.5 }],
+    ['of another type', { type: 'level' }],
+  ])('ignores a frame that is %s', async (_name, change) => {
+    const socket = startTask()
+    worker.handle({ type: 'recording-start', id: 1 })
+    speak(1, change)
+    await settle()
+    expect(socket.marks).toEqual([])
+    expect(newsOf('recording-frame')).toEqual([])
+  })
+
+  it('lets go of the old port when another is attached', async () => {
+    const socket = startTask()
+    const old = port
+    port = new FakePort()
+    worker.handle({ type: 'attach-audio-port', portId: 2, port: port as unknown as MessagePort })
+    expect(old).toMatchObject({ posted: [{ type: 'stop' }], isClosed: true })
+    worker.handle({ type: 'detach-audio-port', portId: 1 })
+    speak()
+    await settle()
+    expect(socket.marks).toEqual([1])
+    worker.handle({ type: 'detach-audio-port', portId: 2 })
+    speak()
+    await settle()
+    expect(socket.marks).toEqual([1])
+  })
+
+  it('copies every frame to the recording until the page stops taking them', () => {
+    worker.handle({ type: 'recording-start', id: 7 })
+    speak(64)
+    worker.handle({ type: 'recording-ack', id: 7 })
+    worker.handle({ type: 'recording-ack', id: 6 })
+    speak()
+    expect(newsOf('recording-frame')).toHaveLength(65)
+    speak(2)
+    expect(newsOf('recording-frame')).toHaveLength(65)
+    expect(newsOf('recording-overflow')).toEqual([{ type: 'recording-overflow', id: 7 }])
+    worker.handle({ type: 'recording-stop', id: 7 })
+    expect(newsOf('recording-ended')).toHaveLength(1)
+  })
+})
+
+describe('connection', () => {
+  it('hears only the newest socket', () => {
+    const first = connect(1)
+    const second = connect(2)
+    news = []
+    first.says({ action: 'asr' })
+    first.fails()
+    first.closes(1006)
+    expect(news).toEqual([])
+    expect(first.closedWith).toEqual([{ code: 1000, reason: 'replaced' }])
+
+    worker.handle({ type: 'connect', requestId: 3, nextConnectionId: 3, url: second.url })
+    expect(FakeSocket.all).toHaveLength(2)
+    expect(newsOf('open')).toEqual([{ type: 'open', requestId: 3, connectionId: 2, url: second.url }])
+  })
+
+  it('fails a connect whose address the platform refuses, without quoting it', () => {
+    const refusing = new CoreTransWorker({
+      post: (item) => news.push(item),
+      openSocket: (url) => {
+        throw new SyntaxError(`The URL '${url}' is invalid.`)
+      },
+    })
+    refusing.handle({ type: 'connect', requestId: 1, nextConnectionId: 1, url: 'ws://[?token=secret' })
+    expect(news.at(-1)).toEqual({ type: 'error', requestId: 1, connectionId: 1 })
+  })
+
+  it('answers probes also without a socket', () => {
+    worker.handle({ type: 'uplink-probe', requested: 5 })
+    worker.handle({ type: 'read-buffered-amount', connectionId: 0 })
+    expect(news.at(-1)).toMatchObject({
+      type: 'uplink-probe',
+      state: { requested: 5, readyState: 3, actual: 0, port: 1, capture: false },
+    })
+  })
+
+  it('sends a frame of the page at once', () => {
+    worker.handle({ type: 'send-binary', payload: new ArrayBuffer(2) })
+    const socket = connect(1)
+    worker.handle({ type: 'send-binary', payload: new ArrayBuffer(2) })
+    expect(socket.marks).toHaveLength(1)
+    worker.handle({ type: 'uplink-probe', requested: 5 })
+    expect(news.at(-1)).toMatchObject({ state: { binaryAccepted: 1, binaryRejected: 0 } })
+  })
+})

@@ -1,0 +1,14 @@
+export type {
+  AudioObservationSession,
+  WorkerMessage,
+  WorkerNews,
+  WorkerProgressSnapshot,
+  WorkerUplinkProbeState,
+} from './messages'
+export {
+  CONNECTION_ERROR,
+  CoreTransWorkerTransport,
+  closedBeforeOpen,
+  coreTransWorkerTransport,
+} from './transport'
+export type { UplinkDiagnosticState } from './transport'

@@ -1,0 +1,122 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
+
+/** What a handler sees of one call. Paths are below the service's `/api`. */
+export interface Call {
+  method: string
+  path: string
+  params: Record<string, string>
+  query: URLSearchParams
+  headers: IncomingMessage['headers']
+  /** Body as JSON; an empty record when there is none. */
+  body: Record<string, unknown>
+  raw: Buffer
+}
+
+/** An answer in the service's envelope, or a plain one (redirects, files). */
+export type Answer =
+  | { data?: unknown; headers?: Record<string, string> }
+  | { code: number; msg: string; data?: unknown; status?: number }
+  | { plain: Buffer | string; type: string; status?: number; headers?: Record<string, string> }
+
+export type Handler = (call: Call) => Answer | Promise<Answer>
+
+/** Every endpoint of an area: "METHOD /path/{parameter}" to its handler. */
+export type Routes = Record<string, Handler>
+
+export interface Route {
+  method: string
+  pattern: RegExp
+  names: string[]
+  handler: Handler
+}
+
+const ALLOWED_HEADERS = [
+  'Accept-Language',
+  'Authorization',
+  'Content-Type',
+  'X-Account-Context',
+  'X-Build-Version',
+  'X-Client-Capabilities',
+  'X-Device-Id',
+  'X-Device-Model',
+  'X-Device-Type',
+  'X-Distribution-Channel',
+  'X-OS-Version',
+  'X-Onboarding-Experiment',
+  'X-Platform',
+  'X-Platform-Version',
+  'X-Platform-Version-Code',
+  'X-Region',
+  'X-TimeZone',
+  'X-Web-Version',
+  'X-Web-Version-Code',
+]
+
+export const crossOrigin = (origin: string | undefined): Record<string, string> => ({
+  'access-control-allow-origin': origin ?? '*',
+  'access-control-allow-methods': 'GET, POST, PUT, PATCH, DELETE',
+  'access-control-allow-headers': ALLOWED_HEADERS.join(', '),
+  'access-control-expose-headers': 'x-new-token',
+  'access-control-max-age': '600',
+  vary: 'origin',
+})
+
+export function compileRoutes(routes: Routes): Route[] {
+  return Object.entries(routes).map(([key, handler]) => {
+    const [method = 'GET', path = '/'] = key.split(' ')
+    const names: string[] = []
+    const source = path.replace(/\{(\w+)\}/g, (_, name: string) => {
+      names.push(name)
+      return '([^/]+)'
+    })
+    return { method, pattern: new RegExp(`^${source}$`), names, handler }
+  })
+}
+
+export function findRoute(routes: Route[], method: string, path: string) {
+  for (const route of routes) {
+    const found = route.method === method ? route.pattern.exec(path) : null
+    if (!found) continue
+    const params = Object.fromEntries(
+      route.names.map((name, index) => [name, decodeURIComponent(found[index + 1] ?? '')]),
+    )
+    return { handler: route.handler, params }
+  }
+  return null
+}
+
+export async function readBody(request: IncomingMessage): Promise<Buffer> {
+  const pieces: Buffer[] = []
+  for await (const piece of request) pieces.push(piece as Buffer)
+  return Buffer.concat(pieces)
+}
+
+export function parseBody(raw: Buffer, type: string | undefined): Record<string, unknown> {
+  if (!raw.length || !type?.includes('json')) return {}
+  try {
+    const value: unknown = JSON.parse(raw.toString('utf8'))
+    return value && typeof value === 'object' ? (value as Record<string, unknown>) : {}
+  } catch {
+    return {} // a broken body reads as an empty one; the endpoint then misses its fields
+  }
+}
+
+export function sendAnswer(response: ServerResponse, answer: Answer, headers: Record<string, string>): void {
+  if ('plain' in answer) {
+    response.writeHead(answer.status ?? 200, { ...headers, 'content-type': answer.type, ...answer.headers })
+    response.end(answer.plain)
+    return
+  }
+  const failed = 'code' in answer
+  const envelope = failed
+    ? { success: false, code: answer.code, msg: answer.msg, data: answer.data ?? null }
+    : { success: true, code: 0, msg: '', data: answer.data ?? null }
+  const extra = failed ? {} : answer.headers
+  response.writeHead(failed ? (answer.status ?? 200) : 200, {
+    ...headers,
+    'content-type': 'application/json; charset=utf-8',
+    'cache-control': 'no-store',
+    ...extra,
+  })
+  response.end(JSON.stringify(envelope))
+}

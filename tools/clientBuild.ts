@@ -1,0 +1,41 @@
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { build } from 'vite'
+
+/** Base that a local build carries; whoever serves the build puts the real port in its place. */
+export const LOCAL_API_BASE = 'http://127.0.0.1:8080'
+export const CLIENT_DIST = 'dist/client'
+
+const SOURCES = ['client', 'src/shared', 'vite.config.ts', 'package-lock.json', 'tools/contentPolicy.ts']
+const MARK = join('.cache', 'client-build')
+
+function files(path: string): string[] {
+  if (!statSync(path).isDirectory()) return [path]
+  return readdirSync(path)
+    .toSorted()
+    .flatMap((name) => files(join(path, name)))
+}
+
+function sourceMark(apiBase: string): string {
+  const hash = createHash('sha256').update(apiBase)
+  for (const [name, value] of Object.entries(process.env).toSorted()) {
+    if (name.startsWith('VITE_')) hash.update(`${name}=${value}`)
+  }
+  const settings = ['.env', '.env.local'].filter((file) => existsSync(file))
+  for (const file of [...SOURCES, ...settings].flatMap(files)) {
+    if (!/\.test\.ts$/.test(file)) hash.update(file).update(readFileSync(file))
+  }
+  return hash.digest('hex')
+}
+
+/** Builds the client when its sources have changed since the last time. */
+export async function buildClient(apiBase: string): Promise<void> {
+  const mark = sourceMark(apiBase)
+  if (existsSync(join(CLIENT_DIST, 'index.html')) && existsSync(MARK) && readFileSync(MARK, 'utf8') === mark)
+    return
+  process.env.VITE_API_BASE_URL = apiBase
+  await build({ logLevel: 'warn' })
+  mkdirSync('.cache', { recursive: true })
+  writeFileSync(MARK, mark)
+}
