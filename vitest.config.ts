@@ -15,6 +15,8 @@ export default defineConfig({
         test: {
           name: 'client',
           environment: 'happy-dom',
+          // Its modules import style sheets, which Node can't read.
+          server: { deps: { inline: ['element-plus'] } },
           include: ['client/**/*.test.ts'],
           exclude: [browserTests],
         },

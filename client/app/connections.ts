@@ -33,6 +33,12 @@ import { connectPort } from '@/core/port'
 import { getCurrentRegion, regionSwitchPort } from '@/core/region'
 import { useVersionStore } from '@/core/versions'
 import { getDefaultModelForPair, isModelSupportedForPair, normalizeModelCode } from '@/realtime/catalogue'
+import {
+  getDefaultVoiceCloneProvider,
+  getTtsVoices,
+  normalizeVoiceCloneConfig,
+  productTtsCatalogStatus,
+} from '@/realtime/speech'
 import { ACTIVE_TASK_STATUSES, useTransRecordStore } from '@/realtime/task'
 import { coreTransWorkerTransport } from '@/realtime/worker'
 import { toast } from './kit'
@@ -84,7 +90,14 @@ function connectInterface(): void {
 }
 
 function connectRealtime(): void {
-  connectPort(catalogPort, { normalizeModelCode, getDefaultModelForPair, isModelSupportedForPair })
+  connectPort(catalogPort, {
+    normalizeModelCode,
+    getDefaultModelForPair,
+    isModelSupportedForPair,
+    getDefaultVoiceCloneProvider,
+    normalizeVoiceCloneConfig,
+    getVoices: (language) => (productTtsCatalogStatus.value === 'ready' ? getTtsVoices(language) : null),
+  })
   connectPort(runningTask, {
     isTaskRunning: () => ACTIVE_TASK_STATUSES.has(useTransRecordStore().taskStatus),
   })

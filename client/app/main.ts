@@ -4,20 +4,26 @@ import './kit/styles/tokens.css'
 import './kit/styles/base.css'
 import './kit/styles/controls.css'
 import { initHarnessMode, isDesktop } from '@/core/platform'
+import { finishGoogleWebLogin } from '@/core/signin'
 import { notifyLiveUpdateReady } from '@/core/versions'
 import { initConsoleLog } from '@/realtime/socket'
 import { renderBootFailure } from './bootFailure'
 import { bootstrapApp, isMounted } from './bootstrap'
 import { markBootPhase } from './watchdog'
 
-document.documentElement.classList.toggle('is-desktop', isDesktop())
-initHarnessMode()
-initConsoleLog()
-void notifyLiveUpdateReady()
+function start(): void {
+  document.documentElement.classList.toggle('is-desktop', isDesktop())
+  initHarnessMode()
+  initConsoleLog()
+  void notifyLiveUpdateReady()
 
-bootstrapApp().catch((error: unknown) => {
-  console.error('[main] App initialization failed:', error)
-  if (isMounted()) return
-  markBootPhase('boot_failed')
-  renderBootFailure('failed')
-})
+  bootstrapApp().catch((error: unknown) => {
+    console.error('[main] App initialization failed:', error)
+    if (isMounted()) return
+    markBootPhase('boot_failed')
+    renderBootFailure('failed')
+  })
+}
+
+// The window that comes back from Google's sign-in only delivers its answer.
+if (!finishGoogleWebLogin()) start()

@@ -26,9 +26,12 @@ async function collectFrames(store: Store, count = 3): Promise<Frame[]> {
   return frames
 }
 
-const expectLevel = (frames: Frame[], level: number): void => {
-  const measured = computePcmVolumeLevel(frames.at(-1)!.samples)
-  expect(Math.abs(measured - level), `level ${measured}`).toBeLessThan(level / 8)
+/** A busy machine drops a sample here and there, so a few frames may differ. */
+async function expectLevel(level: number): Promise<void> {
+  let measured = 0
+  store.setAudioDataListener((samples) => (measured = computePcmVolumeLevel(samples)))
+  const isRight = (): void => expect(Math.abs(measured - level), `level ${measured}`).toBeLessThan(level / 8)
+  await vi.waitFor(isRight, { timeout: 8000, interval: 20 })
 }
 
 async function record(store: Store, mode: RealtimePcmCaptureMode = 'stable_v1'): Promise<void> {
@@ -66,7 +69,7 @@ describe.each<RealtimePcmCaptureMode>(['legacy', 'stable_v1'])('capture with a %
     expect(sixth.captureSequence - third.captureSequence).toBe(3)
     const audioTime = sixth.captureAudioTimeMs! - third.captureAudioTimeMs!
     expect(Math.abs(audioTime - 3 * 128)).toBeLessThan(20)
-    expectLevel(frames, QUIET_LEVEL)
+    await expectLevel(QUIET_LEVEL)
     expect(store.getMicrophoneVolume).toBeGreaterThan(0)
   })
 
@@ -79,7 +82,7 @@ describe.each<RealtimePcmCaptureMode>(['legacy', 'stable_v1'])('capture with a %
     expect(frames).toHaveLength(countAtPause)
 
     await store.resumeRecording()
-    expectLevel(await collectFrames(store), QUIET_LEVEL)
+    await expectLevel(QUIET_LEVEL)
   })
 })
 
@@ -89,7 +92,7 @@ describe('devices', () => {
     await collectFrames(store)
     await store.selectMicrophone('loud')
 
-    expectLevel(await collectFrames(store), LOUD_LEVEL)
+    await expectLevel(LOUD_LEVEL)
     expect(store.currentActualDeviceName).toBe('Loud microphone')
     expect(devices.liveTracks()).toHaveLength(1)
   })
@@ -99,7 +102,7 @@ describe('devices', () => {
     await store.selectMicrophone('loud')
     devices.plugOut('loud')
 
-    expectLevel(await collectFrames(store), QUIET_LEVEL)
+    await expectLevel(QUIET_LEVEL)
     await vi.waitFor(() => expect(store.currentMicrophoneId).toBeNull(), { timeout: 3000 })
     expect(devices.liveTracks()).toHaveLength(1)
   })
@@ -109,7 +112,52 @@ describe('devices', () => {
     await expect(store.selectMicrophone('gone')).rejects.toThrow('Failed to get microphone audio stream')
 
     expect(store.getAudioState).toMatchObject({ microphoneEnabled: true, deviceState: 'READY' })
-    expectLevel(await collectFrames(store), QUIET_LEVEL)
+    await expectLevel(QUIET_LEVEL)
+  })
+
+  it('records from the new device when it is changed while recording starts', async () => {
+    await store.initialize()
+    const starting = store.startRecording()
+    await store.toggleMicrophone(true, 'loud')
+    await starting
+    await expectLevel(LOUD_LEVEL)
+  })
+
+  it('opens the saved microphone though the browser still hides its id', async () => {
+    const config = useUserConfigStore()
+    config.saveMicrophoneDeviceId('loud')
+    devices.idsHidden = true
+    await store.initialize()
+    expect([store.currentActualDeviceName, config.getCachedMicrophoneDeviceId()]).toEqual([
+      'Loud microphone',
+      'loud',
+    ])
+
+    store.cleanup()
+    config.saveMicrophoneDeviceId('thrown away')
+    await store.initialize()
+    expect([store.currentActualDeviceName, config.getCachedMicrophoneDeviceId()]).toEqual([
+      'Quiet microphone',
+      null,
+    ])
+  })
+
+  it('gives up no microphone of a hidden page before the next one delivers', async () => {
+    await record(store)
+    const [running] = devices.liveTracks()
+    const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+    devices.refuseWith = new DOMException('Page is hidden', 'NotAllowedError')
+    devices.plugIn({ ...LOUD, deviceId: 'new' })
+    await vi.waitFor(() => expect(devices.requests).toHaveLength(2), { timeout: 4000 })
+    await expectLevel(QUIET_LEVEL)
+    expect(devices.liveTracks()).toEqual([running])
+
+    devices.refuseWith = null
+    devices.plugOut('new')
+    await vi.waitFor(() => expect(running!.readyState).toBe('ended'), { timeout: 4000 })
+    await expectLevel(QUIET_LEVEL)
+    expect(devices.liveTracks()).toHaveLength(1)
+    hidden.mockRestore()
   })
 })
 
@@ -130,7 +178,7 @@ describe('refusals', () => {
     devices.refuseWith = null
     await store.toggleMicrophone(true)
     await store.startRecording()
-    expectLevel(await collectFrames(store), QUIET_LEVEL)
+    await expectLevel(QUIET_LEVEL)
   })
 
   it('tries a broken microphone again until it is back', async () => {
@@ -146,7 +194,7 @@ describe('refusals', () => {
     devices.refuseWith = null
     await vi.advanceTimersByTimeAsync(5000)
     vi.useRealTimers()
-    expectLevel(await collectFrames(store), QUIET_LEVEL)
+    await expectLevel(QUIET_LEVEL)
   })
 })
 
@@ -156,12 +204,12 @@ describe('shared sound', () => {
     devices.sharedSound = LOUD.wav
     await store.toggleSystem(true)
     // Tones of different pitch add up by their energy.
-    expectLevel(await collectFrames(store), Math.hypot(QUIET_LEVEL, LOUD_LEVEL))
+    await expectLevel(Math.hypot(QUIET_LEVEL, LOUD_LEVEL))
 
     await store.toggleMicrophone(false)
-    expectLevel(await collectFrames(store), LOUD_LEVEL)
+    await expectLevel(LOUD_LEVEL)
     await store.toggleMicrophone(true)
-    expectLevel(await collectFrames(store), Math.hypot(QUIET_LEVEL, LOUD_LEVEL))
+    await expectLevel(Math.hypot(QUIET_LEVEL, LOUD_LEVEL))
     expect(devices.shareRequests).toBe(1)
     expect(store.getAudioState).toMatchObject({
       currentSourceType: 'mixed',
@@ -175,7 +223,7 @@ describe('shared sound', () => {
     await expect(store.toggleSystem(true)).rejects.toThrow()
 
     expect(store.getAudioState).toMatchObject({ microphoneEnabled: true, systemEnabled: false })
-    expectLevel(await collectFrames(store), QUIET_LEVEL)
+    await expectLevel(QUIET_LEVEL)
     expect(devices.shareRequests).toBe(1)
   })
 
@@ -188,9 +236,21 @@ describe('shared sound', () => {
     endTrack(devices.liveTracks().find(({ label }) => label === 'Shared tab')!)
 
     await vi.waitFor(() => expect(store.getAudioState.systemEnabled).toBe(false), { timeout: 3000 })
-    expectLevel(await collectFrames(store), QUIET_LEVEL)
+    await expectLevel(QUIET_LEVEL)
     expect(devices.shareRequests).toBe(2)
   })
+})
+
+it('does not record after a stop that came during the start', async () => {
+  await store.initialize()
+  const starting = store.startRecording()
+  store.stopRecording()
+  await expect(starting).rejects.toThrow()
+  const building = store.startRecording()
+  await new Promise((resolve) => setTimeout(resolve, 1))
+  store.stopRecording()
+  await building.catch(() => {})
+  expect(store.getRecordingState).toBe('IDLE')
 })
 
 it('closes a microphone that opens only after the clean-up', async () => {

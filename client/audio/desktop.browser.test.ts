@@ -41,10 +41,14 @@ beforeEach(() => {
 
 afterEach(async () => {
   store.cleanup()
-  await vi.waitFor(() => expect(devices.liveTracks()).toEqual([]))
-  expect(desktop.helper.running).toBe(false)
-  desktop.remove()
-  await devices.remove()
+  const isReleased = (): void => {
+    expect([devices.liveTracks(), desktop.helper.running]).toEqual([[], false])
+  }
+  await vi.waitFor(isReleased).finally(async () => {
+    connectPort(workletPortOwner, { attachAudioWorkletPort: () => null })
+    desktop.remove()
+    await devices.remove()
+  })
 })
 
 describe('Windows', () => {
@@ -72,7 +76,6 @@ describe('Windows', () => {
 
     await store.toggleSystem(false)
     expect(attachAudioWorkletPort).toHaveBeenCalledOnce()
-    connectPort(workletPortOwner, { attachAudioWorkletPort: () => null })
   })
 
   it('takes another route for the mix when the helper dies', async () => {
@@ -80,8 +83,8 @@ describe('Windows', () => {
     await store.initialize()
     await store.startRecording()
     desktop.helper.die()
-    await vi.waitFor(() => expect(store.getDeviceState).toBe('READY'))
     await vi.waitFor(() => expect(store.getCurrentSystemAudioSourceType).toBe('desktop-desktop'))
+    await vi.waitFor(() => expect(store.getDeviceState).toBe('READY'))
 
     expect((await collectFrames()).at(-1)!.meta.source).toBe('web_audio')
     expect(store.nativeWindowsSystemAudioActive).toBe(false)
@@ -105,7 +108,7 @@ describe('Windows', () => {
     await vi.waitFor(() => expect(getSystemAudio).toHaveBeenCalled())
     await store.toggleSystem(false)
     giveConstraints()
-    await vi.waitFor(() => expect(devices.requests).toHaveLength(1))
+    await vi.waitFor(() => expect(devices.openedStreams).toBe(1))
     await vi.waitFor(() => expect(devices.liveTracks()).toEqual([]))
     expect(store.getDeviceState).toBe('NO_DEVICE')
     useUserConfigStore().setPreferredMicrophoneEnabled(true)

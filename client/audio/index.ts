@@ -12,3 +12,8 @@ export {
   type PcmCaptureNode,
   type RealtimePcmCaptureOptions,
 } from './graph/captureNode'
+export { hasLabelledAudioInputs, isBluetoothOrHeadsetType, pickDefaultAudioDeviceId } from './devices/labels'
+export { getAndroidBluetoothInputName, getAudioDevices } from './devices/audioDeviceListener'
+export { AUDIO_DEVICE_SWITCHED_EVENT, type AudioDeviceSwitched } from './changes/changeHandler'
+export { AUDIO_CONFLICT_EVENT, type AudioConflict, type AudioConflictReason } from './health/conflict'
+export { SYSTEM_AUDIO_DETECTION_EVENT, type SystemAudioDetectionResult } from './levels/detection'

@@ -1,49 +1,20 @@
+import { applyFaults, type Faults } from './faults'
 import type { Routes } from './http'
-import { wavFile } from './live/wav'
-import type { HttpFault, SocketAnswerFault, World } from './world'
+import { wavFile } from './sound'
+import type { World } from './world'
 
-/**
- * What a test may ask for. Several may stand in one call.
- * - `drop`: cut the live sockets without a close frame
- * - `close`: close them with a code
- * - `silent`: hear everything and say nothing, until false
- * - `send`: say this message on every live socket
- * - `refuse`: close the next connection at once with this code
- * - `answer`: next answer to a socket action late, different or absent
- * - `http`: next answer of a path late, failed or different
- */
-export interface Faults {
-  drop?: boolean
-  close?: { code: number; reason?: string }
-  silent?: boolean
-  send?: Record<string, unknown>
-  refuse?: number
-  answer?: Partial<SocketAnswerFault> & { to: string }
-  http?: Partial<HttpFault> & { path: string }
-}
-
-export function applyFaults(world: World, faults: Faults): void {
-  const sockets = [...world.tasks.values()].flatMap((task) => (task.socket ? [task.socket] : []))
-  if (faults.silent !== undefined) world.silent = faults.silent
-  if (faults.refuse) world.refusals.push(faults.refuse)
-  if (faults.answer) world.socketFaults.push({ times: 1, ...faults.answer })
-  if (faults.http) world.httpFaults.push({ times: 1, ...faults.http })
-  for (const socket of sockets) {
-    if (faults.send) socket.send(JSON.stringify(faults.send))
-    if (faults.close) socket.close(faults.close.code, faults.close.reason)
-    if (faults.drop) socket.terminate()
-  }
-}
-
+/** What tests and developers ask of the service beside its own calls. */
 export function controlRoutes(world: World): Routes {
   return {
     'GET /_local/tasks': () => ({
       data: [...world.tasks.values()].map((task) => ({
         id: task.id,
         state: task.state,
-        connected: task.socket !== null,
+        connected: task.connection !== null,
         audioMs: task.audioMs,
+        strayAudioMs: task.strayAudioMs,
         start: task.start,
+        messages: task.messages,
       })),
     }),
     'GET /_local/tasks/{id}/audio.wav': (call) => {
@@ -55,6 +26,11 @@ export function controlRoutes(world: World): Routes {
     'POST /_local/faults': (call) => {
       applyFaults(world, call.body as Faults)
       return {}
+    },
+    'GET /_local/settings': () => ({ data: world.settings }),
+    'POST /_local/settings': (call) => {
+      Object.assign(world.settings, call.body)
+      return { data: world.settings }
     },
     'POST /_local/reset': () => {
       world.reset()

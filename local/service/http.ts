@@ -1,5 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 
+export type Fields = Record<string, unknown>
+
 /** What a handler sees of one call. Paths are below the service's `/api`. */
 export interface Call {
   method: string
@@ -8,8 +10,10 @@ export interface Call {
   query: URLSearchParams
   headers: IncomingMessage['headers']
   /** Body as JSON; an empty record when there is none. */
-  body: Record<string, unknown>
+  body: Fields
   raw: Buffer
+  /** Base address under which the caller reached the service, without `/api`. */
+  base: string
 }
 
 /** An answer in the service's envelope, or a plain one (redirects, files). */
@@ -43,6 +47,7 @@ const ALLOWED_HEADERS = [
   'X-Distribution-Channel',
   'X-OS-Version',
   'X-Onboarding-Experiment',
+  'X-Onboarding-Token',
   'X-Platform',
   'X-Platform-Version',
   'X-Platform-Version-Code',
@@ -56,13 +61,20 @@ export const crossOrigin = (origin: string | undefined): Record<string, string> 
   'access-control-allow-origin': origin ?? '*',
   'access-control-allow-methods': 'GET, POST, PUT, PATCH, DELETE',
   'access-control-allow-headers': ALLOWED_HEADERS.join(', '),
-  'access-control-expose-headers': 'x-new-token',
+  'access-control-expose-headers': 'x-new-token, content-disposition',
   'access-control-max-age': '600',
   vary: 'origin',
 })
 
+/** Text of a field, trimmed; empty for anything else. */
+export const text = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+
+export const fields = (value: unknown): Fields =>
+  value && typeof value === 'object' && !Array.isArray(value) ? (value as Fields) : {}
+
+/** Paths without parameters come first, so that `/task/recent` is no task with the id "recent". */
 export function compileRoutes(routes: Routes): Route[] {
-  return Object.entries(routes).map(([key, handler]) => {
+  const compiled = Object.entries(routes).map(([key, handler]) => {
     const [method = 'GET', path = '/'] = key.split(' ')
     const names: string[] = []
     const source = path.replace(/\{(\w+)\}/g, (_, name: string) => {
@@ -71,6 +83,7 @@ export function compileRoutes(routes: Routes): Route[] {
     })
     return { method, pattern: new RegExp(`^${source}$`), names, handler }
   })
+  return compiled.toSorted((a, b) => a.names.length - b.names.length)
 }
 
 export function findRoute(routes: Route[], method: string, path: string) {
@@ -91,11 +104,10 @@ export async function readBody(request: IncomingMessage): Promise<Buffer> {
   return Buffer.concat(pieces)
 }
 
-export function parseBody(raw: Buffer, type: string | undefined): Record<string, unknown> {
+export function parseBody(raw: Buffer, type: string | undefined): Fields {
   if (!raw.length || !type?.includes('json')) return {}
   try {
-    const value: unknown = JSON.parse(raw.toString('utf8'))
-    return value && typeof value === 'object' ? (value as Record<string, unknown>) : {}
+    return fields(JSON.parse(raw.toString('utf8')))
   } catch {
     return {} // a broken body reads as an empty one; the endpoint then misses its fields
   }

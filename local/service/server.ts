@@ -11,9 +11,12 @@ import {
   sendAnswer,
   type Answer,
   type Call,
+  type Fields,
 } from './http'
 import { attachSockets } from './live/sockets'
-import { World, type HttpFault } from './world'
+import { takeFault, type HttpFault } from './faults'
+import { issueToken, withoutBearer } from './tokens'
+import { World } from './world'
 
 export interface LocalService {
   /** Base address for HTTP calls, without `/api`. */
@@ -27,10 +30,21 @@ export interface LocalService {
 
 const delay = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
 
-function takeFault(world: World, path: string): HttpFault | undefined {
-  const fault = world.httpFaults.find((one) => one.path === path)
-  if (fault && --fault.times <= 0) world.httpFaults.splice(world.httpFaults.indexOf(fault), 1)
-  return fault
+/** The failure or the other data that a test asked for. */
+function disturbed(answer: Answer, fault: HttpFault): Answer {
+  const { status, code, msg, data, merge } = fault
+  if (status || code) return { code: code ?? status!, msg: msg ?? 'Failed on request', data, status }
+  if (data !== undefined) return { data }
+  return merge && 'data' in answer ? { ...answer, data: { ...(answer.data as Fields), ...merge } } : answer
+}
+
+/** A refreshed token for whoever signed the call, when a test wants one handed out. */
+function renewedToken(world: World, token: string | undefined): Record<string, string> {
+  const claims = world.claims(token)
+  const renewal = claims && world.renewals.shift()
+  if (!renewal) return {}
+  if (renewal.dropOld) world.retiredTokens.add(withoutBearer(token))
+  return { 'x-new-token': issueToken(claims) }
 }
 
 /** Starts the stand-in of the cloud service; port 0 takes a free one. */
@@ -46,35 +60,41 @@ export async function startService(port = 0): Promise<LocalService> {
       return
     }
     const address = new URL(request.url ?? '/', 'http://localhost')
-    const isProduct = address.pathname.startsWith('/api/')
-    const path = isProduct ? address.pathname.slice('/api'.length) : address.pathname
-    const found = findRoute(isProduct ? product : control, request.method ?? 'GET', path)
+    // A presentation's owner is reached under a path of its own; it is the same service.
+    const [, owner = '', pathname = '/'] = /^(\/owner(?=\/))?(.*)$/.exec(address.pathname) ?? []
+    const isProduct = pathname.startsWith('/api/')
+    const path = isProduct ? pathname.slice('/api'.length) : pathname
+    const method = request.method ?? 'GET'
+    const found = findRoute(isProduct ? product : control, method, path)
     const raw = await readBody(request)
     const call: Call = {
-      method: request.method ?? 'GET',
+      method,
       path,
       params: found?.params ?? {},
       query: address.searchParams,
       headers: request.headers,
       body: parseBody(raw, request.headers['content-type']),
       raw,
+      base: `http://${request.headers.host}${owner}`,
     }
-    const fault = isProduct ? takeFault(world, path) : undefined
+    const fault = isProduct
+      ? takeFault(world.httpFaults, (one) => one.path === path && (!one.method || one.method === method))
+      : undefined
     if (fault?.delayMs) await delay(fault.delayMs)
-    let answer: Answer
-    if (fault && (fault.status || fault.code)) {
-      answer = {
-        code: fault.code ?? fault.status!,
-        msg: fault.msg ?? 'Failed on request',
-        status: fault.status,
-      }
-    } else if (found) {
-      answer = await found.handler(call)
-    } else {
-      answer = { code: 404, msg: `No such call: ${call.method} ${path}`, status: 404 }
+    if (fault?.drop) {
+      request.socket.destroy()
+      return
     }
-    if (fault?.data !== undefined) answer = { data: fault.data }
-    sendAnswer(response, answer, { ...headers, ...fault?.headers })
+    const notFound = { code: 404, msg: `No such call: ${method} ${path}`, status: 404 }
+    // A failure stands before the door: what was asked for isn't done.
+    const fails = Boolean(fault?.status || fault?.code)
+    const answer = found && !fails ? await found.handler(call) : notFound
+    const token = isProduct ? renewedToken(world, request.headers.authorization) : {}
+    sendAnswer(response, fault ? disturbed(answer, fault) : answer, {
+      ...headers,
+      ...token,
+      ...fault?.headers,
+    })
   }
 
   const server = createServer((request, response) => {

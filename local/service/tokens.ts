@@ -7,6 +7,7 @@ export interface TokenClaims {
   id: string
   region: string
   loginType: string
+  /** The device session: stays the same while the token is refreshed. */
   sid: string
   /** The address or number that signed in: lets a restarted service know its user again. */
   target: string
@@ -16,16 +17,26 @@ const encode = (value: unknown): string => Buffer.from(JSON.stringify(value)).to
 const sign = (text: string): string =>
   createHmac('sha256', LOCAL_SIGNING_KEY).update(text).digest('base64url')
 
+export const withoutBearer = (token: string | null | undefined): string =>
+  (token ?? '').replace(/^Bearer\s+/i, '')
+
+/** A new token each time, also for the same claims. */
 export function issueToken(claims: Omit<TokenClaims, 'sid'> & { sid?: string }): string {
-  const payload = { ...claims, sid: claims.sid ?? randomUUID(), iat: Date.now() }
+  const payload = {
+    ...claims,
+    id: Number(claims.id),
+    sid: claims.sid ?? randomUUID(),
+    iat: Date.now(),
+    jti: randomUUID(),
+  }
   const head = `${encode({ alg: 'HS256', typ: 'JWT' })}.${encode(payload)}`
   return `${head}.${sign(head)}`
 }
 
 /** The claims of a token that this service issued; null for anything else. */
 export function readToken(text: string | null | undefined): TokenClaims | null {
-  const token = text?.replace(/^Bearer\s+/i, '') ?? ''
-  const [head, payload, signature] = token.split('.')
+  const [head, payload, signature] = withoutBearer(text).split('.')
   if (!head || !payload || signature !== sign(`${head}.${payload}`)) return null
-  return JSON.parse(Buffer.from(payload, 'base64url').toString('utf8')) as TokenClaims
+  const claims = JSON.parse(Buffer.from(payload, 'base64url').toString('utf8')) as TokenClaims
+  return { ...claims, id: String(claims.id) }
 }

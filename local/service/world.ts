@@ -1,7 +1,10 @@
 import { createHash } from 'node:crypto'
-import type { Answer, Call } from './http'
-import { readToken, type TokenClaims } from './tokens'
+import type { AnswerFault, HttpFault, ResultFault } from './faults'
+import type { Connection } from './live/connection'
 import type { LiveTask } from './live/task'
+import type { Session } from './sessions'
+import { defaultSettings } from './settings'
+import { readToken, withoutBearer, type TokenClaims } from './tokens'
 
 export interface User {
   id: string
@@ -14,38 +17,24 @@ export interface User {
   source: string | null
 }
 
-/** Makes the next answers of a path late, wrong or different. */
-export interface HttpFault {
-  path: string
-  times: number
-  delayMs?: number
-  status?: number
-  code?: number
-  msg?: string
-  data?: unknown
-  headers?: Record<string, string>
-}
-
-/** Makes the next socket answer to an action late, different or absent. */
-export interface SocketAnswerFault {
-  to: string
-  times: number
-  delayMs?: number
-  omit?: boolean
-  data?: Record<string, unknown>
-}
-
-export const MONTHLY_CREDIT_SECONDS = 36_000
-
 /** Everything that the service remembers. In memory only: a restart or a reset forgets it. */
 export class World {
+  settings = defaultSettings()
   users = new Map<string, User>()
+  sessions = new Map<string, Session>()
   revokedSessions = new Set<string>()
+  /** Tokens that a newer one has replaced. */
+  retiredTokens = new Set<string>()
+  connections = new Set<Connection>()
   tasks = new Map<number, LiveTask>()
   nextTaskId = 1001
+  /** Interpreted seconds of each purse: a user's own, or one in an organisation. */
   usedSeconds = new Map<string, number>()
   httpFaults: HttpFault[] = []
-  socketFaults: SocketAnswerFault[] = []
+  socketFaults: AnswerFault[] = []
+  resultFaults: ResultFault[] = []
+  /** Refreshed tokens that the next signed answers carry. */
+  renewals: { dropOld?: boolean }[] = []
   /** Close code for the next connections, as a refused token would give. */
   refusals: number[] = []
   /** While set, sockets hear everything and say nothing. */
@@ -54,7 +43,7 @@ export class World {
   readonly areas = new Map<string, unknown>()
 
   reset(): void {
-    for (const task of this.tasks.values()) task.drop()
+    for (const connection of this.connections) connection.socket.terminate()
     Object.assign(this, { ...new World(), areas: this.areas })
     this.areas.clear()
   }
@@ -81,7 +70,7 @@ export class World {
       avatar: null,
       role: 'user',
       createTime: Date.now(),
-      source: 'friend',
+      source: this.settings.registrationSource,
     }
     this.users.set(claims.id, user)
     return user
@@ -90,19 +79,16 @@ export class World {
   /** Who signed a call; null when nobody did or the session was ended. */
   claims(token: string | null | undefined): TokenClaims | null {
     const claims = readToken(token)
-    return claims && !this.revokedSessions.has(claims.sid) ? claims : null
+    const isValid =
+      claims && !this.revokedSessions.has(claims.sid) && !this.retiredTokens.has(withoutBearer(token))
+    return isValid ? claims : null
   }
 
-  used(userId: string): number {
-    return this.usedSeconds.get(userId) ?? 0
+  used(purse: string): number {
+    return this.usedSeconds.get(purse) ?? 0
   }
 }
 
-/** Wraps an endpoint that only a signed-in caller may use. */
-export function signedIn(world: World, handler: (call: Call, user: User, claims: TokenClaims) => Answer) {
-  return (call: Call): Answer => {
-    const claims = world.claims(call.headers.authorization)
-    if (!claims) return { code: 401, msg: 'Please sign in again', status: 401 }
-    return handler(call, world.user(claims), claims)
-  }
-}
+/** Interpretation in an organisation is counted apart from the user's own. */
+export const purseOf = (userId: string, workspace: string | null): string =>
+  workspace ? `${userId}:${workspace}` : userId

@@ -19,6 +19,12 @@ const COOL_DOWN_MS = 1000
 
 export const AUDIO_DEVICE_SWITCHED_EVENT = 'audioDeviceSwitched'
 
+/** The input followed a newly connected device. */
+export interface AudioDeviceSwitched {
+  deviceName: string
+  automatic: true
+}
+
 export interface ChangeHandlerNeeds {
   buildAudioDiagnosticSnapshot: BuildAudioDiagnosticSnapshot
   evidence: Pick<EvidenceRecorder, 'note'>
@@ -81,7 +87,7 @@ export function createDeviceChangeHandler(
       evidenceOrigin: 'device_change',
     })
     if (!input || !isBluetoothOrHeadsetType(input.type)) return
-    const detail = { deviceName: input.name, automatic: true }
+    const detail: AudioDeviceSwitched = { deviceName: input.name, automatic: true }
     window.dispatchEvent(new CustomEvent(AUDIO_DEVICE_SWITCHED_EVENT, { detail }))
   }
 

@@ -38,6 +38,18 @@ export function describeDeviceListHints(devices: readonly AudioDeviceOption[]): 
 export const pickDefaultAudioDeviceId = (devices: readonly { deviceId: string }[]): string | undefined =>
   (devices.find(({ deviceId }) => deviceId === 'default') ?? devices[0])?.deviceId
 
+/** The user allowed a microphone, so every input shows its name; and the excluded one is gone. */
+export function hasLabelledAudioInputs(
+  devices: readonly Pick<MediaDeviceInfo, 'kind' | 'deviceId' | 'label'>[],
+  excludedId?: string | null,
+): boolean {
+  const inputs = devices.filter(({ kind }) => kind === 'audioinput')
+  return (
+    inputs.length > 0 &&
+    inputs.every(({ deviceId, label }) => deviceId !== '' && label !== '' && deviceId !== excludedId)
+  )
+}
+
 const HEADSET_TYPES = ['bluetooth', 'wired_headset', 'usb_headset']
 
 export const isBluetoothOrHeadsetType = (type: string | null | undefined): boolean =>

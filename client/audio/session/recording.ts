@@ -15,6 +15,7 @@ import {
 } from '../pcm'
 import { iosBroadcastActive, type AndroidStartFailureRecorder } from '../phone'
 import type { PhoneTaskAudio } from '../phone/taskAudio'
+import { linkSignals } from '../signals'
 import type { SwitchQueue } from '../sources/switchQueue'
 import {
   isIosInternalAudio,
@@ -48,8 +49,13 @@ export interface RecordingNeeds {
 export function createRecording(state: CaptureState, needs: RecordingNeeds): Recording {
   const { coordinator, graph, macMic, meters, pipeline, recovery, taskAudio, windowsPcm } = needs
 
-  /** Raised by every start, resume and stop; whoever waited compares it. */
-  let attempt = 0
+  /** Every start, resume and stop takes the place of the one before, and aborts what that still does. */
+  let attempt = new AbortController()
+  function beginAttempt(): AbortSignal {
+    attempt.abort()
+    attempt = new AbortController()
+    return attempt.signal
+  }
 
   /** The phone's broadcast extension uploads the sound itself. */
   const isUploadedByExtension = (): boolean => isIosInternalAudio(state) && iosBroadcastActive.value
@@ -93,8 +99,21 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
    */
   async function captureSources(
     trigger: 'recording_start' | 'recording_resume',
-    own: number,
+    own: AbortSignal,
     signal?: AbortSignal,
+  ): Promise<void> {
+    const linked = linkSignals(own, signal)
+    try {
+      await captureUntilCurrent(trigger, linked.signal)
+    } finally {
+      linked.unlink()
+    }
+    if (own.aborted) throw superseded()
+  }
+
+  async function captureUntilCurrent(
+    trigger: 'recording_start' | 'recording_resume',
+    signal: AbortSignal,
   ): Promise<void> {
     for (;;) {
       if (recordNativeDesktop(trigger)) return
@@ -106,10 +125,9 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
       try {
         await pipeline.buildCapturePipeline(context, stream, signal)
       } catch (error) {
-        if (attempt !== own || isCurrent()) throw error
+        if (isCurrent()) throw error
       }
-      if (signal?.aborted) return
-      if (attempt !== own) throw superseded()
+      if (signal.aborted) return
       if (isCurrent()) {
         if (trigger === 'recording_resume') meters.setupCombinedLevelAnalyser(context, stream)
         state.recordingState = 'RECORDING'
@@ -118,7 +136,7 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
         return
       }
       await needs.queue.whenIdle()
-      if (attempt !== own) throw superseded()
+      if (signal.aborted) return
       requireReadyDevice()
     }
   }
@@ -134,7 +152,7 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
       return
     }
     endRecording()
-    const own = attempt
+    const own = beginAttempt()
     try {
       if (!state.nativeOwnerActive) return await captureSources('recording_start', own, signal)
       const drop = (): void => taskAudio.dropTaskUsage()
@@ -142,7 +160,7 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
       await taskAudio.useForTask().finally(() => signal?.removeEventListener('abort', drop))
       if (!signal?.aborted) state.recordingState = 'RECORDING'
     } catch (error) {
-      if (attempt === own) endRecording()
+      if (!own.aborted) endRecording()
       throw error
     }
   }
@@ -153,9 +171,11 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
       state.recordingState = 'RECORDING'
       return
     }
+    const own = beginAttempt()
     await needs.restoreMicrophoneAfterConflict(signal)
     await needs.waitForPendingIosAudioSourceSwitch()
     if (signal?.aborted) return
+    if (own.aborted) throw superseded()
     requireReadyDevice()
     if (!state.activeStream && !isNativeCaptureActive(state)) {
       throw keyedError('uiText.audioNoActiveStream', 'no stream to record')
@@ -182,7 +202,7 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
     taskAudio.dropTaskUsage()
   }
 
-  async function resumeCapture(own: number): Promise<void> {
+  async function resumeCapture(own: AbortSignal): Promise<void> {
     requireReadyDevice()
     if (state.nativeOwnerActive) {
       if (state.androidReconnectRetained) taskAudio.endAndroidReconnectAudioRetention()
@@ -203,11 +223,11 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
       console.warn('[AudioStream] nothing to resume:', state.recordingState)
       return
     }
-    const own = ++attempt
+    const own = beginAttempt()
     try {
       await resumeCapture(own)
     } catch (error) {
-      if (attempt === own) {
+      if (!own.aborted) {
         recovery.stopHealthCheck()
         state.recordingState = 'PAUSED'
       }
@@ -217,7 +237,7 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
 
   /** False when there was nothing to end. */
   function endRecording(): boolean {
-    attempt += 1
+    attempt.abort()
     coordinator.cancel('stop')
     if (isIosApp() && state.systemEnabled) {
       state.volume = 0

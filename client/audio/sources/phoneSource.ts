@@ -9,7 +9,7 @@ import type { PhoneTaskAudio } from '../phone/taskAudio'
 import { localisedError } from '../failures'
 import type { MessageKey } from '@/locales'
 import type { CaptureState } from '../state'
-import type { SwitchRequest } from './switchAudioSource'
+import type { SwitchRequest } from './switchRequest'
 
 const REFUSALS: Record<string, MessageKey> = {
   permission_denied: 'permission.microphonePermissionDenied',

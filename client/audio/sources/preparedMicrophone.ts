@@ -16,7 +16,7 @@ import type { ResumeEvidence } from '../members'
 import { openMicrophoneWithInputRoute } from '../phone'
 import type { CaptureState } from '../state'
 import { isLiveStream, stopStream } from '../streams'
-import type { SwitchRequest } from './switchAudioSource'
+import type { SwitchRequest } from './switchRequest'
 
 const FAILED_OUTCOMES: AcquisitionOutcome[] = ['rejected', 'timeout', 'busy']
 

@@ -35,21 +35,8 @@ import { applyIosInternalAudio, switchPhoneSource } from './phoneSource'
 import { createMicrophonePreparation, type PreparedMicrophone } from './preparedMicrophone'
 import type { SourceRelease } from './release'
 import type { SwitchQueue } from './switchQueue'
+import type { SwitchRequest } from './switchRequest'
 import type { SystemAudioSource } from './systemStream'
-
-export interface SwitchRequest {
-  useMicrophone: boolean
-  useSystem: boolean
-  /** None means the default input. */
-  deviceId?: string | null
-  allowDefaultMicrophoneFallback?: boolean
-  allowNativeMacVoiceMic?: boolean
-  signal?: AbortSignal
-  /** Who asked, for the evidence. */
-  evidenceOrigin: string
-  evidenceParent?: number
-  diagnosticContext?: AudioOperationRecord
-}
 
 /** The new stream; null without one (native capture, no source) or when the switch was aborted. */
 export type SwitchAudioSource = (request: SwitchRequest) => Promise<MediaStream | null>

@@ -69,6 +69,8 @@ export function createSystemAudioSource(
 
   async function openDisplayAudio(operation: number): Promise<MediaStream> {
     evidence.note('capture_request', { operation, word: 'capture_system' })
+    const devices: Partial<MediaDevices> = navigator.mediaDevices
+    if (!devices.getDisplayMedia) throw new DOMException('No display capture here', 'NotSupportedError')
     const display = await navigator.mediaDevices.getDisplayMedia({ video: true, audio: true })
     const audio = keepAudioTracks(display)
     if (audio) return audio

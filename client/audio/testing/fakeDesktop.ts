@@ -41,7 +41,7 @@ export function installFakeDesktop(platform: 'darwin' | 'win32', members: Deskto
     },
     die(message = 'helper ended') {
       helper.running = false
-      for (const listener of [...onStopped]) listener({ reason: 'exit', message, code: 1 })
+      for (const listener of onStopped) listener({ reason: 'exit', message, code: 1 })
     },
   }
   async function start(): Promise<{ started: true; sampleRate: number; channels: number }> {

@@ -35,10 +35,14 @@ export interface WavMicrophone {
 export interface WavDevices {
   /** Whoever asks for a microphone is refused with this error. */
   refuseWith: DOMException | null
+  /** As browsers do until the user allowed a microphone. */
+  idsHidden: boolean
   /** What a shared screen sounds like; null when the user cancels the picker. */
   sharedSound: ArrayBuffer | null
   readonly requests: MediaStreamConstraints[]
   readonly shareRequests: number
+  /** Streams that were handed out, stopped ones included. */
+  readonly openedStreams: number
   /** Streams that were handed out and still deliver. */
   liveTracks(): MediaStreamTrack[]
   plugOut(deviceId: string): void
@@ -67,10 +71,14 @@ export function installWavDevices(microphones: WavMicrophone[]): WavDevices {
 
   const devices: WavDevices = {
     refuseWith: null,
+    idsHidden: false,
     sharedSound: null,
     requests: [],
     get shareRequests() {
       return shareRequests
+    },
+    get openedStreams() {
+      return tracks.size
     },
     liveTracks: () => [...tracks.keys()].filter((track) => track.readyState === 'live'),
     plugOut(deviceId) {
@@ -89,13 +97,17 @@ export function installWavDevices(microphones: WavMicrophone[]): WavDevices {
     },
   }
 
-  media.enumerateDevices = async () => present.map(describeInput)
+  media.enumerateDevices = async () =>
+    present.map((microphone) =>
+      describeInput(devices.idsHidden ? { ...microphone, deviceId: '', label: '' } : microphone),
+    )
   media.getUserMedia = async (constraints = {}) => {
     devices.requests.push(constraints)
     if (devices.refuseWith) throw devices.refuseWith
     const wanted = readDeviceId(constraints)
     const microphone = present.find(({ deviceId }) => !wanted || deviceId === wanted)
     if (!microphone) throw new DOMException('Requested device not found', 'NotFoundError')
+    devices.idsHidden = false
     return await open(microphone.wav, microphone.deviceId, microphone.label)
   }
   media.getDisplayMedia = async () => {

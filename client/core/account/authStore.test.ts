@@ -5,7 +5,7 @@ import { createPersistence } from '@/core/config'
 import { commitAuthCredentials, readCredentials, runAuthCommit } from '@/core/credentials'
 import { type FakeAnswer, fakeInterface, fakeService, ok, refused, tokenOf } from '@/core/http/fakeService'
 import { startAndroidAppleBrowserLogin } from '@/core/signin'
-import { useAuthStore, useUiStore, whenSignedOut } from '.'
+import { deviceSessionApi, useAccountContextStore, useAuthStore, useUiStore, whenSignedOut } from '.'
 
 vi.mock(import('@/core/signin'), async (original) => ({
   ...(await original()),
@@ -288,6 +288,38 @@ describe('the user record', () => {
     await slow
     expect(auth.user).toMatchObject({ nickname: 'Countess', phone: 'new' })
   })
+})
+
+it.each([
+  ['comes back with its user', ADA, 31],
+  ['goes with its user', null, null],
+])('the workspace of the last run %s', async (_name, token, expected) => {
+  await store(token)
+  const kept = { currentContextType: 'enterprise', currentEnterpriseAccountId: 31, contexts: [] }
+  localStorage.setItem('accountContext', JSON.stringify(kept))
+  const context = useAccountContextStore()
+  expect(context.currentEnterpriseAccountId).toBe(31)
+  useAuthStore()
+  expect(context.currentEnterpriseAccountId).toBe(expected)
+})
+
+it('manages devices as the signed-in user, or with the token of a held sign-in', async () => {
+  await store(ADA)
+  const service = serve({})
+  const credential = readCredentials()
+  await deviceSessionApi.list({ credential }, 'next')
+  await deviceSessionApi.revoke({ managementToken: 'm' }, 'a/b')
+  await deviceSessionApi.updateLimit(credential, 3)
+  expect(service.calls.map(({ method, url, params }) => [method, url, params])).toEqual([
+    ['get', '/user/sessions', { cursor: 'next' }],
+    ['delete', '/user/login-management/sessions/a%2Fb', undefined],
+    ['patch', '/user/session-settings', undefined],
+  ])
+  expect([0, 1, 2].map((call) => service.header('Authorization', call))).toEqual([
+    `Bearer ${ADA}`,
+    'Bearer m',
+    `Bearer ${ADA}`,
+  ])
 })
 
 it('opens the profile for the signed-in user and the sign-in dialog for a guest', async () => {

@@ -6,8 +6,6 @@ import {
   readCredentials,
   subscribeCredentials,
 } from '@/core/credentials'
-import { connectPort } from '@/core/port'
-import { regionSwitchPort } from '@/core/region'
 import { useAccountContextStore } from './contextStore'
 import { createLogin } from './login'
 import { createLoginRoads } from './loginRoads'
@@ -80,5 +78,3 @@ export const useAuthStore = defineStore(
     },
   },
 )
-
-connectPort(regionSwitchPort, { signOut: (reason) => useAuthStore().logout(reason) })

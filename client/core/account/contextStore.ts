@@ -1,7 +1,5 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
-import { accountContextPort } from '@/core/http'
-import { connectPort } from '@/core/port'
 import { createAccountErrors } from './accountErrors'
 import { isSameId, restoreWorkspace, selectContext } from './workspace'
 import type { AccountContext, AccountContextsResponse, ContextType, EnterpriseAccountId } from './types'
@@ -128,13 +126,3 @@ export const useAccountContextStore = defineStore(
     },
   },
 )
-
-connectPort(accountContextPort, {
-  currentEnterpriseAccountId: () => {
-    const store = useAccountContextStore()
-    return store.isEnterpriseContext ? store.currentEnterpriseAccountId : null
-  },
-  handleEnterpriseAccountNotFound: (message) =>
-    useAccountContextStore().handleEnterpriseAccountNotFound(message),
-  handleNoPermission: (message) => useAccountContextStore().handleNoPermission(message),
-})

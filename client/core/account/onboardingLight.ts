@@ -11,8 +11,6 @@ import {
   toValue,
   watch,
 } from 'vue'
-import { onboardingPort } from '@/core/http'
-import { connectPort } from '@/core/port'
 import { accountPort, type ToastRecord, type ToastType } from './ports'
 
 const ONBOARDING_LIGHT_CLASS = 'onboarding-light'
@@ -22,7 +20,6 @@ const activeScopes = ref(0)
 
 /** True while any screen with the lighter look is open. */
 export const isOnboardingLightActive = computed(() => activeScopes.value > 0)
-connectPort(onboardingPort, { isOnboardingLightActive: () => isOnboardingLightActive.value })
 
 /** Counts the caller as such a screen while its flag is true and it is there. */
 export function trackOnboardingLightScope(flag: MaybeRefOrGetter<boolean>): void {

@@ -28,7 +28,11 @@ export function restoreSession(
 
   const { user, lastLoginWasNewUser, pendingRegistrationSourceOwner: owner } = record
   store.lastLoginMethod = asLoginMethod(record.lastLoginMethod) ?? store.lastLoginMethod
-  if (isUser(user) && isUserOf(credentials, user)) store.user = { ...user, token: '' }
+  if (isUser(user) && isUserOf(credentials, user)) {
+    const restored = { ...user, token: '' }
+    // Screens react to a new record, so an equal one stays.
+    if (JSON.stringify(restored) !== JSON.stringify(store.user)) store.user = restored
+  }
   if (credentials.token) {
     store.loginType = asLoginMethod(record.loginType) ?? store.loginType
     store.lastLoginWasNewUser = lastLoginWasNewUser === true

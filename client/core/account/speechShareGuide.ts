@@ -1,4 +1,5 @@
 import { credentialIdentityKey } from '@/core/credentials'
+import { readLocalText, writeLocalMark } from '@/core/platform'
 import { currentToken } from './signedIn'
 
 /** Whether the speech-share guide has already opened by itself for the signed-in account. */
@@ -16,22 +17,12 @@ function markKey(): string | null {
 /** A guest has no mark and counts as dismissed: the guide never opens by itself for guests. */
 export function isSpeechShareGuideAutoDismissed(): boolean {
   const key = markKey()
-  if (key === null || marked.has(key)) return true
-  try {
-    return localStorage.getItem(key) === '1'
-  } catch {
-    // Without storage the mark of this run decides.
-    return false
-  }
+  return key === null || marked.has(key) || readLocalText(key) === '1'
 }
 
 export function markSpeechShareGuideAutoDismissed(): void {
   const key = markKey()
   if (key === null || marked.has(key)) return
   marked.add(key)
-  try {
-    localStorage.setItem(key, '1')
-  } catch {
-    // The mark of this run is enough until the next start.
-  }
+  writeLocalMark(key, '1')
 }

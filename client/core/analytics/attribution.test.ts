@@ -8,8 +8,8 @@ vi.mock('@/core/diagnostics', async (original) => ({
   loadVendorScript: async (address: string) => void client.scripts.push(address),
 }))
 
-type Analytics = typeof import('./index')
-let analytics: Analytics
+// Loaded here for the first time: a hook has less patience than a file.
+let analytics = await import('./index')
 
 beforeEach(async () => {
   Object.assign(client, { region: 'global', scripts: [] })

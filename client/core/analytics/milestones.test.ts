@@ -21,8 +21,8 @@ vi.mock('./attribution', () => ({
   trackAppsFlyerRegistration: async (method: string) => client.attributed.push(method) > 1,
 }))
 
-type Analytics = typeof import('./index')
-let analytics: Analytics
+// Loaded here for the first time: a hook has less patience than a file.
+let analytics = await import('./index')
 const names = (): string[] => client.sent.map(([name]) => name)
 
 /** A page load: everything but the stored marks begins again. */

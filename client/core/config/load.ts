@@ -1,115 +1,13 @@
-/** Turns the stored record, of whatever age and state, into a configuration that this version can use. */
-import type { DefaultsContext } from './defaults'
-import { buildDefaultUserConfig } from './defaults'
-import { asRecord, boundedNumber, isRecord, layOver, type StoredRecord } from './fields'
+/** Turns the stored record into a configuration that this version can use. */
+import { buildDefaultUserConfig, type DefaultsContext } from './defaults'
+import { asRecord, type StoredRecord } from './fields'
 import { migrateLanguage, migrateLanguages, migratePair, splitPair } from './languagePairs'
-import { mergeModeSelections } from './modeSelections'
+import { mergeStored } from './merge'
 import { buildModelPreferenceKey, migrateModelPreferences, type ModelPreferences } from './modelPreferences'
-import {
-  clampWidgetOpacity,
-  normalizeSpeechShareTtsPlayback,
-  normalizeSpeechShareViewerTtsPlayback,
-  repairAudioSource,
-  TEXT_DISPLAY_MODES,
-} from './normalize'
 import { catalogPort } from './ports'
-import type {
-  AudioSourceConfig,
-  ConfigMeta,
-  GlobalConfig,
-  ModeSelections,
-  PanelConfig,
-  PanelTtsConfig,
-  UserConfig,
-  VoiceChoice,
-  VoiceCloneConfig,
-} from './types'
+import type { ConfigMeta, ModeSelections, UserConfig, VoiceChoice } from './types'
 
 const PANELS = [0, 1] as const
-
-// Merging with the defaults
-
-const VOICE_ORIGINS = {
-  voiceSelectionSource: ['default', 'manual', 'legacy', 'runtime_fallback'],
-  voiceResolvedFrom: ['default', 'manual', 'clone', 'persisted', 'provider_availability'],
-} as const
-
-function mergeTts(defaults: PanelTtsConfig, stored: unknown): PanelTtsConfig {
-  const tts = layOver(defaults, stored, VOICE_ORIGINS)
-  const { voiceSelectionSource, voiceResolvedFrom } = asRecord(stored)
-  return {
-    ...tts,
-    volume: boundedNumber(tts.volume, defaults.volume, 0, 1),
-    playbackDelay: boundedNumber(tts.playbackDelay, defaults.playbackDelay, 0),
-    // Of a voice from times when its origin was not kept, the origin is unknown, not the default.
-    voiceSelectionSource: tts.voice && !voiceSelectionSource ? undefined : tts.voiceSelectionSource,
-    voiceResolvedFrom: tts.voice && !voiceResolvedFrom ? undefined : tts.voiceResolvedFrom,
-  }
-}
-
-function mergePanel(defaults: PanelConfig, stored: unknown): PanelConfig {
-  const { fontSize, tts } = asRecord(stored)
-  return {
-    ...layOver(defaults, stored, { textDisplayMode: TEXT_DISPLAY_MODES }),
-    index: defaults.index,
-    fontSize: layOver(defaults.fontSize, fontSize),
-    tts: mergeTts(defaults.tts, tts),
-  }
-}
-
-function mergeVoiceClone(defaults: VoiceCloneConfig, stored: unknown): VoiceCloneConfig {
-  const merged = layOver(defaults, stored)
-  // Whether there is a clone is the service's knowledge; it is asked anew.
-  return { ...merged, ...catalogPort.normalizeVoiceCloneConfig(merged), hasClone: false }
-}
-
-const voiceEntries = (stored: unknown): [language: string, choice: StoredRecord][] =>
-  Object.entries(asRecord(stored)).filter((entry): entry is [string, StoredRecord] => isRecord(entry[1]))
-
-function mergeGlobal(defaults: GlobalConfig, stored: unknown): GlobalConfig {
-  const global = asRecord(stored)
-  const pip = layOver(defaults.pip, global.pip, { textDisplayMode: TEXT_DISPLAY_MODES })
-  return {
-    ...layOver(defaults, stored),
-    transcriptFontMode: global.transcriptFontMode === 'system' ? 'system' : 'default',
-    autoOpenRecordsAfterTask: global.autoOpenRecordsAfterTask !== false,
-    showChinesePinyin: global.showChinesePinyin === true,
-    pip: { ...pip, widgetOpacity: clampWidgetOpacity(asRecord(global.pip).widgetOpacity) },
-    voiceClone: mergeVoiceClone(defaults.voiceClone, global.voiceClone),
-    speechShareTtsVoices: Object.fromEntries(
-      voiceEntries(global.speechShareTtsVoices).map(([language, choice]) => [
-        language,
-        layOver<VoiceChoice>({ voice: '' }, choice, VOICE_ORIGINS),
-      ]),
-    ),
-    speechShareTtsPlayback: normalizeSpeechShareTtsPlayback(global.speechShareTtsPlayback),
-    speechShareViewerTtsPlayback: normalizeSpeechShareViewerTtsPlayback(global.speechShareViewerTtsPlayback),
-  }
-}
-
-function mergeAudioSource(stored: unknown): AudioSourceConfig {
-  const audioSource = repairAudioSource(stored)
-  return {
-    ...audioSource,
-    nativeMacVoiceMicEnabled: audioSource.nativeMacVoiceProcessingEnabled === true,
-  }
-}
-
-function mergeStored(defaults: UserConfig, stored: StoredRecord): UserConfig {
-  const panels = asRecord(stored.panels)
-  const config: UserConfig = {
-    ...layOver(defaults, stored, { singleChannelIndex: [-1, 0, 1] }),
-    panels: { 0: mergePanel(defaults.panels[0], panels[0]), 1: mergePanel(defaults.panels[1], panels[1]) },
-    global: mergeGlobal(defaults.global, stored.global),
-    audioSource: mergeAudioSource(stored.audioSource),
-  }
-  return {
-    ...config,
-    modeSelections: mergeModeSelections(config, defaults.modeSelections, asRecord(stored.modeSelections)),
-  }
-}
-
-// Migrations and rules
 
 function migrateTraditionalChinese({ panels, modeSelections }: UserConfig): void {
   for (const index of PANELS) panels[index].languagePair = migratePair(panels[index].languagePair)
@@ -205,11 +103,9 @@ export function loadUserConfig(stored: StoredRecord | null, context: DefaultsCon
     if (meta.region !== context.region && meta.userSelectedModel !== true) {
       config.global.selectedModel = context.model
     }
-    applyModelAndPairRules(config, defaults)
     config.meta = buildMeta(meta, config.modeSelections, context.region)
-  } else {
-    applyModelAndPairRules(config, defaults)
   }
+  applyModelAndPairRules(config, defaults)
   normalizeStoredVoices(config)
   return config
 }

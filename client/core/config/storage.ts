@@ -1,4 +1,5 @@
 /** The one record in which the configuration of this device is kept. */
+import { readLocalText } from '@/core/platform'
 import { isRecord, type StoredRecord } from './fields'
 
 const STORAGE_KEY = 'rovuze_user_config'
@@ -17,14 +18,7 @@ export function readStoredConfig(): StoredRecord | null {
   return null
 }
 
-export function hasStoredConfig(): boolean {
-  try {
-    return localStorage.getItem(STORAGE_KEY) !== null
-  } catch {
-    // Without storage there is no record.
-    return false
-  }
-}
+export const hasStoredConfig = (): boolean => readLocalText(STORAGE_KEY) !== null
 
 /** Whether the text was written. The old record stays when it could not be. */
 export function writeStoredConfig(text: string): boolean {

@@ -2,6 +2,8 @@ import { createPinia, disposePinia, type Pinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { connectPort } from '@/core/port'
 import type { UserConfig } from '.'
+// Reads all modules before the first test's time begins.
+import '.'
 
 const KEY = 'rovuze_user_config'
 

@@ -12,7 +12,7 @@ import {
   PHONE_PLUGIN,
   phonePlugin,
 } from '../platform'
-import { withinTime } from './withinTime'
+import { answerInTime } from './probe'
 
 export interface AccessDeviceIdentity {
   type: AccessDeviceType | 'android_app_device' | 'ios_vendor' | 'web_instance'
@@ -58,7 +58,7 @@ export const hasDeviceIdentityConsent = (): boolean => !isAndroidApp() || hasPri
 let probe: Promise<AccessDeviceIdentity | null> | null = null
 
 async function probeOnce(): Promise<AccessDeviceIdentity | null> {
-  const identity = await withinTime(resolveAccessDeviceIdentity())
+  const identity = await answerInTime(resolveAccessDeviceIdentity())
   const final = identity !== null && (!isDesktop() || HARDWARE_TYPES.includes(identity.type))
   if (!final) probe = null
   return identity
@@ -67,7 +67,7 @@ async function probeOnce(): Promise<AccessDeviceIdentity | null> {
 /** The identity that requests carry; never fails and never takes long. */
 export async function cachedAccessDeviceIdentity(): Promise<AccessDeviceIdentity | null> {
   if (!hasDeviceIdentityConsent()) return null
-  if (!isDesktop() && !isApp()) return withinTime(resolveAccessDeviceIdentity())
+  if (!isDesktop() && !isApp()) return answerInTime(resolveAccessDeviceIdentity())
   probe ??= probeOnce()
   return probe
 }

@@ -1,7 +1,7 @@
 /** The phone's system version and model, as headers of every request. */
 import { isApp, isNativeFeatureSupported, NATIVE_FEATURE, PHONE_PLUGIN, phonePlugin } from '../platform'
 import { hasDeviceIdentityConsent } from './identity'
-import { withinTime } from './withinTime'
+import { answerInTime } from './probe'
 
 const BACK_OFF_MS = 30_000
 const OS_VERSION = /^(?=.{1,64}$)\d+(\.\d+)*$/
@@ -42,7 +42,7 @@ async function askPlugin(plugin: DeviceInfoPlugin): Promise<DeviceInfo> {
 }
 
 async function probeOnce(plugin: DeviceInfoPlugin): Promise<DeviceInfoHeaders> {
-  const headers = toHeaders(await withinTime(askPlugin(plugin)))
+  const headers = toHeaders(await answerInTime(askPlugin(plugin)))
   if (Object.keys(headers).length === 0) {
     probe = null
     backOffEnd = Date.now() + BACK_OFF_MS

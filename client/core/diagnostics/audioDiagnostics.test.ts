@@ -5,8 +5,9 @@ const service = vi.hoisted(() => ({ sent: [] as unknown[] }))
 vi.mock('@/core/region', () => ({ getCurrentRegion: () => 'global' }))
 vi.mock('./monitoring', () => ({ sendMonitoringEvent: (event: unknown) => service.sent.push(event) > 0 }))
 
-let diagnostics: typeof import('./audioDiagnostics')
-let descriptors: typeof import('./audioDescriptors')
+// Loaded here for the first time: a hook has less patience than a file.
+let diagnostics = await import('./audioDiagnostics')
+let descriptors = await import('./audioDescriptors')
 const sent = (): MonitoringEvent[] => service.sent as MonitoringEvent[]
 
 beforeEach(async () => {

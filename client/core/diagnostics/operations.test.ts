@@ -21,8 +21,8 @@ vi.mock('@/core/platform', async (original) => ({
   isApp: () => service.phone,
 }))
 
-type Diagnostics = typeof import('./index')
-let diagnostics: Diagnostics
+// Loaded here for the first time: a hook has less patience than a file.
+let diagnostics = await import('./index')
 
 const events = (name: string): MonitoringEvent[] =>
   (service.sent as MonitoringEvent[]).filter((event) => event.name === name)

@@ -38,7 +38,8 @@ const answer = {
   clientVersion: '3.0.0',
 }
 
-let experiment: typeof import('./experiment')
+// Loaded here for the first time: a hook has less patience than a file.
+let experiment = await import('./experiment')
 let posted: { kind: string; body: unknown; headers: Record<string, string> }[]
 let status: number | 'offline'
 

@@ -1,5 +1,5 @@
 /** The test-harness flag: given in the page's address, and kept for the tab. */
-import { readTabText, writeTabMark } from './localText'
+import { readTabText, removeTabText, writeTabMark } from './localText'
 
 const QUERY_NAME = 'harness'
 const TAB_KEY = '__rovuze_harness_mode__'
@@ -16,7 +16,7 @@ function flagInAddress(): boolean | null {
 export function initHarnessMode(): void {
   const flag = flagInAddress()
   if (flag === true) writeTabMark(TAB_KEY, 'true')
-  if (flag === false) sessionStorage.removeItem(TAB_KEY)
+  if (flag === false) removeTabText(TAB_KEY)
 }
 
 export const isHarnessMode = (): boolean =>

@@ -39,7 +39,7 @@ export {
   restoreIosHostWindow,
   watchIosStatusBarLayout,
 } from './iosLayout'
-export { readLocalText, readTabText, writeLocalMark, writeTabMark } from './localText'
+export { readLocalText, readTabText, removeLocalText, writeLocalMark, writeTabMark } from './localText'
 export {
   acceptPrivacyConsent,
   buildUpdateDialogKey,
@@ -81,3 +81,4 @@ export {
 } from './plugins'
 export { type RunningVersion, type VersionPort, versionPort } from './ports'
 export { blobToBase64, copyImageNatively, shareFileNatively } from './share'
+export { withinTime } from './withinTime'

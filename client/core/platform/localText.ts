@@ -1,4 +1,4 @@
-/** Reads of the browser's storages that answer "nothing" where the browser denies them. */
+/** Access to the browser's storages that fails nowhere: where the browser denies them, they hold nothing. */
 
 function readText(storage: () => Storage, key: string): string | null {
   try {
@@ -19,9 +19,20 @@ function writeText(storage: () => Storage, key: string, value: string): boolean 
   }
 }
 
+function removeText(storage: () => Storage, key: string): void {
+  try {
+    storage().removeItem(key)
+  } catch {
+    // Where nothing can be stored, nothing is left to remove.
+  }
+}
+
 export const readLocalText = (key: string): string | null => readText(() => localStorage, key)
 export const readTabText = (key: string): string | null => readText(() => sessionStorage, key)
 export const writeLocalMark = (key: string, value: string): boolean =>
   writeText(() => localStorage, key, value)
 export const writeTabMark = (key: string, value: string): boolean =>
   writeText(() => sessionStorage, key, value)
+
+export const removeLocalText = (key: string): void => removeText(() => localStorage, key)
+export const removeTabText = (key: string): void => removeText(() => sessionStorage, key)

@@ -1,6 +1,14 @@
 /** The one notion of the current region: chosen at the start, changed only with a full page load. */
 import { getCurrentLocale, type Locale, storeLocaleChoice } from '@/locales'
-import { getNativePlatform, isAndroidApp, isApp, PHONE_PLUGIN, phonePlugin, readLocalText } from '../platform'
+import {
+  getNativePlatform,
+  isAndroidApp,
+  isApp,
+  PHONE_PLUGIN,
+  phonePlugin,
+  readLocalText,
+  withinTime,
+} from '../platform'
 import { isSupportedRegion, type Region } from './endpoints'
 import { regionSwitchPort } from './ports'
 
@@ -47,19 +55,13 @@ function setRegion(region: Region, resetLocale = false): boolean {
 }
 
 async function askDeviceRegion(): Promise<string> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const timeout = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(() => reject(new Error('timeout')), DEVICE_LOCALE_TIMEOUT_MS)
-  })
   try {
     const plugin = phonePlugin<LocalePlugin>(PHONE_PLUGIN.rovaraDir)
     if (!plugin) throw new Error('plugin missing')
-    return (await Promise.race([plugin.getLocale(), timeout])).locale ?? ''
+    return (await withinTime(DEVICE_LOCALE_TIMEOUT_MS, plugin.getLocale())).locale ?? ''
   } catch (error) {
     console.warn('[region] The device named no country:', error)
     return ''
-  } finally {
-    clearTimeout(timer)
   }
 }
 

@@ -1,4 +1,5 @@
 /** What the client remembers of shell updates from one start to the next. */
+import { readLocalText, removeLocalText, writeLocalMark } from '@/core/platform'
 import { isBlockingReason } from './shellFailures'
 
 const BLOCK_PREFIX = 'rovuze_shell_update_block:v1:'
@@ -25,7 +26,7 @@ const isPositiveInteger = (value: unknown): value is number => Number.isInteger(
 
 function readRecord(key: string): Record<string, unknown> | null {
   try {
-    const record: unknown = JSON.parse(localStorage.getItem(key) ?? 'null')
+    const record: unknown = JSON.parse(readLocalText(key) ?? 'null')
     return typeof record === 'object' ? (record as Record<string, unknown> | null) : null
   } catch {
     // Unreadable counts as absent.
@@ -33,13 +34,8 @@ function readRecord(key: string): Record<string, unknown> | null {
   }
 }
 
-function writeRecord(key: string, record: object): void {
-  try {
-    localStorage.setItem(key, JSON.stringify(record))
-  } catch {
-    // Without storage every start begins anew.
-  }
-}
+/** Where nothing can be written, every start begins anew. */
+const writeRecord = (key: string, record: object): boolean => writeLocalMark(key, JSON.stringify(record))
 
 /** Packages that failed on the running shell version and would fail again. */
 export const shellUpdateBlocks = {
@@ -95,13 +91,7 @@ export const downloadedShellUpdate = {
     })
   },
 
-  clear(platform: string): void {
-    try {
-      localStorage.removeItem(DOWNLOADED_PREFIX + platform)
-    } catch {
-      // Without storage there is nothing to remove.
-    }
-  },
+  clear: (platform: string): void => removeLocalText(DOWNLOADED_PREFIX + platform),
 
   daysSince: (marker: ShellUpdateDownloadedMarker, now = Date.now()): number =>
     Math.max(0, Math.floor((now - marker.at) / DAY_MS)),

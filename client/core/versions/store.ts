@@ -13,9 +13,7 @@ import {
   getWebVersionCode,
   isApp,
   isDesktop,
-  versionPort,
 } from '@/core/platform'
-import { connectPort } from '@/core/port'
 import {
   type DistributionChannel,
   type InstallFacts,
@@ -119,18 +117,6 @@ export const useVersionManagerStore = defineStore('version', () => {
       appVersionName: appVersionName.value,
     })
   }
-
-  // From here on the native features answer by what this store has learnt.
-  connectPort(versionPort, {
-    running: () => ({
-      platform: platform.value,
-      appPlatform: appPlatform.value,
-      appVersionCode: appVersionCode.value,
-      appVersionName: appVersionName.value,
-      distributionChannel: distributionChannel.value,
-      nativeCapabilities: nativeCapabilities.value,
-    }),
-  })
 
   return {
     platform,

@@ -7,6 +7,7 @@ import {
   findSentenceByKey,
   getSentenceRevisionIndex,
   markSentenceChanged,
+  sentenceSegmentationSignature,
 } from './revision'
 import { createTranscriptHandlers } from './transcriptHandlers'
 import { createTranscriptState } from './transcriptState'

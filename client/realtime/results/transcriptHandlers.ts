@@ -187,6 +187,7 @@ export function createTranscriptHandlers(options: TranscriptHandlersOptions) {
     if (isMultiTarget() && isSpokenLanguage(record, language)) {
       delete record.targets?.[language]
       if (record.target && langMatches(record.target.lang, language)) record.target = null
+      changed()
       return false
     }
 

@@ -5,9 +5,8 @@ import type { DiagnosticFields } from '@/core/diagnostics'
 import { eventBus } from '../notices'
 import type { ConnectionRole, SocketCloseEvent, WebsocketClosePayload } from '../notices'
 import { captionLatencyProbe, steadyTimers } from '../uplink'
-import type { AudioDiagnosticsSession } from '../task/observation'
 import { coreTransWorkerTransport as transport } from '../worker'
-import type { AudioObservationSession } from '../worker'
+import type { AudioDiagnosticsSession, AudioObservationSession } from '../worker'
 import { createWebsocketConnectionDiagnostics, getWsEndpointPath } from './diagnostics/connection'
 import { createWebsocketNetworkProbe } from './diagnostics/networkProbe'
 import { reportWebsocketDiagnostic } from './diagnostics/reports'
@@ -181,10 +180,8 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
   async function connect(requestedUrl: string): Promise<true> {
     const sessionUrl = currentSessionWsUrl(requestedUrl)
     console.debug('[WebSocket] connect:', getWsEndpointPath(sessionUrl))
-    if (link().isOpen()) {
-      if (sessionUrl === url) return true
-      disconnect('url_changed_reconnect')
-    }
+    if (link().isOpen() && sessionUrl === url) return true
+    if (link().isOpen() || isConnected.value) disconnect('url_changed_reconnect')
     url = sessionUrl
     diagnostics.beginConnection()
     await link().connect(sessionUrl)

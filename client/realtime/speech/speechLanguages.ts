@@ -93,11 +93,11 @@ export function getLanguageEnglishName(code: string): string {
 
 /** Takes a code or an English name. */
 export function isChineseVoiceLanguage(value: string): boolean {
-  return [MANDARIN, CANTONESE, DIALECT].includes(nameOf(value) ?? value)
+  return [MANDARIN, CANTONESE, DIALECT].includes(getLanguageEnglishName(value))
 }
 
 export function getChineseVoiceGroup(value: string): TtsVoiceGroup {
-  const name = nameOf(value) ?? value
+  const name = getLanguageEnglishName(value)
   if (name === CANTONESE) return 'cantonese'
   return name === DIALECT ? 'dialect' : 'mandarin'
 }

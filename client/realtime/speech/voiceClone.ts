@@ -30,7 +30,7 @@ export const voiceCloneApi = {
     }),
   create(audio: Blob, provider?: string) {
     const form = new FormData()
-    form.append('audio', audio, 'sample.wav')
+    form.append('audio', new File([audio], 'sample.wav', { type: audio.type }))
     if (provider) form.append('provider', provider)
     // The platform writes the multipart header: only it knows the boundary between the parts.
     return request.post<VoiceCloneStatus>('/voice-clone/create', form, {

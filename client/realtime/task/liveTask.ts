@@ -1,5 +1,5 @@
 /** Puts the live task together: each part gets what it needs of the others, and nothing more. */
-import { computed, onScopeDispose, ref, toRef } from 'vue'
+import { onScopeDispose, ref, toRef } from 'vue'
 import { toast } from '@/app/kit'
 import { useAudioStreamStore, type AudioOperationRecord } from '@/audio'
 import { useUserConfigStore } from '@/core/config'
@@ -19,18 +19,15 @@ import { createPanelSelection } from '@/realtime/selection'
 import { reportWebsocketDiagnostic, useWebsocket, WsAction } from '@/realtime/socket'
 import { createLiveSpeakers } from '@/realtime/speakers'
 import { captionLatencyProbe, steadyTimers as timers } from '@/realtime/uplink'
-import { buildAiContextData, hasAiAssistant } from './aiContext'
 import { createCaptureFailure } from './captureFailure'
 import { createTaskClock } from './clock'
 import { loadFirstCatalogues } from './firstCatalogues'
 import { createKeepAwake } from './keepAwake'
-import { formatTextWithLineBreaks } from './lineBreaks'
 import { watchNetworkRecovery } from './networkRecovery'
 import { createTaskNotices } from './notices'
 import { createTaskObserver, observeOperations } from './observedOperations'
 import { phoneTaskAudio as phone } from './phone'
 import {
-  aiSettingsPort,
   keywordAssistantPort as keywords,
   localRecordingsPort as recordings,
   personalizationPort as personalization,
@@ -46,7 +43,6 @@ import { createTaskSound } from './sound/taskSound'
 import { createMainTarget } from './speech/mainTarget'
 import { createTaskSpeech } from './speech/taskSpeech'
 import { createTaskState } from './state'
-import { isActioning } from './status'
 import { watchStatusEffects } from './statusEffects'
 import { createTaskAccount } from './taskAccount'
 import { createTaskControl, type TaskControl } from './taskControl'

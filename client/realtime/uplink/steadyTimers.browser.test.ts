@@ -12,11 +12,15 @@ it("rings while the page's own timers stand still", async () => {
 
   const frozen = vi.spyOn(window, 'setTimeout').mockReturnValue(0 as never)
   timers.after(5, calledOff)()
-  const ticks = vi.fn()
-  const stop = timers.every(10, ticks)
-  await new Promise<void>((resolve) => timers.after(60, resolve))
-  stop()
-  expect(ticks.mock.calls.length).toBeGreaterThan(2)
+  await new Promise<void>((resolve) => {
+    let ticks = 0
+    const stop = timers.every(10, () => {
+      ticks += 1
+      if (ticks < 3) return
+      stop()
+      resolve()
+    })
+  })
   expect(calledOff).not.toHaveBeenCalled()
   expect(frozen).not.toHaveBeenCalled()
 })

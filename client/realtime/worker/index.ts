@@ -1,3 +1,4 @@
+export type { AudioDiagnosticsSession } from '../task/observation'
 export type {
   AudioObservationSession,
   WorkerMessage,

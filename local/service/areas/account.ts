@@ -1,54 +1,78 @@
-import type { Answer, Call, Routes } from '../http'
-import { issueToken } from '../tokens'
-import { signedIn, type World } from '../world'
+import { signedIn } from '../access'
+import { text, type Answer, type Routes } from '../http'
+import { endSession, sessionsOf } from '../sessions'
+import { answerInvitation, invitationsOf, organisationsOf } from '../workspaces'
+import type { World } from '../world'
+import { LOCAL_SIGN_IN_CODE, wrongCode } from './signIn'
 
-export const LOCAL_SIGN_IN_CODE = '000000'
-const WRONG_CODE = 1002
+const NO_SUCH_INVITATION = 5011
+/** Any other invitation code is valid. */
+const UNKNOWN_INVITE_CODE = 'unknown'
 
-const text = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
-
+/** The user's own account: who they are, which workspaces they have, and its end. */
 export function accountRoutes(world: World): Routes {
-  function signIn(call: Call): Answer {
-    const target = text(call.body.target).toLowerCase()
-    if (!target || text(call.body.code) !== LOCAL_SIGN_IN_CODE) {
-      return { code: WRONG_CODE, msg: 'The verification code is wrong or has expired' }
-    }
-    const id = world.userId(target)
-    const isNew = !world.users.has(id)
-    world.user({ id, target })
-    const region = text(call.headers['x-region']) || 'global'
-    const token = issueToken({ id, region, loginType: text(call.body.type) || 'email', target })
-    return { data: { token, newUser: isNew } }
-  }
+  const answerWith = (answer: 'accepted' | 'declined') =>
+    signedIn(world, (call, user): Answer => {
+      const invitationId = Number(call.query.get('invitationId'))
+      return answerInvitation(world, user.id, invitationId, answer)
+        ? {}
+        : { code: NO_SUCH_INVITATION, msg: 'This invitation is no longer valid' }
+    })
 
   return {
-    'POST /user/sendVerifyCode': () => ({}),
-    'POST /user/loginWithVerifyCodeAndInvite': signIn,
-    'POST /user/logout': signedIn(world, (_call, _user, claims) => {
-      world.revokedSessions.add(claims.sid)
-      return {}
-    }),
-    'GET /user/info': signedIn(world, (_call, user) => ({ data: user })),
+    'GET /user/info': signedIn(world, (_call, user) => ({ data: { ...user, id: Number(user.id) } })),
     'POST /user/nickname': signedIn(world, (call, user) => {
       user.nickname = text(call.body.nickname) || user.nickname
       return { data: user.nickname }
     }),
-    'GET /user/account_contexts': signedIn(world, () => ({
-      data: {
-        currentContextType: 'personal',
-        currentEnterpriseAccountId: null,
-        hasEnterpriseAccount: false,
-        contexts: [
-          {
-            contextType: 'personal',
-            enterpriseAccountId: null,
-            enterpriseId: null,
-            role: null,
-            current: true,
-          },
-        ],
-      },
+    'POST /user/updateSource': signedIn(world, (call, user) => {
+      user.source = text(call.body.sources)
+      return {}
+    }),
+
+    'POST /user/sendDeleteVerifyCode': signedIn(world, () => ({})),
+    'POST /user/deleteWithVerifyCode': signedIn(world, (call, user) => {
+      const isProven =
+        call.body.type === 'apple'
+          ? text(call.body.identityToken) !== ''
+          : text(call.body.code) === LOCAL_SIGN_IN_CODE
+      if (!isProven) return wrongCode
+      for (const { id } of sessionsOf(world, user.id)) endSession(world, id)
+      for (const task of world.tasks.values()) if (task.owner.userId === user.id) world.tasks.delete(task.id)
+      world.users.delete(user.id)
+      return {}
+    }),
+
+    'GET /kol-invite/validate': (call) => {
+      const code = text(call.query.get('code'))
+      return { data: { valid: code !== '' && code !== UNKNOWN_INVITE_CODE } }
+    },
+
+    'GET /user/account_contexts': signedIn(world, (_call, user) => {
+      const organisations = organisationsOf(world, user.id)
+      const personal = {
+        contextType: 'personal',
+        enterpriseAccountId: null,
+        enterpriseId: null,
+        role: null,
+        current: true,
+      }
+      return {
+        data: {
+          currentContextType: 'personal',
+          currentEnterpriseAccountId: null,
+          hasEnterpriseAccount: organisations.length > 0,
+          contexts: [
+            personal,
+            ...organisations.map((one) => ({ contextType: 'enterprise', ...one, current: false })),
+          ],
+        },
+      }
+    }),
+    'GET /enterprise/invitation/pending': signedIn(world, (_call, user) => ({
+      data: invitationsOf(world, user.id),
     })),
-    'GET /enterprise/invitation/pending': signedIn(world, () => ({ data: [] })),
+    'POST /enterprise/invitation/accept': answerWith('accepted'),
+    'POST /enterprise/invitation/decline': answerWith('declined'),
   }
 }

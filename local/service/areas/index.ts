@@ -1,14 +1,28 @@
 import type { Routes } from '../http'
 import type { World } from '../world'
 import { accountRoutes } from './account'
+import { assistantRoutes } from './assistant'
 import { catalogueRoutes } from './catalogue'
+import { deviceRoutes } from './devices'
+import { personalizationRoutes } from './personalization'
+import { productRoutes } from './product'
 import { realtimeRoutes } from './realtime'
+import { recordRoutes } from './records'
+import { signInRoutes } from './signIn'
+import { speechRoutes } from './speech'
 import { usageRoutes } from './usage'
 
 /** One file an area: a new area adds its routes here and touches nothing else. */
 export const areas: ((world: World) => Routes)[] = [
+  signInRoutes,
   accountRoutes,
+  deviceRoutes,
+  productRoutes,
   catalogueRoutes,
   realtimeRoutes,
+  recordRoutes,
+  speechRoutes,
+  assistantRoutes,
+  personalizationRoutes,
   usageRoutes,
 ]

@@ -4,9 +4,24 @@ export interface Turn {
   /** Which side of a two-way task speaks: 0 the first pair's source, 1 the second's. */
   side: 0 | 1
   text: Record<string, string>
+  /** A word that the service learns from this sentence. */
+  keyword?: Keyword
 }
 
-const turn = (speaker: string, side: 0 | 1, text: Record<string, string>): Turn => ({ speaker, side, text })
+export interface Keyword {
+  hotWord: string
+  targetWord?: string
+}
+
+/** What the service calls the record of this conversation. */
+export const TITLE = 'Installation schedule'
+
+const turn = (speaker: string, side: 0 | 1, text: Record<string, string>, keyword?: Keyword): Turn => ({
+  speaker,
+  side,
+  text,
+  keyword,
+})
 
 export const SCRIPT: readonly Turn[] = [
   turn('1', 0, {
@@ -57,14 +72,19 @@ export const SCRIPT: readonly Turn[] = [
     fr: 'L’alimentation pour les tests n’est pas encore arrivée. Le fournisseur l’expédie avant vendredi.',
     es: 'La fuente para las pruebas aún no ha llegado. El proveedor dice que la enviará antes del viernes.',
   }),
-  turn('3', 0, {
-    en: 'Can we borrow one from the training room until then?',
-    zh: '在那之前可以从培训室借一个吗？',
-    ja: 'それまで研修室のものを借りられますか。',
-    de: 'Können wir bis dahin eines aus dem Schulungsraum leihen?',
-    fr: 'Peut-on en emprunter une à la salle de formation d’ici là ?',
-    es: '¿Podemos pedir una prestada a la sala de formación hasta entonces?',
-  }),
+  turn(
+    '3',
+    0,
+    {
+      en: 'Can we borrow one from the training room until then?',
+      zh: '在那之前可以从培训室借一个吗？',
+      ja: 'それまで研修室のものを借りられますか。',
+      de: 'Können wir bis dahin eines aus dem Schulungsraum leihen?',
+      fr: 'Peut-on en emprunter une à la salle de formation d’ici là ?',
+      es: '¿Podemos pedir una prestada a la sala de formación hasta entonces?',
+    },
+    { hotWord: 'training room', targetWord: '培训室' },
+  ),
   turn('2', 1, {
     en: 'Yes, I will ask my colleague to bring it over this afternoon.',
     zh: '可以，我让同事今天下午送过去。',

@@ -1,66 +1,109 @@
-import type { WebSocket } from 'ws'
-import { languagesOf, Recogniser } from './recogniser'
+import { text, type Fields } from '../http'
+import type { Connection } from './connection'
+import { languagesOf } from './languages'
+import { Recogniser, type Listener, type Result } from './recogniser'
+import { Transcript } from './transcript'
 
-export type TaskState = 'running' | 'paused' | 'ended'
+export type TaskState = 'starting' | 'running' | 'paused' | 'ended'
 
-export type Message = Record<string, unknown> & { action: string }
+export interface TaskOwner {
+  userId: string
+  /** The organisation account that the task belongs to; null for the user's own space. */
+  workspace: string | null
+}
 
-/** One interpretation task: what it heard, what it said, and the socket that it lives on now. */
+/** One interpretation task: what it heard, what it said, and the connection that it lives on now. */
 export class LiveTask {
-  state: TaskState = 'running'
-  socket: WebSocket | null = null
+  state: TaskState = 'starting'
+  connection: Connection | null = null
   readonly startedAt = Date.now()
-  start: Record<string, unknown>
+  endedAt = 0
+  /** What the client said last to start or resume it. */
+  start: Fields
+  /** Everything that the client said, pings left out. */
+  readonly messages: Fields[] = []
+  readonly transcript = new Transcript()
+  /** Sound that came while the task wasn't running; such sound is neither kept nor counted. */
+  strayAudioMs = 0
+  chineseScript: string | null
+  /** Language pairs that the service speaks aloud, and those whose voice is switched off. */
+  spokenPairs: string[] = []
+  readonly mutedPairs = new Set<string>()
+  readonly isPresentation: boolean
   private readonly pieces: Buffer[] = []
   private readonly recogniser: Recogniser
 
   constructor(
     readonly id: number,
-    readonly userId: string,
-    start: Record<string, unknown>,
-    private readonly remainingSeconds: () => number,
-    private readonly post: (socket: WebSocket, message: Message) => void,
+    readonly owner: TaskOwner,
+    start: Fields,
+    readonly diarizationEnabled: boolean,
+    public model: string,
+    listener: Listener,
   ) {
     this.start = start
-    this.recogniser = new Recogniser(languagesOf(start), ({ action, data }) => {
-      if (!this.socket) return
-      this.post(this.socket, { action, data: { ...data, remainingTime: this.remainingSeconds() } })
-    })
+    this.chineseScript = text(start.chineseScript) || null
+    this.isPresentation = start.speechShareMode === true
+    const onResult = (result: Result): void => {
+      this.transcript.add(result)
+      listener.onResult(result)
+    }
+    this.recogniser = new Recogniser({ ...listener, onResult }, languagesOf(start), diarizationEnabled)
   }
 
   get audioMs(): number {
     return this.recogniser.audioMs
   }
 
+  get elapsedSeconds(): number {
+    return Math.round(this.audioMs / 1000)
+  }
+
+  /** Every sample that was heard, in order. */
   get audio(): Buffer {
     return Buffer.concat(this.pieces)
   }
 
-  hear(pcm: Buffer): void {
-    if (this.state !== 'running') return
-    this.pieces.push(pcm)
-    this.recogniser.hear(pcm)
+  get languages() {
+    return this.recogniser.languages
   }
 
-  attach(socket: WebSocket, start: Record<string, unknown>): void {
-    this.socket = socket
+  /** Whether the sound was taken. */
+  hear(pcm: Buffer): boolean {
+    if (this.state !== 'running') {
+      this.strayAudioMs += pcm.length / 32
+      return false
+    }
+    this.pieces.push(pcm)
+    this.recogniser.hear(pcm)
+    return true
+  }
+
+  /** Takes up the languages that the client wants now. */
+  speakAs(start: Fields): void {
     this.start = start
-    this.recogniser.setLanguages(languagesOf(start))
-    this.state = 'running'
+    this.recogniser.languages = languagesOf(start)
+  }
+
+  /** Ends the sentence that is being said. */
+  flush(): void {
+    this.recogniser.flush()
   }
 
   pause(): void {
-    this.recogniser.flush()
+    this.flush()
     this.state = 'paused'
   }
 
   end(): void {
-    if (this.state === 'running') this.recogniser.flush()
+    if (this.state === 'ended') return
+    if (this.state === 'running') this.flush()
     this.state = 'ended'
+    this.endedAt = Date.now()
   }
 
   /** Cuts the line as a broken network does: no close frame. */
   drop(): void {
-    this.socket?.terminate()
+    this.connection?.socket.terminate()
   }
 }

@@ -1,7 +1,7 @@
 import { defineComponent, h, inject, onBeforeUnmount, onMounted, type PropType, shallowRef, type Slot } from 'vue'
 import { freezeWhileBackground } from '@/core/platform'
 import type { TranscriptParagraph } from '@/realtime/launch'
-import { ROW_WATCH } from './useTranscriptViewport'
+import { ROW_SIZES } from './useTranscriptViewport'
 
 /**
  * One row of the transcript. It is drawn again when its paragraph is another object or when something
@@ -16,9 +16,9 @@ export const TranscriptParagraphBlock = defineComponent({
   },
   setup(props) {
     const element = shallowRef<HTMLElement | null>(null)
-    const rowWatch = inject(ROW_WATCH)
-    onMounted(() => rowWatch?.enter(element.value!))
-    onBeforeUnmount(() => rowWatch?.leave(element.value!))
+    const sizes = inject(ROW_SIZES)
+    onMounted(() => sizes?.observe(element.value!))
+    onBeforeUnmount(() => sizes?.unobserve(element.value!))
 
     const content = freezeWhileBackground(() => props.content?.({ paragraph: props.paragraph }))
     return () =>

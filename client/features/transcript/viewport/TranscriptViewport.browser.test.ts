@@ -27,7 +27,7 @@ test('the reader keeps the place to the pixel while text grows above, inside and
   list = mountList(paragraphs(200))
   await painted()
   await scrollBack(list.view.scrollTop - 700)
-  const line = list.lineAt(3)
+  const line = list.topCharacter()
   const before = line.top()
   const row = list.rows().find((one) => one.querySelector(`[data-anchor="${line.name}"]`))!
   const at = Number(row.dataset.transcriptRow)

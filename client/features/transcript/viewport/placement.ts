@@ -33,6 +33,8 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
   let room = 0
   let aboveHeight = 0
   let anchor: ReadingAnchor | null = null
+  /** The view had jumped to rows that weren't drawn yet, so the place at its top is still to be found. */
+  let isProvisional = false
   /** Where followed text was last put. */
   let endTop = -Infinity
   /** Where the last correction left the view, until its scroll event has come. */
@@ -58,15 +60,17 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
     room = missing > 0 && missing <= view.clientHeight * KEPT_ROOM ? missing : 0
   }
 
+  function remember(): void {
+    anchor = captureAnchor(view)
+    isProvisional = view.scrollTop < aboveHeight
+  }
+
   return {
     placeSpacers,
+    remember,
 
     /** The top of the view, in sums of row heights. */
     readingTop: (): number => view.scrollTop - shift,
-
-    remember(): void {
-      anchor = captureAnchor(view)
-    },
 
     /** The paragraph at the top of the view, if it was remembered. */
     get anchor(): ReadingAnchor | null {
@@ -99,10 +103,9 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
     },
 
     hold(isByHand: boolean): void {
-      anchor ??= captureAnchor(view)
+      if (!anchor) remember()
       endTop = -Infinity
       const drift = (anchor && measureDrift(view, anchor)) ?? 0
-      console.log("HOLD", drift, rows.heights.prefix(drawn.first), aboveHeight, view.scrollTop, JSON.stringify(anchor))
       const start = rows.heights.prefix(drawn.first)
       if (isByHand && drawn.first > 0 && start + shift >= drift) {
         shift -= drift
@@ -118,6 +121,7 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
       keepRoomFor(top, textEnd)
       placeSpacers()
       if (step !== 0) scrollTo(top, ScrollAction.POSITION_KEPT)
+      if (isProvisional) remember()
     },
   }
 }

@@ -7,9 +7,6 @@
 /** Marks the elements that hold one text each, with a name that is unique in the transcript. */
 export const ANCHOR_ATTRIBUTE = 'data-anchor'
 
-/** A row or line that reaches into the view by less than this counts as gone. */
-const EDGE_PX = 1
-
 interface TextAnchor {
   readonly name: string
   /** The text up to the first character in view. While it stands, that character is the fixed point. */
@@ -71,21 +68,25 @@ function characterBox(nodes: readonly Text[], offset: number): DOMRect | undefin
   return undefined
 }
 
+/** The first line of which at least half can be seen. */
 function captureText(row: HTMLElement, measure: (rect: DOMRect) => Span): TextAnchor | null {
   for (const mark of row.querySelectorAll(`[${ANCHOR_ATTRIBUTE}]`)) {
-    if (measure(mark.getBoundingClientRect()).bottom <= EDGE_PX) continue
     const nodes = textNodes(mark)
-    const text = nodes.map((node) => node.data).join('')
     const firstBox = characterBox(nodes, 0)
     if (!firstBox) continue
+    const isInView = (box: DOMRect): boolean => measure(box).bottom > firstBox.height / 2
+    if (!isInView(mark.getBoundingClientRect())) continue
+    const text = nodes.map((node) => node.data).join('')
     let low = 0
     let high = text.length - 1
     while (low < high) {
       const middle = (low + high) >> 1
-      const box = characterBox(nodes, middle)
-      if (!box || measure(box).bottom > EDGE_PX) high = middle
+      if (isInView(characterBox(nodes, middle) ?? firstBox)) high = middle
       else low = middle + 1
     }
+    // A space at the end of a line has no place of its own: the next word counts.
+    while (low < text.length && text[low]!.trim() === '') low++
+    if (low === text.length) continue
     return {
       name: mark.getAttribute(ANCHOR_ATTRIBUTE)!,
       before: text.slice(0, low),
@@ -99,13 +100,16 @@ function captureText(row: HTMLElement, measure: (rect: DOMRect) => Span): TextAn
 /** Null while no row is in view, as after a jump to a part that isn't drawn yet. */
 export function captureAnchor(view: HTMLElement): ReadingAnchor | null {
   const measure = createRuler(view)
+  let edge: ReadingAnchor | null = null
   for (const row of rowsOf(view)) {
     const { top, bottom } = measure(row.getBoundingClientRect())
-    if (bottom > EDGE_PX && top < view.clientHeight) {
-      return { paragraphId: row.dataset.paragraphId!, rowTop: top, text: captureText(row, measure) }
-    }
+    if (bottom <= 0) continue
+    if (top >= view.clientHeight) break
+    const anchor = { paragraphId: row.dataset.paragraphId!, rowTop: top, text: captureText(row, measure) }
+    if (anchor.text) return anchor
+    edge ??= anchor
   }
-  return null
+  return edge
 }
 
 /** How far down the remembered place has moved in the view; null when it isn't drawn. */

@@ -66,13 +66,9 @@ export interface DrawnRow {
   readonly paragraph: TranscriptParagraph
 }
 
-/** Rows report here when they enter and leave the page. */
-export interface RowWatch {
-  enter(element: HTMLElement): void
-  leave(element: HTMLElement): void
-}
-
-export const ROW_WATCH: InjectionKey<RowWatch> = Symbol('transcriptRowWatch')
+/** Watches the size of each row from its entry into the page until it leaves. */
+export const ROW_SIZES: InjectionKey<Pick<ResizeObserver, 'observe' | 'unobserve'>> =
+  Symbol('transcriptRowSizes')
 
 const now = (): number => performance.now()
 
@@ -90,7 +86,6 @@ export function useTranscriptViewport(
   let gestureTop = 0
   let glideUntil = -Infinity
   let frame = 0
-  const entered = new Set<HTMLElement>()
 
   const detector = createScrollAnomalyDetector((report) =>
     events.scrollAnomaly({
@@ -152,8 +147,7 @@ export function useTranscriptViewport(
   function settle(): void {
     if (!view.value || !placement || !isUiForeground.value) return
     viewHeight = view.value.clientHeight || viewHeight
-    for (const element of entered) measure(element, element.getBoundingClientRect().height)
-    entered.clear()
+    measureRows(view.value)
     if (!isPinned()) placement.hold(userScrolling())
     else if (now() >= glideUntil) placement.pin()
   }
@@ -170,28 +164,33 @@ export function useTranscriptViewport(
     })
   }
 
-  function measure(element: HTMLElement, height: number): boolean {
-    const row = Number(element.dataset.transcriptRow)
-    const paragraph = props.items[row]
-    if (!element.isConnected || !paragraph || paragraph.id !== element.dataset.paragraphId) return false
-    const before = rows.heights.values[row]!
-    if (rows.measure(row, paragraph, height) === 0) return false
-    record(ScrollAction.LARGEST_CORRECTION, row, before, height, props.version)
-    return true
+  /** All rows in the page: one that leaves it next must be counted with the height that it has now. */
+  function measureRows(element: HTMLElement): void {
+    const before = rows.total
+    let changed = 0
+    let largest = { row: 0, from: 0, to: 0 }
+    for (const child of element.children as HTMLCollectionOf<HTMLElement>) {
+      const { paragraphId, transcriptRow } = child.dataset
+      const row = Number(transcriptRow)
+      const paragraph = props.items[row]
+      if (paragraphId === undefined || paragraph?.id !== paragraphId) continue
+      const to = child.getBoundingClientRect().height
+      const from = rows.heights.values[row]!
+      if (rows.measure(row, paragraph, to) === 0) continue
+      changed += 1
+      if (Math.abs(to - from) > Math.abs(largest.to - largest.from)) largest = { row, from, to }
+    }
+    if (changed === 0) return
+    if (changed > LIVE_ROWS) placement?.forgetEnd()
+    record(ScrollAction.LARGEST_CORRECTION, largest.row, largest.from, largest.to, props.version)
+    record(ScrollAction.HEIGHTS_CORRECTED, before, rows.total, changed, Math.abs(largest.to - largest.from))
   }
 
-  /** The browser has laid the page out and not painted it yet. Adding rows has to wait for the next frame. */
-  const rowSizes = new ResizeObserver((entries) => {
-    if (!isUiForeground.value) return
-    const before = rows.total
-    const changed = entries.filter(({ target, borderBoxSize }) => {
-      const element = target as HTMLElement
-      entered.delete(element)
-      return measure(element, borderBoxSize[0]?.blockSize ?? element.getBoundingClientRect().height)
-    })
-    if (changed.length === 0) return
-    record(ScrollAction.HEIGHTS_CORRECTED, before, rows.total, changed.length, rows.total - before)
-    if (changed.length > LIVE_ROWS) placement?.forgetEnd()
+  /**
+   * The browser has laid the page out and not painted it yet, so what grew without a new version of the
+   * list is put right in time. Adding rows has to wait for the next frame.
+   */
+  const rowSizes = new ResizeObserver(() => {
     settle()
     const { first, end } = windowAt(readingTop())
     if (first < drawn.first || end > drawn.end) schedule()
@@ -256,16 +255,7 @@ export function useTranscriptViewport(
     draw(readingTop())
   }
 
-  provide(ROW_WATCH, {
-    enter(element) {
-      entered.add(element)
-      rowSizes.observe(element)
-    },
-    leave(element) {
-      entered.delete(element)
-      rowSizes.unobserve(element)
-    },
-  })
+  provide(ROW_SIZES, rowSizes)
 
   watch(
     () => [props.version, props.generation] as const,

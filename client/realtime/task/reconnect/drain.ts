@@ -166,6 +166,8 @@ export function createDrain(options: DrainOptions) {
     generation += 1
     isDrainingReconnecting.value = false
     const pending = takeRequest()
+    // Its old connection is gone already, also when the new one was still to be asked for.
+    if (task.taskStatus.value === 'running') task.moveTo('paused')
     options.pauseRuntimeForResumeFailure('drain_resume_cancelled')
     connection.close('drain_resume_cancelled')
     pending?.reject(taskError(TransErrorType.STATE_ERROR, 'transRecord.resumeTaskFailed'))

@@ -82,26 +82,28 @@ export function mountList(items: TranscriptParagraph[], options: { follow?: bool
     },
     rows: (): HTMLElement[] => [...view.querySelectorAll<HTMLElement>('[data-paragraph-id]')],
     distanceToEnd: (): number => view.scrollHeight - view.clientHeight - view.scrollTop,
-    /** The words at a height of the view, and where exactly their line stands. */
-    lineAt(y: number) {
-      const box = view.getBoundingClientRect()
-      const caret = document.caretPositionFromPoint(box.left + 30, box.top + y)!
-      return watchLine(view, caret.offsetNode as Text, caret.offset)
+    /** The first character that can be read, wherever later changes take it. */
+    topCharacter() {
+      for (const mark of view.querySelectorAll('[data-anchor]')) {
+        const text = mark.firstChild as Text
+        for (let at = 0; at < text.length; at++) {
+          const box = boxOf(text, at)
+          if (text.data[at] === ' ' || box.bottom - view.getBoundingClientRect().top < box.height / 2) continue
+          const name = mark.getAttribute('data-anchor')!
+          return { name, top: () => boxOf(findText(view, name), at).top - view.getBoundingClientRect().top }
+        }
+      }
+      throw new Error('No text in view')
     },
   }
 }
 
-/** Follows a character through all later changes by its sentence. */
-function watchLine(view: HTMLElement, node: Text, offset: number) {
-  const name = node.parentElement!.dataset.anchor!
-  return {
-    name,
-    top(): number {
-      const text = view.querySelector(`[data-anchor="${name}"]`)!.firstChild!
-      const range = document.createRange()
-      range.setStart(text, offset)
-      range.setEnd(text, offset + 1)
-      return range.getBoundingClientRect().top - view.getBoundingClientRect().top
-    },
-  }
+const findText = (view: HTMLElement, name: string): Text =>
+  view.querySelector(`[data-anchor="${name}"]`)!.firstChild as Text
+
+function boxOf(text: Text, at: number): DOMRect {
+  const range = document.createRange()
+  range.setStart(text, at)
+  range.setEnd(text, at + 1)
+  return range.getBoundingClientRect()
 }

@@ -1,0 +1,55 @@
+import { computed, type ComputedRef, type Ref, watch } from 'vue'
+import { useAudioStreamStore } from '@/audio'
+import { useUiStore } from '@/core/account'
+import { isIosApp } from '@/core/platform'
+import { t } from '@/locales'
+import { useDismissable } from '../floating/useDismissable'
+import { callModePort } from '../ports'
+
+/** The panel itself, menus that hang from it, and the mode controls beside it: none of them closes it. */
+const STAYS_OPEN =
+  '.header-audio-panel, [data-desktop-mode-switcher], [data-mobile-mode-switcher], [data-meeting-mode-control]'
+
+export interface SourceTrigger {
+  label: ComputedRef<string>
+  isOpen: ComputedRef<boolean>
+  toggle(): void
+  setOpen(open: boolean): void
+}
+
+/** The button that names the audio source and opens the choice of another. */
+export function useSourceTrigger(trigger: Readonly<Ref<HTMLElement | null>>): SourceTrigger {
+  const audio = useAudioStreamStore()
+  const ui = useUiStore()
+
+  /** A call that has ended has nothing to choose any more. */
+  const isSuppressed = computed(
+    () => callModePort.isOn() && !callModePort.isBusy() && callModePort.stage() !== 'setup',
+  )
+  const isOpen = computed(() => ui.showAudioSourceDialog && !isSuppressed.value)
+
+  const label = computed(() => {
+    const { microphoneEnabled, systemEnabled } = audio.getAudioSourceState
+    if (callModePort.isOn()) return t('audioControl.microphone')
+    if (isIosApp() && systemEnabled) return t('audioControl.phoneInternalAudio')
+    if (microphoneEnabled && systemEnabled) return t('audioControl.mixedAudio')
+    if (microphoneEnabled) return t('audioControl.microphone')
+    return t(systemEnabled ? 'audioControl.computerAudio' : 'audioControl.audioSource')
+  })
+
+  function setOpen(open: boolean): void {
+    ui.showAudioSourceDialog = open && !isSuppressed.value
+  }
+
+  watch([callModePort.isBusy, isSuppressed], () => setOpen(false))
+  useDismissable({
+    open: isOpen,
+    isInside: (path) => path.some((element) => element === trigger.value || element.matches(STAYS_OPEN)),
+    close(reason) {
+      setOpen(false)
+      if (reason === 'escape') trigger.value?.focus()
+    },
+  })
+
+  return { label, isOpen, toggle: () => setOpen(!isOpen.value), setOpen }
+}

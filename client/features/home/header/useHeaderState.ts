@@ -1,0 +1,74 @@
+import { computed, ref } from 'vue'
+import { useWindowSize } from '@/app/kit'
+import { useAccountContextStore, useAuthStore } from '@/core/account'
+import { isDesktop, isDesktopBrowser, isIosUserAgent } from '@/core/platform'
+import { useVersionStore } from '@/core/versions'
+import { useTransRecordStore } from '@/realtime/task'
+import { type CreditStatistics, useUserTimeCreditStore } from '@/realtime/usage'
+import { useModeSelection } from '../modes/useModeSelection'
+import { callModePort } from '../ports'
+
+const TITLE_BAR_HEIGHT = 36
+
+/** Windows too low for a ruler get one row without the logo. */
+export type HeaderLayout = 'low' | 'medium' | 'wide'
+
+/** Left of this month's time, in percent. An organisation without any left has used all of it. */
+export function getRingPercent(
+  { availableTime = 0, currentMonthTotalTime = 0 }: Partial<CreditStatistics>,
+  isOrganisation: boolean,
+): number {
+  if (isOrganisation && availableTime === 0) return 100
+  return currentMonthTotalTime === 0 ? 0 : Math.round((availableTime / currentMonthTotalTime) * 100)
+}
+
+const isDesktopClass = (): boolean =>
+  isDesktop() || (isDesktopBrowser() && !isIosUserAgent(navigator) && !/android/i.test(navigator.userAgent))
+
+/** What the header shows where, derived from the stores. Nothing in here changes by the second. */
+export function useHeaderState() {
+  const task = useTransRecordStore()
+  const auth = useAuthStore()
+  const account = useAccountContextStore()
+  const usage = useUserTimeCreditStore()
+  const version = useVersionStore()
+  const { activeMode } = useModeSelection()
+  const { isMediumWidth, isMobileWidth, isCompactHeight } = useWindowSize()
+  const hasDesktopClass = isDesktopClass()
+  const isModeMenuOpen = ref(false)
+
+  const layout = computed<HeaderLayout>(() => {
+    if (isCompactHeight.value) return 'low'
+    return isMediumWidth.value ? 'medium' : 'wide'
+  })
+  const isBusy = computed(() => (callModePort.isOn() ? callModePort.isBusy() : task.taskStatus !== 'idle'))
+
+  /** Signed out or busy: the time. Otherwise the choice of a mode, where it has the room. */
+  const centre = computed<'clock' | 'modes' | null>(() => {
+    if (!auth.isAuthenticated || isBusy.value) return 'clock'
+    const hasRoom = layout.value === 'low' ? !isMobileWidth.value : layout.value === 'wide'
+    return hasDesktopClass && hasRoom ? 'modes' : null
+  })
+  /** How else a mode can be chosen, beside the profile. */
+  const modeButton = computed<'dots' | 'menu' | null>(() => {
+    if (!isBusy.value) return centre.value === null ? 'dots' : null
+    return layout.value === 'low' && hasDesktopClass && !isMobileWidth.value ? 'menu' : null
+  })
+
+  return {
+    layout,
+    centre,
+    modeButton,
+    activeMode,
+    isModeMenuOpen,
+    hasDesktopClass,
+    showsGuideDot: computed(() => callModePort.isNew() && !isModeMenuOpen.value),
+    /** The desktop window draws its title bar over the page. */
+    titleBarInset: computed(() =>
+      version.platform === 'mac' || version.platform === 'windows' ? TITLE_BAR_HEIGHT : 0,
+    ),
+    ringPercent: computed(() =>
+      usage.isInitialized ? getRingPercent(usage.creditStatistics, account.isEnterpriseContext) : null,
+    ),
+  }
+}

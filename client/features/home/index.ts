@@ -1,0 +1,25 @@
+/** The home screen: controls of the live task, app modes, and the dialogs that open over it. */
+export { addGlobalDialog } from './dialogs/globalDialogs'
+export { APP_MODE_META, APP_MODES, type AppMode } from './modes/appModes'
+export { type ModeSelection, useModeSelection } from './modes/useModeSelection'
+export {
+  formatMultiplier,
+  getParticipantMultiplier,
+  getScaleFill,
+  getViewerPeak,
+  resolveBillingMultiplier,
+  resolveLanguageMultiplier,
+  resolveParticipantMultiplier,
+  type ShareBilling,
+} from './multipliers'
+export {
+  type CallModePort,
+  callModePort,
+  type CallStage,
+  type HomeParts,
+  homeParts,
+  type PresentationPort,
+  presentationPort,
+  type ShareSession,
+} from './ports'
+export { type UserSettings, userSettingsApi, useUserSettingsStore } from './userSettings'

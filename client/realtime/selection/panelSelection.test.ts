@@ -1,0 +1,188 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { effectScope, type EffectScope, nextTick, ref } from 'vue'
+import { catalogPort, useUserConfigStore } from '@/core/config'
+import { connectPort } from '@/core/port'
+import * as catalogue from '@/realtime/catalogue'
+import { createPanelSelection } from './panelSelection'
+
+vi.mock('@/app/kit', () => ({ toast: {} }))
+
+// The region with three models, one of which doesn't serve every pair in both directions.
+vi.hoisted(() => localStorage.setItem('app_region', 'cn'))
+
+let scope: EffectScope
+
+function setUp() {
+  connectPort(catalogPort, catalogue)
+  const userConfig = useUserConfigStore()
+  const taskStatus = ref('idle')
+  const showWarning = vi.fn()
+  const showInfo = vi.fn()
+  const open = () => createPanelSelection({ userConfig, taskStatus, showWarning, showInfo })
+  const selection = scope.run(open)!
+  const pairs = () => selection.channelInfoList.value.map((channel) => channel.langPair)
+  return {
+    ...selection,
+    userConfig,
+    saved: () => userConfig.config.modeSelections,
+    taskStatus,
+    showWarning,
+    showInfo,
+    pairs,
+    reopen: () => scope.run(open)!,
+  }
+}
+
+/** Watchers answer each other; after this every one of them has had its say. */
+const settle = async () => {
+  for (let turn = 0; turn < 5; turn++) await nextTick()
+}
+
+beforeEach(() => {
+  scope = effectScope()
+  setActivePinia(createPinia())
+})
+
+afterEach(() => {
+  scope.stop()
+  localStorage.removeItem('rovuze_user_config')
+})
+
+describe('panels', () => {
+  it('turns the second panel round with the first, and saves both', async () => {
+    const selection = setUp()
+    selection.setTransLang(0, 'en-ja')
+    expect(selection.pairs()).toEqual(['en-ja', 'ja-en'])
+    await settle()
+    expect(selection.pairs()).toEqual(['en-ja', 'ja-en'])
+    expect(selection.saved().pair).toMatchObject({ channel0LangPair: 'en-ja', channel1LangPair: 'ja-en' })
+    selection.setTransLang(2, 'de-en')
+    expect(selection.pairs()).toEqual(['en-ja', 'ja-en'])
+  })
+
+  it('keeps both panels on pairs of model 1.0, and says so', async () => {
+    const selection = setUp()
+    selection.setSelectedModel('1.0')
+    await settle()
+    selection.channelInfoList.value[1]!.langPair = 'pt-en'
+    selection.setTransLang(0, 'zh-ja')
+    expect(selection.pairs()).toEqual(['zh-ja', 'ja-zh'])
+    expect(selection.showInfo.mock.calls).toEqual([['language.channelsMustUseSameModelTip']])
+  })
+
+  it('needs two panels for a pair that model 1.0 translates one way only', async () => {
+    const selection = setUp()
+    selection.setSelectedModel('1.0')
+    selection.setChannelMode('single')
+    await settle()
+    selection.setTransLang(0, 'de-en')
+    expect(selection.channelMode.value).toBe('dual')
+    expect(selection.showWarning).toHaveBeenCalledWith('language.notBidirectionalSwitchToDualChannel')
+  })
+
+  it('lets a running task go to one panel only with reverse pairs, and leaves its panels alone', async () => {
+    const selection = setUp()
+    selection.taskStatus.value = 'running'
+    expect(selection.canSwitchToSingleChannel.value).toBe(true)
+    selection.channelInfoList.value[1]!.langPair = 'ja-en'
+    expect(selection.canSwitchToSingleChannel.value).toBe(false)
+    selection.selectedModel.value = '1.1B2'
+    await settle()
+    expect(selection.pairs()[1]).toBe('ja-en')
+  })
+})
+
+describe('model', () => {
+  it('takes a choice by its base model and remembers it for these languages', async () => {
+    const selection = setUp()
+    selection.activeModelCode.value = '1.0'
+    selection.setSelectedModel('1.1C')
+    await settle()
+    expect([selection.selectedModel.value, selection.activeModelCode.value]).toEqual(['1.1', null])
+    expect(selection.getPreferredAsrModel('pair', 'zh', ['en'])).toBe('1.1')
+    expect(selection.getModelSelectionSource()).toBe('manual')
+    selection.setTransLang(0, 'de-fr')
+    await settle()
+    expect(selection.getModelSelectionSource()).toBe('default')
+  })
+
+  it('replaces a pair and a model that the catalogue doesn’t offer', async () => {
+    const selection = setUp()
+    selection.setTransLang(0, 'xx-yy')
+    await settle()
+    expect(selection.pairs()).toEqual(['en-zh', 'zh-en'])
+    selection.selectedModel.value = ''
+    await settle()
+    expect(selection.selectedModel.value).toBe('1.1')
+  })
+})
+
+describe('modes', () => {
+  it('keeps the choices of each mode apart and brings them back, also after a restart', async () => {
+    const selection = setUp()
+    selection.setTransLang(0, 'en-ja')
+    await settle()
+
+    selection.setLocalTranslationMode('one_way')
+    selection.setOneWayModeSelection({ langPair: 'auto-ko' })
+    await settle()
+    expect(selection.actualTransLangList.value).toEqual(['auto-ko'])
+    expect(selection.pairs()[1]).not.toContain('auto')
+
+    selection.setLocalTranslationMode('multi_target')
+    selection.setSpeechShareMainTargetLang('de', 'multi_target')
+    selection.setSpeechShareTargetLangs(['de', 'en', 'ja'], 'multi_target')
+    await settle()
+    expect(selection.transLangList.value).toEqual(['de', 'en', 'ja'])
+    expect(selection.activeTransLangList.value).toEqual(['auto-de', 'auto-en', 'auto-ja'])
+    expect(selection.localMultiTargetBillingMultiplier.value).toBe(2)
+
+    selection.setSpeechShareModeEnabled(true)
+    selection.setSpeechShareSourceLang('fr')
+    await settle()
+    expect(selection.transLangList.value).toEqual(['fr-en', 'fr-zh', 'fr-ja'])
+    expect(selection.saved().activeMode).toBe('speech_share')
+    expect(selection.reopen().speechShareMainLangPair.value).toBe('fr-en')
+
+    selection.setSpeechShareModeEnabled(false)
+    await settle()
+    expect(selection.transLangList.value).toEqual(['de', 'en', 'ja'])
+    selection.setLocalTranslationMode('one_way')
+    await settle()
+    expect(selection.transLangList.value).toEqual(['auto-ko'])
+    selection.setLocalTranslationMode('pair')
+    await settle()
+    expect(selection.transLangList.value).toEqual(['en-ja', 'ja-en'])
+  })
+
+  it('changes nothing while a task runs', () => {
+    const selection = setUp()
+    selection.taskStatus.value = 'running'
+    selection.setLocalTranslationMode('one_way')
+    selection.setSpeechShareModeEnabled(true)
+    selection.setSpeechShareTargetLangs(['fr'])
+    expect(selection.setOneWayModeSelection({ langPair: 'de-en' })).toBe(false)
+    expect(selection.localTranslationMode.value).toBe('pair')
+    expect(selection.showWarning.mock.calls.flat()).toEqual(Array(4).fill('speechShare.modeLockedTip'))
+  })
+
+  it('accepts only languages that can be translated, at least three in the multilingual mode', () => {
+    const selection = setUp()
+    selection.setSpeechShareMainTargetLang('en')
+    selection.setSpeechShareTargetLangs(['fr', 'de', 'fr', 'xx', 'yue'])
+    expect(selection.speechShareTargetLangs.value).toEqual(['en', 'fr', 'de'])
+    selection.setSpeechShareTargetLangs(['fr'], 'multi_target')
+    expect(selection.showWarning).toHaveBeenLastCalledWith('speechShare.multiTargetMinRequired', { min: 3 })
+    selection.setSpeechShareMainTargetLang('xx')
+    expect(selection.showWarning).toHaveBeenLastCalledWith('speechShare.targetRequired')
+    expect(selection.speechShareTargetLangs.value).toEqual(['en', 'fr', 'de'])
+
+    // Nobody needs a translation into the language that is spoken.
+    selection.setSpeechShareSourceLang('en')
+    expect(selection.speechShareMainTargetLang.value).toBe('zh')
+    expect(selection.normalizedSpeechShareAudienceTargetLangs.value).toEqual(['zh', 'fr', 'de'])
+    selection.setSpeechShareMainTargetLang('en')
+    expect(selection.showWarning).toHaveBeenLastCalledWith('speechShare.targetCannotBeSource')
+  })
+})

@@ -1,0 +1,140 @@
+/**
+ * The real task store in a small world of its own: service, microphone, worker and HTTP answers are
+ * played here, everything between them is the client's code. Time stands still until a test moves it.
+ */
+import { createPinia, disposePinia, setActivePinia } from 'pinia'
+import { vi } from 'vitest'
+import { useAuthStore } from '@/core/account'
+import { ensureClientInstanceId } from '@/core/credentials'
+import { request, type RequestOptions } from '@/core/http'
+import { eventBus, type WebsocketClosePayload } from '@/realtime/notices'
+import { useTransRecordStore } from '..'
+import { FakeMicrophone, FakePort } from './fakeMicrophone'
+import { FakeService, ServiceSocket } from './fakeService'
+import { shown } from './fakeToasts'
+import { createWorkerClass } from './fakeWorkers'
+
+vi.mock('@/audio', async (original) => ({
+  ...(await original<typeof import('@/audio')>()),
+  useAudioStreamStore: () => current.microphone.store(),
+}))
+vi.mock('@/app/kit', async () => ({ toast: (await import('./fakeToasts')).toast }))
+
+const CREDENTIALS_KEY = 'rovuze_auth_credentials_v1'
+
+export interface HttpCall {
+  method: string
+  url: string
+  data: unknown
+}
+
+function tokenOf(userId: number, session = 's1'): string {
+  const claims = btoa(JSON.stringify({ id: userId, region: 'global', loginType: 'email', sid: session }))
+  return `head.${claims}.signature`
+}
+
+export const credentialsOf = (userId: number, session?: string) => ({
+  version: 1 as const,
+  token: tokenOf(userId, session),
+  userId: String(userId),
+  region: 'global',
+})
+
+const silent = (): void => {}
+const quietConsole = { debug: silent, log: silent, info: silent, warn: silent, error: silent }
+
+/** The sound source that the mocked `@/audio` hands out. */
+export const current = { microphone: new FakeMicrophone() }
+
+export async function createTaskWorld({ userId = 7 }: { userId?: number } = {}) {
+  const service = new FakeService()
+  const microphone = new FakeMicrophone()
+  current.microphone = microphone
+  const calls: HttpCall[] = []
+  shown.length = 0
+  const http: Record<string, (call: HttpCall) => unknown> = {
+    '/realtime/resolve': () => ({
+      resolvedPublicModelCode: service.model,
+      wsEndpoint: service.model === '1.0' ? '/api/ws/speech' : '/api/ws/asr',
+      launchToken: 'L1',
+      translationMode: 'native',
+    }),
+    '/client_feature_flags': () => ({}),
+    '/trans_task/stop_task': () => null,
+    '/user/info': () => ({ id: userId }),
+    '/user_time_credit/statistics': () => ({ totalUsedTime: 10 }),
+  }
+
+  vi.stubGlobal('console', { ...console, ...quietConsole })
+  vi.stubGlobal(
+    'WebSocket',
+    class extends ServiceSocket {
+      constructor(url: string) {
+        super(url, service)
+      }
+    },
+  )
+  vi.stubGlobal(
+    'Worker',
+    createWorkerClass((url) => new WebSocket(url)),
+  )
+  vi.stubGlobal('MessagePort', FakePort)
+  request.request = async (options: RequestOptions) => {
+    const call = { method: options.method ?? 'get', url: options.url ?? '', data: options.data }
+    calls.push(call)
+    const answer = Object.entries(http).find(([url]) => call.url.startsWith(url))
+    if (!answer) throw new Error(`nothing answers ${call.url}`)
+    return (await answer[1](call)) as never
+  }
+
+  const locks = { request: (_name: string, _how: unknown, work: () => unknown) => Promise.resolve(work()) }
+  Object.defineProperty(navigator, 'locks', { value: locks, configurable: true })
+  localStorage.setItem(CREDENTIALS_KEY, JSON.stringify(credentialsOf(userId)))
+  await ensureClientInstanceId()
+  const pinia = createPinia()
+  setActivePinia(pinia)
+  const auth = useAuthStore()
+  const store = useTransRecordStore()
+
+  /** The home screen passes closes of the task's socket on; without it nothing would ever react. */
+  const passOn = ({ role, event, authRecovery }: WebsocketClosePayload): void => {
+    if (role === 'core-trans') store.checkAutoPauseOnWebsocketClose(event, authRecovery)
+  }
+  eventBus.on('websocket:close', passOn)
+
+  return {
+    store,
+    auth,
+    service,
+    microphone,
+    calls,
+    http,
+    /** Everything that was said to the user so far. */
+    said: (): string[] => shown.map((toast) => toast.text),
+    /** Calls to one address, as far as they were made. */
+    callsTo: (url: string) => calls.filter((call) => call.url.startsWith(url)),
+    async run(ms = 1000): Promise<void> {
+      await vi.advanceTimersByTimeAsync(ms)
+    },
+    async start(): Promise<void> {
+      const starting = store.startTransTask()
+      await vi.advanceTimersByTimeAsync(200)
+      await starting
+      await vi.advanceTimersByTimeAsync(200)
+    },
+    signInAs(nextUserId: number | null, session?: string): void {
+      const next =
+        nextUserId === null
+          ? { ...credentialsOf(0), token: null, userId: null }
+          : credentialsOf(nextUserId, session)
+      localStorage.setItem(CREDENTIALS_KEY, JSON.stringify(next))
+      auth.syncCredentials(next)
+    },
+    dispose(): void {
+      eventBus.off('websocket:close', passOn)
+      disposePinia(pinia)
+    },
+  }
+}
+
+export type TaskWorld = Awaited<ReturnType<typeof createTaskWorld>>

@@ -1,0 +1,112 @@
+import { signedIn } from '../access'
+import { fields, text, type Answer, type Fields, type Routes } from '../http'
+import {
+  assistantOf,
+  dropKeyword,
+  judgeKeyword,
+  keywordSnapshot,
+  putKeywords,
+  type AssistantSettings,
+  type KeywordEntry,
+  type Verdict,
+} from '../keywords'
+import type { World } from '../world'
+
+const NO_SUCH_EVENT = 3001
+const SEPARATOR = ' = '
+
+const entryOf = (value: unknown): KeywordEntry => {
+  const { hotWord, targetWord } = fields(value)
+  return {
+    hotWord: text(hotWord),
+    ...(text(targetWord) && { targetWord: text(targetWord) }),
+    source: 'manual',
+  }
+}
+
+/** Keywords as one text: entries divided by commas, a word and its translation by " = ". */
+const parseKeywords = (list: string): KeywordEntry[] =>
+  list
+    .split(',')
+    .map((item) => item.trim())
+    .filter(Boolean)
+    .map((item) => {
+      const [hotWord, ...target] = item.split(SEPARATOR)
+      return entryOf({ hotWord, targetWord: target.join(SEPARATOR) })
+    })
+
+const recordOf = (settings: AssistantSettings) => ({
+  ...settings,
+  keywords: settings.keywordEntries
+    .map(({ hotWord, targetWord }) => (targetWord ? hotWord + SEPARATOR + targetWord : hotWord))
+    .join(','),
+})
+
+function change(settings: AssistantSettings, changes: Fields): void {
+  const { isActivated, keywordLearningEnabled, context, keywords } = changes
+  if (typeof isActivated === 'boolean') settings.isActivated = isActivated
+  if (typeof keywordLearningEnabled === 'boolean') settings.keywordLearningEnabled = keywordLearningEnabled
+  if (typeof context === 'string') settings.context = context
+  if (typeof keywords === 'string') settings.keywordEntries = parseKeywords(keywords)
+}
+
+/** The AI assistant: keywords and context of a user, what was learned of them, and their memory. */
+export function assistantRoutes(world: World): Routes {
+  const changing = (act: (settings: AssistantSettings, body: Fields) => void) =>
+    signedIn(world, (call, user) => {
+      const settings = assistantOf(world, user.id)
+      act(settings, call.body)
+      return { data: recordOf(settings) }
+    })
+
+  function judge(userId: string, verdict: Verdict): Answer {
+    if (!judgeKeyword(world, userId, verdict)) {
+      return { code: NO_SUCH_EVENT, msg: 'This keyword was not learned in this task' }
+    }
+    const assistantState = keywordSnapshot(world, userId, verdict.taskId)
+    return { data: { ...recordOf(assistantOf(world, userId)), assistantState } }
+  }
+  const judging = (status: Verdict['status']) =>
+    signedIn(world, (call, user) =>
+      judge(user.id, { taskId: Number(call.body.taskId), eventId: call.params.id!, status }),
+    )
+
+  const userSettings = (userId: string): Fields =>
+    world.area(`settings of ${userId}`, () => ({ aiRecordTitlesEnabled: true }))
+
+  return {
+    'GET /user/ai-config': changing(() => {}),
+    'PATCH /user/ai-config': changing(change),
+    'POST /user/ai-config': signedIn(world, (call, user) => {
+      change(assistantOf(world, user.id), call.body)
+      return { data: true }
+    }),
+    'POST /user/ai-config/keywords': changing((settings, { entries }) =>
+      putKeywords(settings, (Array.isArray(entries) ? entries : []).map(entryOf)),
+    ),
+    'DELETE /user/ai-config/keywords': changing((settings, { originalHotWord }) =>
+      dropKeyword(settings, text(originalHotWord)),
+    ),
+    'PUT /user/ai-config/keywords': signedIn(world, (call, user) => {
+      const { originalHotWord, taskId, eventId } = call.body
+      const settings = assistantOf(world, user.id)
+      const entry = entryOf(call.body)
+      dropKeyword(settings, text(originalHotWord))
+      putKeywords(settings, [entry])
+      return eventId
+        ? judge(user.id, { taskId: Number(taskId), eventId: text(eventId), status: 'edited', keyword: entry })
+        : { data: recordOf(settings) }
+    }),
+    'POST /user/ai-config/keyword-events/{id}/complete': judging('kept'),
+    'POST /user/ai-config/keyword-events/{id}/undo': judging('undone'),
+    'GET /enterprise/ai-config': signedIn(world, () => ({
+      data: { keywords: 'handover,site plan', context: 'We install and maintain devices in warehouses.' },
+    })),
+
+    'GET /user/settings': signedIn(world, (_call, user) => ({ data: userSettings(user.id) })),
+    'POST /user/settings': signedIn(world, (call, user) => {
+      Object.assign(userSettings(user.id), call.body)
+      return {}
+    }),
+  }
+}

@@ -1,0 +1,100 @@
+import { signedIn } from '../access'
+import { text, type Answer, type Call, type Routes } from '../http'
+import { deviceLimit, enter, heldLogins, setDeviceLimit, type HeldLogin } from '../login'
+import { endSession, sessionsOf } from '../sessions'
+import { withoutBearer } from '../tokens'
+import type { World } from '../world'
+
+const LIMIT_BELOW_ACTIVE = 1011
+const MANAGEMENT_EXPIRED = 4006
+const NO_SUCH_SESSION = 1012
+const INVALID = 400
+const PAGE_SIZE = 10
+
+/** The devices on which an account is signed in, seen from one of them or from a sign-in that is held. */
+export function deviceRoutes(world: World): Routes {
+  const counts = (userId: string) => ({
+    activeCount: sessionsOf(world, userId).length,
+    maxDevices: deviceLimit(world, userId),
+    maxDevicesLimit: world.settings.maxDevices,
+  })
+
+  function page(call: Call, userId: string, currentId: string | null): Answer {
+    const from = Number(call.query.get('cursor') ?? 0)
+    const sessions = sessionsOf(world, userId)
+    const shown = sessions.slice(from, from + PAGE_SIZE).map(({ id, device, region, lastActiveAt }) => ({
+      sessionId: id,
+      deviceName: device.name,
+      osName: device.osName,
+      osVersion: device.osVersion,
+      clientName: device.clientName,
+      clientVersion: device.clientVersion,
+      location: { region: '', country: region === 'cn' ? 'CN' : 'DE' },
+      lastActiveAt,
+      isCurrent: id === currentId,
+      canRevoke: id !== currentId,
+      source: 'LOGIN',
+    }))
+    return {
+      data: {
+        sessions: shown,
+        ...(currentId && { currentSessionId: currentId }),
+        ...(from + PAGE_SIZE < sessions.length && { nextCursor: String(from + PAGE_SIZE) }),
+        ...counts(userId),
+      },
+    }
+  }
+
+  function revoke(userId: string, sessionId: string | undefined): Answer {
+    const session = world.sessions.get(sessionId ?? '')
+    if (session?.userId !== userId) return { code: NO_SUCH_SESSION, msg: 'This device is signed out already' }
+    endSession(world, session.id)
+    return { data: counts(userId) }
+  }
+
+  /** For calls that carry the management token of a held sign-in. */
+  const held = (handler: (call: Call, login: HeldLogin, token: string) => Answer) => (call: Call) => {
+    const token = withoutBearer(text(call.headers.authorization))
+    const login = heldLogins(world).get(token)
+    return login && login.expiresAt > Date.now()
+      ? handler(call, login, token)
+      : { code: MANAGEMENT_EXPIRED, msg: 'Please sign in again', status: 401 }
+  }
+
+  return {
+    'GET /user/sessions': signedIn(world, (call, user, { sid }) => page(call, user.id, sid)),
+    'DELETE /user/sessions/{id}': signedIn(world, (call, user) => revoke(user.id, call.params.id)),
+    'POST /user/sessions/revoke-others': signedIn(world, (_call, user, { sid }) => {
+      for (const { id } of sessionsOf(world, user.id)) if (id !== sid) endSession(world, id)
+      return { data: counts(user.id) }
+    }),
+    'PATCH /user/session-settings': signedIn(world, (call, user) => {
+      const requestedMaxDevices = Number(call.body.maxDevices)
+      const { activeCount, maxDevicesLimit } = counts(user.id)
+      if (
+        !Number.isInteger(requestedMaxDevices) ||
+        requestedMaxDevices < 1 ||
+        requestedMaxDevices > maxDevicesLimit
+      ) {
+        return { code: INVALID, msg: `Choose 1 to ${maxDevicesLimit} devices` }
+      }
+      if (activeCount > requestedMaxDevices) {
+        const requiredRevocations = activeCount - requestedMaxDevices
+        return {
+          code: LIMIT_BELOW_ACTIVE,
+          msg: 'Too many devices are signed in',
+          data: { activeCount, requiredRevocations, requestedMaxDevices },
+        }
+      }
+      setDeviceLimit(world, user.id, requestedMaxDevices)
+      return { data: counts(user.id) }
+    }),
+
+    'GET /user/login-management/sessions': held((call, { userId }) => page(call, userId, null)),
+    'DELETE /user/login-management/sessions/{id}': held((call, { userId }) => revoke(userId, call.params.id)),
+    'POST /user/login-management/complete': held((_call, login, token) => {
+      heldLogins(world).delete(token)
+      return enter(world, login)
+    }),
+  }
+}

@@ -1,0 +1,118 @@
+import { randomUUID } from 'node:crypto'
+import { signedIn, SIGN_IN_AGAIN } from '../access'
+import { text, type Answer, type Call, type Routes } from '../http'
+import { enter, entranceOf } from '../login'
+import { endSession } from '../sessions'
+import { readToken } from '../tokens'
+import type { World } from '../world'
+
+export const LOCAL_SIGN_IN_CODE = '000000'
+
+const WRONG_CODE = 1002
+const WRONG_PROOF = 1003
+const APP_LINK = 'vavuzezi://auth'
+
+export const wrongCode: Answer = { code: WRONG_CODE, msg: 'The verification code is wrong or has expired' }
+
+/**
+ * Whom a provider's proof names: the e-mail address in a token, or the proof itself, so that a test can
+ * sign anybody in with a plain address.
+ */
+function accountOf(proof: unknown, provider: string): string {
+  const given = text(proof)
+  try {
+    const claims: unknown = JSON.parse(Buffer.from(given.split('.')[1] ?? '', 'base64url').toString('utf8'))
+    const { email } = claims as { email?: unknown }
+    if (text(email)) return text(email)
+  } catch {
+    // No token: the proof is a name.
+  }
+  if (!given) return ''
+  return given.includes('@') ? given : `${given}@${provider}.example`
+}
+
+/** Every way into an account. */
+export function signInRoutes(world: World): Routes {
+  /** WeChat accounts that are bound to an address or number, and those that wait for it, by state. */
+  const bound = (): Map<string, string> => world.area('wechat accounts', () => new Map())
+  const unbound = (): Map<string, string> => world.area('wechat sign-ins', () => new Map())
+  const appleTickets = (): Map<string, { state: string; account: string }> =>
+    world.area('apple tickets', () => new Map())
+
+  function withCode(call: Call): Answer {
+    const target = text(call.body.target)
+    if (!target || text(call.body.code) !== LOCAL_SIGN_IN_CODE) return wrongCode
+    return enter(world, entranceOf(call, target, text(call.body.type) || 'email'))
+  }
+
+  const withProof =
+    (field: string, provider: string) =>
+    (call: Call): Answer => {
+      const account = accountOf(call.body[field], provider)
+      return account
+        ? enter(world, entranceOf(call, account, provider))
+        : { code: WRONG_PROOF, msg: 'The sign-in could not be verified' }
+    }
+
+  return {
+    'POST /user/sendVerifyCode': () => ({}),
+    'POST /user/loginWithVerifyCode': withCode,
+    'POST /user/loginWithVerifyCodeAndInvite': withCode,
+    'POST /user/google/login': withProof('credential', 'google'),
+    'POST /user/apple/login': withProof('identityToken', 'apple'),
+
+    /** Apple posts its form here; the answer leads back into the app, with a ticket for the exchange. */
+    'POST /user/apple/callback'(call) {
+      const form = new URLSearchParams(call.raw.toString('utf8'))
+      const state = form.get('state') ?? ''
+      const account = accountOf(form.get('id_token') ?? form.get('code'), 'apple')
+      const link = new URLSearchParams({ state, success: String(account !== '') })
+      if (account) {
+        const ticket = randomUUID()
+        appleTickets().set(ticket, { state, account })
+        link.set('ticket', ticket)
+      }
+      return { plain: '', type: 'text/plain', status: 302, headers: { location: `${APP_LINK}?${link}` } }
+    },
+    'POST /user/apple/login-exchange'(call) {
+      const ticket = appleTickets().get(text(call.body.ticket))
+      if (!ticket || ticket.state !== text(call.body.state)) return SIGN_IN_AGAIN
+      appleTickets().delete(text(call.body.ticket))
+      return enter(world, entranceOf(call, ticket.account, 'apple'))
+    },
+
+    'POST /user/wx/loginWithCode'(call) {
+      const wechat = text(call.body.code)
+      const account = bound().get(wechat)
+      if (account) return enter(world, entranceOf(call, account, 'wechat'))
+      unbound().set(text(call.body.state), wechat)
+      return { data: { needBindPhone: true } }
+    },
+    'POST /user/wx/bindPhoneLogin'(call) {
+      const wechat = unbound().get(text(call.body.state))
+      if (!wechat) return { code: WRONG_PROOF, msg: 'Please sign in with WeChat again' }
+      const answer = withCode(call)
+      if (!('code' in answer)) {
+        bound().set(wechat, text(call.body.target).toLowerCase())
+        unbound().delete(text(call.body.state))
+      }
+      return answer
+    },
+    'POST /user/wx/bind': signedIn(world, (call, _user, { target }) => {
+      bound().set(text(call.body.code), target)
+      return {}
+    }),
+    'POST /user/wx/unbind': signedIn(world, (_call, _user, { target }) => {
+      for (const [wechat, account] of bound()) if (account === target) bound().delete(wechat)
+      return {}
+    }),
+
+    /** Also confirms the end of a session that has ended already, as after an account was deleted. */
+    'POST /user/logout'(call) {
+      const claims = readToken(call.headers.authorization)
+      if (!claims) return SIGN_IN_AGAIN
+      endSession(world, claims.sid)
+      return {}
+    },
+  }
+}

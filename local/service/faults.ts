@@ -1,0 +1,114 @@
+import type { Fields } from './http'
+import { announce, type Notice } from './live/notices'
+import type { Connection, Message } from './live/connection'
+import { endSession } from './sessions'
+import type { World } from './world'
+
+/** A fault that was asked for a number of times. */
+interface Counted {
+  times: number
+}
+
+/** Makes the next answers of a path late, wrong, different or absent. */
+export interface HttpFault extends Counted {
+  /** Below `/api`, as called: `/trans_task/1001`. */
+  path: string
+  method?: string
+  delayMs?: number
+  /** Fails with this status, `code`, `msg` and `data`. */
+  status?: number
+  code?: number
+  msg?: string
+  /** Without `status` and `code`: answered in place of the true data. */
+  data?: unknown
+  /** Fields that replace those of the true data. */
+  merge?: Fields
+  headers?: Record<string, string>
+  /** Cuts the connection without an answer. */
+  drop?: boolean
+}
+
+/** Makes the next socket answer to an action late, different or absent. */
+export interface AnswerFault extends Counted {
+  /** The action: `start`, `pause`, `resume`, `stop`, `speech_share_main_target`, `enableVoiceClone`. */
+  to: string
+  delayMs?: number
+  /** Says and does nothing more: no answer, and no close after it. */
+  omit?: boolean
+  /** Answers, and leaves the socket open where it would be closed. */
+  keepOpen?: boolean
+  /** Closes the socket in place of an answer; 1006 cuts the line. */
+  close?: number
+  /** Refuses with an `error` message. */
+  error?: { msg?: string; reasonCode?: string }
+  /** Fields that replace those of the true answer. */
+  data?: Fields
+}
+
+/** What happens to the next results of interpretation. */
+export interface ResultFault extends Counted {
+  how: 'late' | 'twice' | 'never' | 'swapped'
+  /** For late ones. */
+  delayMs?: number
+  /** Only results of this action: `asr`, `translation`, `tts_audio`. */
+  action?: string
+  /** Only those that end a sentence. */
+  final?: boolean
+}
+
+type Asked<Fault extends Counted, Key extends keyof Fault> = Partial<Fault> & Pick<Fault, Key>
+
+/** What a test may ask for. Several may stand in one call; faults happen once unless `times` says more. */
+export interface Faults {
+  /** Only the sockets of this task, where sockets are meant. */
+  task?: number
+  /** Cut the live sockets without a close frame. */
+  drop?: boolean
+  /** Close them with a code; 1006 cuts the line. */
+  close?: { code: number; reason?: string }
+  /** Hear everything and say nothing, until false. */
+  silent?: boolean
+  /** Say this message on every live socket. */
+  send?: Message
+  /** Announce something, and do what was announced. */
+  notify?: Notice
+  /** Close the next connection at once with this code. */
+  refuse?: number
+  answer?: Asked<AnswerFault, 'to'>
+  results?: Asked<ResultFault, 'how'>
+  http?: Asked<HttpFault, 'path'>
+  /** Hand a refreshed token out with the next signed answer, and refuse the old one if asked. */
+  renewToken?: { dropOld?: boolean }
+  /** Sign every device out. */
+  revokeSessions?: boolean
+}
+
+/** Takes one use of the first fault that fits. */
+export function takeFault<Fault extends Counted>(
+  faults: Fault[],
+  fits: (fault: Fault) => boolean,
+): Fault | undefined {
+  const fault = faults.find(fits)
+  if (fault && --fault.times <= 0) faults.splice(faults.indexOf(fault), 1)
+  return fault
+}
+
+function disturb(world: World, connection: Connection, faults: Faults): void {
+  if (faults.send) connection.post(faults.send)
+  if (faults.notify) announce(world, connection, faults.notify)
+  if (faults.close) connection.close(faults.close.code, faults.close.reason)
+  if (faults.drop) connection.close(1006)
+}
+
+export function applyFaults(world: World, faults: Faults): void {
+  if (faults.silent !== undefined) world.silent = faults.silent
+  if (faults.refuse) world.refusals.push(faults.refuse)
+  if (faults.answer) world.socketFaults.push({ times: 1, ...faults.answer })
+  if (faults.results) world.resultFaults.push({ times: 1, ...faults.results })
+  if (faults.http) world.httpFaults.push({ times: 1, ...faults.http })
+  if (faults.renewToken) world.renewals.push(faults.renewToken)
+  for (const connection of world.connections) {
+    if (faults.task === undefined || connection.task?.id === faults.task) disturb(world, connection, faults)
+  }
+  if (faults.revokeSessions) for (const id of world.sessions.keys()) endSession(world, id)
+}

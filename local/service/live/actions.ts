@@ -1,0 +1,176 @@
+import { launches, type Launch } from '../areas/realtime'
+import { cloneOf } from '../areas/speech'
+import { fields, text, type Fields } from '../http'
+import { keywordSnapshot } from '../keywords'
+import { purseOf, type World } from '../world'
+import type { Connection, Message } from './connection'
+import { LiveTask } from './task'
+import { remainingTime, tellResult, tellSentence } from './telling'
+
+const BYTES_PER_SECOND = 32_000
+const ORDERLY = 1000
+const NO_VOICE_CLONE = 2012
+/** Models whose sound the service wants to hear about. */
+const DIAGNOSED_MODELS = ['1.1', '1.1C']
+const PARAGRAPH_POLICY = {
+  schemaVersion: 1,
+  eastAsianStrongEndLength: 100,
+  eastAsianRelaxedLength: 150,
+  defaultStrongEndLength: 300,
+  defaultRelaxedLength: 450,
+  timeGapMs: 3000,
+}
+
+/** What a client may say on its interpretation socket, and what it then gets to hear. */
+export function taskActions(world: World, connection: Connection) {
+  const { claims, workspace } = connection
+  const userId = claims.id
+  const purse = purseOf(userId, workspace)
+
+  const refuse = (msg: string, reasonCode?: string): void =>
+    connection.post({ action: 'error', msg, ...(reasonCode && { reasonCode }) })
+
+  /** A launch is good for one start or resume, and so is a connection. */
+  function takeLaunch(data: Fields): Launch | null {
+    if (connection.task) {
+      refuse('A task is already running on this connection')
+      return null
+    }
+    const token = text(data.launchToken)
+    const launch = launches(world).get(token)
+    launches(world).delete(token)
+    if (launch?.userId === userId) return launch
+    refuse('The launch has expired, please start again')
+    return null
+  }
+
+  function enter(task: LiveTask, action: 'start' | 'resume', data: Fields, launch: Launch): void {
+    // What still comes on the line before this one is nobody's any more.
+    if (task.connection) task.connection.task = null
+    task.connection?.close(ORDERLY, 'taken over')
+    task.connection = connection
+    connection.task = task
+    task.model = launch.model
+    const answer = {
+      taskId: task.id,
+      status: 'running',
+      elapsedTime: task.elapsedSeconds,
+      remainingTime: remainingTime(world, purse),
+      speakerDiarizationEnabled: task.diarizationEnabled,
+      ...(task.start.diarizationEnabled === true &&
+        !task.diarizationEnabled && { speakerDiarizationUnavailableReason: 'not_available' }),
+      resolvedPublicModelCode: launch.model,
+      ...(launch.fallbackFrom && { fallbackFrom: launch.fallbackFrom }),
+      translationMode: data.translationMode ?? 'native',
+      paragraphSegmentationPolicy: PARAGRAPH_POLICY,
+      ...(DIAGNOSED_MODELS.includes(launch.model) && { audioDiagnosticsVersion: 1 }),
+      ...(data.keywordAssistantSupported === true && {
+        keywordAssistant: keywordSnapshot(world, userId, task.id),
+      }),
+    }
+    connection.answer(action, { action: `${action}_response`, data: answer }, () => {
+      task.state = 'running'
+      if (data.keywordAssistantSupported !== true) return
+      const ready = {
+        ...keywordSnapshot(world, userId, task.id),
+        clientConnectionId: data.clientConnectionId,
+      }
+      connection.post({ action: 'keyword_assistant_ready', data: ready })
+    })
+  }
+
+  function start(data: Fields): void {
+    const launch = takeLaunch(data)
+    if (!launch) return
+    const id = world.nextTaskId
+    world.nextTaskId += 1
+    const isDiarized = data.diarizationEnabled === true && world.settings.flags.speakerDiarizationAvailable
+    const task: LiveTask = new LiveTask(id, { userId, workspace }, data, isDiarized, launch.model, {
+      onResult: (result) => tellResult(world, task, result),
+      onSentence: (turn) => tellSentence(world, task, turn),
+    })
+    world.tasks.set(id, task)
+    enter(task, 'start', data, launch)
+  }
+
+  function resume(data: Fields): void {
+    const task = world.tasks.get(Number(data.taskId))
+    if (!task || task.owner.userId !== userId) return refuse('The task no longer exists', 'task_deleted')
+    if (task.state === 'ended') return refuse('The task has already ended', 'task_already_completed')
+    const launch = takeLaunch(data)
+    if (!launch) return
+    task.speakAs(data)
+    enter(task, 'resume', data, launch)
+  }
+
+  function changeMainTarget(data: Fields): void {
+    const { task } = connection
+    if (!task) return
+    const targets = task.languages[0].targets
+    const mainTargetLang = text(data.targetLang)
+    const isOffered = targets.includes(mainTargetLang)
+    const targetLangs = [mainTargetLang, ...targets.filter((lang) => lang !== mainTargetLang)]
+    if (isOffered) {
+      task.speakAs({
+        ...task.start,
+        speechShareMainTargetLang: mainTargetLang,
+        speechShareAudienceTargetLangs: targetLangs,
+        speechShareTargetLangs: targetLangs,
+      })
+    }
+    connection.answer('speech_share_main_target', {
+      action: 'speech_share_main_target_response',
+      data: isOffered
+        ? { success: true, mainTargetLang, targetLangs }
+        : { success: false, message: 'The audience does not read this language' },
+    })
+  }
+
+  function enableVoiceClone(data: Fields): void {
+    const clone = cloneOf(world, claims)
+    const success = clone.hasClone && clone.provider === data.provider
+    connection.answer('enableVoiceClone', {
+      action: 'voiceCloneResult',
+      code: success ? 0 : NO_VOICE_CLONE,
+      data: { success, provider: clone.provider, hasClone: clone.hasClone },
+    })
+  }
+
+  const actions: Record<string, (data: Fields) => void> = {
+    start,
+    resume,
+    pause() {
+      const { task } = connection
+      task?.pause()
+      const data = { taskId: task?.id ?? null, status: 'paused' }
+      connection.answer('pause', { action: 'pause_response', data }, () => connection.close(ORDERLY))
+    },
+    stop() {
+      connection.task?.end()
+      const data = { status: 'idle' }
+      connection.answer('stop', { action: 'stop_response', data }, () => connection.close(ORDERLY))
+    },
+    speech_share_main_target: changeMainTarget,
+    enableVoiceClone,
+    tts_subscribe({ enabled, transTypes }) {
+      if (connection.task) connection.task.spokenPairs = enabled === true ? (transTypes as string[]) : []
+    },
+    tts_config({ langPair, enabled }) {
+      const muted = connection.task?.mutedPairs
+      if (enabled === true) muted?.delete(text(langPair))
+      else muted?.add(text(langPair))
+    },
+  }
+
+  return {
+    take(message: Message): void {
+      if (message.action === 'ping') return connection.post({ action: 'pong' })
+      actions[message.action]?.(fields(message.data))
+      connection.task?.messages.push(message)
+    },
+    hear(pcm: Buffer): void {
+      if (!connection.task?.hear(pcm)) return
+      world.usedSeconds.set(purse, world.used(purse) + pcm.length / BYTES_PER_SECOND)
+    },
+  }
+}

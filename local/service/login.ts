@@ -1,0 +1,69 @@
+import { randomUUID } from 'node:crypto'
+import { text, type Answer, type Call } from './http'
+import { deviceOf, openSession, sessionsOf, type Device } from './sessions'
+import { issueToken } from './tokens'
+import type { World } from './world'
+
+const DEVICE_LIMIT_REACHED = 1010
+const MANAGEMENT_MS = 600_000
+
+/** Somebody whose identity is proven, at the door. */
+export interface Entrance {
+  /** The e-mail address or phone number that names the account. */
+  target: string
+  loginType: string
+  region: string
+  device: Device
+}
+
+/** A sign-in that waits until the account has signed out enough other devices. */
+export interface HeldLogin extends Entrance {
+  userId: string
+  expiresAt: number
+}
+
+export const heldLogins = (world: World): Map<string, HeldLogin> => world.area('held logins', () => new Map())
+
+export const regionOf = (call: Call): string => text(call.headers['x-region']) || 'global'
+
+const ownLimits = (world: World): Map<string, number> => world.area('device limits', () => new Map())
+
+/** How many devices the account may use: its own choice within what the service allows. */
+export const deviceLimit = (world: World, userId: string): number =>
+  Math.min(ownLimits(world).get(userId) ?? world.settings.maxDevices, world.settings.maxDevices)
+
+export const setDeviceLimit = (world: World, userId: string, limit: number): void =>
+  void ownLimits(world).set(userId, limit)
+
+export const entranceOf = (call: Call, target: string, loginType: string): Entrance => ({
+  target: target.toLowerCase(),
+  loginType,
+  region: regionOf(call),
+  device: deviceOf(call.headers),
+})
+
+/** Signs in, or holds the sign-in back when the account is at its device limit. */
+export function enter(world: World, entrance: Entrance): Answer {
+  const { target, loginType, region, device } = entrance
+  const id = world.userId(target)
+  const known = sessionsOf(world, id)
+  const sameDevice = device.id ? known.filter((session) => session.device.id === device.id) : []
+  const activeCount = known.length - sameDevice.length
+  const maxDevices = deviceLimit(world, id)
+  if (activeCount >= maxDevices) {
+    const managementToken = randomUUID()
+    const managementExpiresAt = Date.now() + MANAGEMENT_MS
+    heldLogins(world).set(managementToken, { ...entrance, userId: id, expiresAt: managementExpiresAt })
+    return {
+      code: DEVICE_LIMIT_REACHED,
+      msg: 'This account is signed in on too many devices',
+      data: { managementToken, managementExpiresAt, activeCount, maxDevices },
+    }
+  }
+  for (const session of sameDevice) world.sessions.delete(session.id)
+  const newUser = !world.users.has(id)
+  world.user({ id, target })
+  const sid = randomUUID()
+  openSession(world, { id, region, loginType, sid }, device)
+  return { data: { token: issueToken({ id, region, loginType, sid, target }), newUser } }
+}

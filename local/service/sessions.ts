@@ -1,0 +1,72 @@
+import type { IncomingHttpHeaders } from 'node:http'
+import { text } from './http'
+import type { TokenClaims } from './tokens'
+import type { World } from './world'
+
+/** One signed-in device of an account. */
+export interface Session {
+  id: string
+  userId: string
+  region: string
+  device: Device
+  lastActiveAt: number
+}
+
+export interface Device {
+  /** Empty when the client sent none; then every sign-in is a device of its own. */
+  id: string
+  name: string
+  osName: string
+  osVersion: string
+  clientName: string
+  clientVersion: string
+}
+
+export const SESSION_ENDED = 4401
+
+const SYSTEMS: Record<string, string> = {
+  windows: 'Windows',
+  mac: 'macOS',
+  ios: 'iOS',
+  android: 'Android',
+  web: 'Web',
+}
+
+export function deviceOf(headers: IncomingHttpHeaders): Device {
+  const header = (name: string): string => text(headers[name])
+  const osName = SYSTEMS[header('x-platform')] ?? 'Web'
+  return {
+    id: header('x-device-id'),
+    name: header('x-device-model') || `${osName} device`,
+    osName,
+    osVersion: header('x-os-version'),
+    clientName: 'Rovuze',
+    clientVersion: header('x-platform-version') || header('x-web-version'),
+  }
+}
+
+/** Notes a sign of life. A session from before a restart is taken up again. */
+export function touchSession(world: World, claims: TokenClaims, headers: IncomingHttpHeaders): void {
+  const known = world.sessions.get(claims.sid)
+  if (known) known.lastActiveAt = Date.now()
+  else openSession(world, claims, deviceOf(headers))
+}
+
+export function openSession(world: World, claims: Omit<TokenClaims, 'target'>, device: Device): void {
+  const { sid: id, id: userId, region } = claims
+  world.sessions.set(id, { id, userId, region, device, lastActiveAt: Date.now() })
+}
+
+export const sessionsOf = (world: World, userId: string): Session[] =>
+  [...world.sessions.values()]
+    .filter((session) => session.userId === userId)
+    .toSorted((a, b) => b.lastActiveAt - a.lastActiveAt)
+
+/** Signs a device out: its token is refused from now on, and its sockets are closed. */
+export function endSession(world: World, id: string): void {
+  world.sessions.delete(id)
+  world.revokedSessions.add(id)
+  for (const connection of world.connections) {
+    if (connection.claims.sid === id) connection.close(SESSION_ENDED, 'session ended')
+  }
+}
