@@ -8,6 +8,9 @@ const browserTests = '**/*.browser.test.ts'
 
 export default defineConfig({
   test: {
+    // Generous, because everything runs side by side; no test waits for the clock.
+    testTimeout: 20_000,
+    hookTimeout: 30_000,
     projects: [
       {
         resolve: { alias },
@@ -28,6 +31,17 @@ export default defineConfig({
           environment: 'node',
           include: ['{src,local,tools}/**/*.test.ts'],
           exclude: [browserTests],
+        },
+      },
+      {
+        resolve: { alias },
+        test: {
+          name: 'journeys',
+          environment: 'node',
+          include: ['e2e/**/*.test.ts'],
+          globalSetup: ['e2e/support/build.ts'],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
         },
       },
       {

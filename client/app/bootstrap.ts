@@ -12,6 +12,7 @@ import {
   isApp,
   isBrowser,
   isDesktop,
+  PRIVACY_CONSENT_EVENT,
 } from '@/core/platform'
 import { initRegion } from '@/core/region'
 import { useVersionStore } from '@/core/versions'
@@ -25,7 +26,6 @@ import { initializeSocialSignIn } from './socialSignIn'
 import { markBootPhase, startBootWatchdog } from './watchdog'
 
 const ATTRIBUTION_DELAY_MS = 800
-const PRIVACY_CONSENT_EVENT = 'rovuze:privacy-consent-accepted'
 
 /** Set once the root view stands: a later failure no longer takes the page away. */
 let mounted = false

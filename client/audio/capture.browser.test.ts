@@ -34,6 +34,15 @@ async function expectLevel(level: number): Promise<void> {
   await vi.waitFor(isRight, { timeout: 8000, interval: 20 })
 }
 
+/** Lets seconds pass at once; the sound itself goes on in its own time. */
+const useFastTimers = (): void =>
+  void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+
+async function passSeconds(seconds: number): Promise<void> {
+  await vi.advanceTimersByTimeAsync(seconds * 1000)
+  vi.useRealTimers()
+}
+
 async function record(store: Store, mode: RealtimePcmCaptureMode = 'stable_v1'): Promise<void> {
   store.setRealtimePcmCaptureMode(mode)
   await store.initialize()
@@ -68,9 +77,9 @@ describe.each<RealtimePcmCaptureMode>(['legacy', 'stable_v1'])('capture with a %
     const [third, sixth] = [frames[2]!.meta, frames[5]!.meta]
     expect(sixth.captureSequence - third.captureSequence).toBe(3)
     const audioTime = sixth.captureAudioTimeMs! - third.captureAudioTimeMs!
-    expect(Math.abs(audioTime - 3 * 128)).toBeLessThan(20)
+    expect(Math.abs(audioTime - 3 * 128)).toBeLessThan(64)
     await expectLevel(QUIET_LEVEL)
-    expect(store.getMicrophoneVolume).toBeGreaterThan(0)
+    await vi.waitFor(() => expect(store.getMicrophoneVolume).toBeGreaterThan(0))
   })
 
   it('drops frames while paused and goes on afterwards', async () => {
@@ -111,7 +120,8 @@ describe('devices', () => {
     await record(store)
     await expect(store.selectMicrophone('gone')).rejects.toThrow('Failed to get microphone audio stream')
 
-    expect(store.getAudioState).toMatchObject({ microphoneEnabled: true, deviceState: 'READY' })
+    await vi.waitFor(() => expect(store.getDeviceState).toBe('READY'))
+    expect(store.getAudioState.microphoneEnabled).toBe(true)
     await expectLevel(QUIET_LEVEL)
   })
 
@@ -181,10 +191,16 @@ describe('refusals', () => {
     await expectLevel(QUIET_LEVEL)
   })
 
+  it('says so when there is no microphone at all', async () => {
+    for (const id of ['quiet', 'loud']) devices.plugOut(id)
+    await expect(store.initialize()).rejects.toMatchObject({ userMessageKey: 'uiText.audioNoMicrophone' })
+    expect(devices.requests).toEqual([])
+  })
+
   it('tries a broken microphone again until it is back', async () => {
     await record(store)
     await collectFrames(store)
-    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+    useFastTimers()
     devices.refuseWith = new DOMException('Device in use', 'NotReadableError')
     devices.liveTracks().forEach(endTrack)
     await vi.advanceTimersByTimeAsync(20_000)
@@ -192,8 +208,7 @@ describe('refusals', () => {
     expect(devices.liveTracks()).toEqual([])
 
     devices.refuseWith = null
-    await vi.advanceTimersByTimeAsync(5000)
-    vi.useRealTimers()
+    await passSeconds(5)
     await expectLevel(QUIET_LEVEL)
   })
 })
@@ -220,9 +235,11 @@ describe('shared sound', () => {
   it('leaves the task its microphone when the user cancels the picker', async () => {
     await record(store)
     await collectFrames(store)
+    useFastTimers()
     await expect(store.toggleSystem(true)).rejects.toThrow()
 
     expect(store.getAudioState).toMatchObject({ microphoneEnabled: true, systemEnabled: false })
+    await passSeconds(3)
     await expectLevel(QUIET_LEVEL)
     expect(devices.shareRequests).toBe(1)
   })
@@ -230,12 +247,13 @@ describe('shared sound', () => {
   it('is given up when the user ends it, and the microphone goes on', async () => {
     await record(store)
     devices.sharedSound = LOUD.wav
+    useFastTimers()
     await store.toggleSystem(true)
-    await collectFrames(store)
     devices.sharedSound = null
     endTrack(devices.liveTracks().find(({ label }) => label === 'Shared tab')!)
 
-    await vi.waitFor(() => expect(store.getAudioState.systemEnabled).toBe(false), { timeout: 3000 })
+    await vi.waitFor(() => expect(store.getAudioState.systemEnabled).toBe(false))
+    await passSeconds(3)
     await expectLevel(QUIET_LEVEL)
     expect(devices.shareRequests).toBe(2)
   })

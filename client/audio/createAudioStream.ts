@@ -105,7 +105,6 @@ export function createAudioStream(): { state: CaptureState; operations: AudioStr
   })
   const detection = createSystemAudioDetection(state, {
     graph,
-    system,
     describeVolumes,
     buildAudioDiagnosticSnapshot,
   })

@@ -79,7 +79,8 @@ describe('Windows', () => {
   })
 
   it('takes another route for the mix when the helper dies', async () => {
-    open('win32', { getSystemAudio: async () => constraints })
+    const getSystemAudio = vi.fn(async () => constraints)
+    open('win32', { getSystemAudio })
     await store.initialize()
     await store.startRecording()
     desktop.helper.die()
@@ -88,6 +89,7 @@ describe('Windows', () => {
 
     expect((await collectFrames()).at(-1)!.meta.source).toBe('web_audio')
     expect(store.nativeWindowsSystemAudioActive).toBe(false)
+    expect(getSystemAudio).toHaveBeenCalledOnce()
   })
 
   it('does not capture the computer after it was switched off while the other route opened', async () => {

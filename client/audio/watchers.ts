@@ -28,24 +28,18 @@ export function installWatchers(state: CaptureState, { detection, history, meter
       state.nativeOwnerActive,
       iosBroadcastActive.value,
     ],
-    (_now, _before, onCleanup) => {
-      let cancelled = false
-      onCleanup(() => {
-        cancelled = true
-      })
+    () => {
       detection.stopSystemAudioDetection()
       const isRecordingStream =
         state.recordingState === 'RECORDING' &&
         state.deviceState === 'READY' &&
         state.systemEnabled &&
-        state.activeStream !== null &&
-        // Switched on is not open yet: listening now would ask the user a second time.
-        state.currentSourceType !== 'microphone'
+        state.activeStream !== null
       const hasNativeSource =
         state.nativeWindowsSystemAudioActive ||
         state.nativeOwnerActive ||
         (isIosApp() && iosBroadcastActive.value)
-      if (isRecordingStream && !hasNativeSource) void detection.startSystemAudioDetection(() => cancelled)
+      if (isRecordingStream && !hasNativeSource) detection.startSystemAudioDetection()
     },
     { flush: 'sync' },
   )

@@ -1,7 +1,8 @@
 import { beforeAll, describe, expect, it } from 'vitest'
-import { type Catalogue, fallbackCatalogue, fetchCatalogue } from './catalogues'
+import { type Catalogue, fetchCatalogue } from './catalogues'
 import { type Locale, SUPPORTED_LOCALES } from './choice'
 
+const english = await fetchCatalogue('en-US')
 const translated = SUPPORTED_LOCALES.filter((locale) => locale !== 'en-US')
 const CHINESE = ['zh-CN', 'zh-TW']
 
@@ -23,7 +24,7 @@ const forms = (text: string): string[] => text.split(' | ')
 
 describe('the English catalogue', () => {
   it('holds plain texts: whole placeholders, at most two forms, one agreed piece of markup', () => {
-    const faulty = [...fallbackCatalogue].filter(([key, text]) => {
+    const faulty = [...english].filter(([key, text]) => {
       const plain = text.replace(/\{[a-z]\w*\}/gi, '').replace(' | ', '')
       const markup = key === 'auth.regionSelectionTip' ? plain.replace('<br/>', '') : plain
       const [one = '', many = one] = forms(text)
@@ -42,21 +43,21 @@ describe.each(translated)('the catalogue %s', (locale: Locale) => {
   it('fits the English one, key by key', () => {
     const faults: string[] = []
     for (const [key, text] of texts) {
-      const english = fallbackCatalogue.get(key)
-      if (english === undefined) {
+      const source = english.get(key)
+      if (source === undefined) {
         faults.push(`${key}: unknown`)
         continue
       }
       const gap = LEFT_OUT[key]
-      const expected = placeholders(english).filter(
+      const expected = placeholders(source).filter(
         (name) => !(gap?.locales.includes(locale) && gap.names.includes(name)),
       )
-      const allowedForms = CHINESE.includes(locale) ? 1 : forms(english).length
+      const allowedForms = CHINESE.includes(locale) ? 1 : forms(source).length
       if (!text.trim()) faults.push(`${key}: empty`)
       if (`${placeholders(text)}` !== `${expected}`) faults.push(`${key}: placeholders`)
       if (forms(text).length > allowedForms) faults.push(`${key}: plural forms`)
-      if (`${edges(text)}` !== `${edges(english)}`) faults.push(`${key}: spaces at the edges`)
-      if (text.includes('<br/>') !== english.includes('<br/>')) faults.push(`${key}: markup`)
+      if (`${edges(text)}` !== `${edges(source)}`) faults.push(`${key}: spaces at the edges`)
+      if (text.includes('<br/>') !== source.includes('<br/>')) faults.push(`${key}: markup`)
       if (KEPT_OPEN[key]?.includes(locale)) faults.push(`${key}: must stay open`)
     }
     expect(faults).toEqual([])
@@ -65,6 +66,6 @@ describe.each(translated)('the catalogue %s', (locale: Locale) => {
   it('has the sentence that the trial reads out in its own language', () => {
     const key = 'onboarding.translation.voiceGuide'
     expect(texts.get(key)).toEqual(expect.any(String))
-    expect(texts.get(key)).not.toBe(fallbackCatalogue.get(key))
+    expect(texts.get(key)).not.toBe(english.get(key))
   })
 })

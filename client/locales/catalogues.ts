@@ -1,15 +1,14 @@
-import { FALLBACK_LOCALE, type Locale } from './choice'
-import enUS from './en-US'
+import type { Locale } from './choice'
+import bootFailure from './en-US/bootFailure'
 import type { MessageTree } from './keys'
 
 /** One language's texts by their whole dotted key. */
 export type Catalogue = ReadonlyMap<string, string>
 
-type TranslatedLocale = Exclude<Locale, typeof FALLBACK_LOCALE>
-
-const LOADERS: Record<TranslatedLocale, () => Promise<{ default: MessageTree }>> = {
+const LOADERS: Record<Locale, () => Promise<{ default: MessageTree }>> = {
   'zh-CN': () => import('./zh-CN'),
   'zh-TW': () => import('./zh-TW'),
+  'en-US': () => import('./en-US'),
   'ja-JP': () => import('./ja-JP'),
   'ko-KR': () => import('./ko-KR'),
   'ru-RU': () => import('./ru-RU'),
@@ -32,9 +31,8 @@ export function flattenMessages(tree: MessageTree): Catalogue {
   return texts
 }
 
-export const fallbackCatalogue = flattenMessages(enUS)
+/** What the page says when nothing more can be loaded. */
+export const FAILURE_TEXTS = flattenMessages({ bootFailure })
 
-export async function fetchCatalogue(locale: Locale): Promise<Catalogue> {
-  if (locale === FALLBACK_LOCALE) return fallbackCatalogue
-  return flattenMessages((await LOADERS[locale]()).default)
-}
+export const fetchCatalogue = async (locale: Locale): Promise<Catalogue> =>
+  flattenMessages((await LOADERS[locale]()).default)

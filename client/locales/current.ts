@@ -1,7 +1,7 @@
-/** The language that this window shows, and its texts. */
+/** The language that this window shows, and the texts that are in memory. */
 
-import { readonly, shallowRef } from 'vue'
-import { type Catalogue, fallbackCatalogue, fetchCatalogue } from './catalogues'
+import { readonly, shallowReactive, shallowRef } from 'vue'
+import { type Catalogue, FAILURE_TEXTS, fetchCatalogue } from './catalogues'
 import {
   FALLBACK_LOCALE,
   type Locale,
@@ -14,12 +14,10 @@ const NO_TEXTS: Catalogue = new Map()
 /** Where the browser can't report idle time, the other languages wait this long for each other. */
 const IDLE_FALLBACK_MS = 1000
 
-const catalogues = new Map<Locale, Catalogue>([[FALLBACK_LOCALE, fallbackCatalogue]])
-const loading = new Map<Locale, Promise<void>>()
-
 const current = shallowRef(readInitialLocale())
-/** Empty until the texts have arrived, so that English shows meanwhile. */
-const currentCatalogue = shallowRef(catalogues.get(current.value) ?? NO_TEXTS)
+/** Whatever shows a text is renewed when the language changes and when its texts arrive. */
+const catalogues = shallowReactive(new Map<Locale, Catalogue>([[FALLBACK_LOCALE, FAILURE_TEXTS]]))
+const loads = new Map<Locale, Promise<void>>()
 
 export const currentLocale = readonly(current)
 
@@ -29,43 +27,44 @@ export function getCurrentLocale(): Locale {
 
 export function setLocale(locale: Locale): void {
   current.value = locale
-  currentCatalogue.value = catalogues.get(locale) ?? NO_TEXTS
   storeLocaleChoice(locale)
   document.documentElement.lang = locale
   void loadLocale(locale)
 }
 
 /** The texts that a language has itself, without the English ones that stand in for the others. */
-export function ownTexts(locale?: Locale): Catalogue {
-  if (locale === undefined || locale === current.value) return currentCatalogue.value
+export function ownTexts(locale: Locale = current.value): Catalogue {
   return catalogues.get(locale) ?? NO_TEXTS
 }
 
-/**
- * Brings a language's texts into memory; the start-up awaits this before it mounts. A failure is only
- * logged: the page stays usable in English, and the next call tries again.
- */
-export function loadLocale(locale: Locale = current.value): Promise<void> {
-  if (catalogues.has(locale)) return Promise.resolve()
-  const running = loading.get(locale)
+/** A failure is only logged: the next call tries again. */
+function loadTexts(locale: Locale): Promise<void> {
+  const running = loads.get(locale)
   if (running) return running
   const load = fetchCatalogue(locale)
-    .then((catalogue) => {
-      catalogues.set(locale, catalogue)
-      if (locale === current.value) currentCatalogue.value = catalogue
+    .then((texts) => void catalogues.set(locale, texts))
+    .catch((error: unknown) => {
+      loads.delete(locale)
+      console.warn(`[Locales] the texts of ${locale} could not be loaded`, error)
     })
-    .catch((error: unknown) => console.warn(`[Locales] the texts of ${locale} could not be loaded`, error))
-    .finally(() => loading.delete(locale))
-  loading.set(locale, load)
+  loads.set(locale, load)
   return load
+}
+
+/**
+ * Brings a language's texts into memory, and the English ones that stand in for what it lacks. The
+ * start-up awaits this before it mounts.
+ */
+export async function loadLocale(locale: Locale = current.value): Promise<void> {
+  await Promise.all([loadTexts(locale), loadTexts(FALLBACK_LOCALE)])
 }
 
 /** Brings in the other languages one by one in idle moments, so that a later change needs no request. */
 export async function loadOthersWhenIdle(): Promise<void> {
   for (const locale of SUPPORTED_LOCALES) {
-    if (catalogues.has(locale)) continue
+    if (loads.has(locale)) continue
     await idleMoment()
-    await loadLocale(locale)
+    await loadTexts(locale)
   }
 }
 
@@ -75,3 +74,6 @@ function idleMoment(): Promise<void> {
     else setTimeout(resolve, IDLE_FALLBACK_MS)
   })
 }
+
+// Unit tests look texts up without a start-up that waits for them.
+if (import.meta.env.MODE === 'test') await loadTexts(FALLBACK_LOCALE)

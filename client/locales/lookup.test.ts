@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { computed, createApp } from 'vue'
+import { computed } from 'vue'
 import type { MessageKey } from '.'
+
+// Read from disk here for the first time: a test has less patience than a file.
+await import('.')
 
 /** Every test opens a window of its own: the language is chosen when the module loads. */
 async function openWindow(stored: string | null = null, languages: string[] = ['en-GB']) {
@@ -14,7 +17,10 @@ beforeEach(() => {
   localStorage.clear()
   document.documentElement.lang = 'en'
 })
-afterEach(() => void vi.restoreAllMocks())
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
 
 describe('the current language', () => {
   it('is chosen without leaving a trace, and stored once the user picks one', async () => {
@@ -51,17 +57,13 @@ describe('the current language', () => {
     expect(shown.value).toBe('本次赠送')
   })
 
-  it('finds every language in memory soon after the application was installed', async () => {
-    vi.useFakeTimers()
-    const { i18n, ownMessage, SUPPORTED_LOCALES } = await openWindow()
-    createApp({}).use(i18n)
-    await vi.waitFor(async () => {
-      await vi.runAllTimersAsync()
-      for (const locale of SUPPORTED_LOCALES) {
-        expect(ownMessage('onboarding.translation.voiceGuide', locale)).not.toBeNull()
-      }
-    })
-    vi.useRealTimers()
+  it('has every other language in memory after some idle moments', { timeout: 30_000 }, async () => {
+    vi.stubGlobal('requestIdleCallback', (goOn: () => void) => goOn())
+    const { ownMessage, SUPPORTED_LOCALES } = await openWindow()
+    await (await import('./current')).loadOthersWhenIdle()
+    for (const locale of SUPPORTED_LOCALES) {
+      expect(ownMessage('onboarding.translation.voiceGuide', locale)).not.toBeNull()
+    }
   })
 })
 

@@ -1,5 +1,5 @@
 import type { App } from 'vue'
-import { type Catalogue, fallbackCatalogue, flattenMessages } from './catalogues'
+import { type Catalogue, flattenMessages } from './catalogues'
 import { FALLBACK_LOCALE, type Locale } from './choice'
 import { currentLocale, getCurrentLocale, loadOthersWhenIdle, ownTexts } from './current'
 import type { MessageKey, MessageTree, PathsOf } from './keys'
@@ -10,7 +10,7 @@ import { formatMessage, type MessageValues } from './message'
  * between the two forms of a message that has them; it stands in place of the values or after them.
  */
 export function t(key: MessageKey, values?: MessageValues | number, count?: number): string {
-  const text = ownTexts().get(key) ?? fallbackCatalogue.get(key)
+  const text = ownTexts().get(key) ?? ownTexts(FALLBACK_LOCALE).get(key)
   return text === undefined ? key : formatMessage(text, values, count)
 }
 

@@ -25,7 +25,6 @@ beforeEach(() => {
   state.lastValidSystemStream = fakeStream()
   detection = createSystemAudioDetection(state, {
     graph: { getOrCreateAudioContext: () => ({}) as AudioContext },
-    system: { acquireOutsideSwitch: async () => null },
     describeVolumes: () => ({}),
     buildAudioDiagnosticSnapshot: () => ({}),
   })
@@ -38,7 +37,7 @@ afterEach(() => {
 
 it('tells after ten seconds of silence what to check', async () => {
   window.desktopAPI = { platform: 'darwin' }
-  await detection.startSystemAudioDetection(() => false)
+  detection.startSystemAudioDetection()
   const clone = state.detectionSystemStream!
   await vi.advanceTimersByTimeAsync(10_000)
 
@@ -56,7 +55,7 @@ it('tells after ten seconds of silence what to check', async () => {
 })
 
 it('notices sound at once, and says so at the end', async () => {
-  await detection.startSystemAudioDetection(() => false)
+  detection.startSystemAudioDetection()
   level = 6
   await vi.advanceTimersByTimeAsync(100)
   level = 0
@@ -66,11 +65,12 @@ it('notices sound at once, and says so at the end', async () => {
   expect(onResult).toHaveReturnedWith(expect.objectContaining({ hasAudio: true, suggestion: '' }))
 })
 
-it('says nothing when it is stopped or superseded', async () => {
-  await detection.startSystemAudioDetection(() => false)
+it('says nothing when it is stopped, and opens nothing by itself', async () => {
+  detection.startSystemAudioDetection()
   await vi.advanceTimersByTimeAsync(5000)
   detection.stopSystemAudioDetection()
-  await detection.startSystemAudioDetection(() => true)
+  state.lastValidSystemStream = null
+  detection.startSystemAudioDetection()
   await vi.advanceTimersByTimeAsync(20_000)
   expect(onResult).not.toHaveBeenCalled()
   expect(state.detectionSystemStream).toBeNull()

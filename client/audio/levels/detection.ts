@@ -2,7 +2,6 @@ import { desktopApi } from '@/core/platform'
 import { reportAudioDiagnostic } from '@/core/diagnostics'
 import { buildSystemAudioSuggestion } from '../desktop/systemAudioSource'
 import type { AudioGraph } from '../graph/audioGraph'
-import type { SystemAudioSource } from '../sources/systemStream'
 import type { CaptureState } from '../state'
 import { isLiveStream, stopStream } from '../streams'
 import type { DiagnosticProperties, SystemAudioSourceType } from '../types'
@@ -24,20 +23,19 @@ export interface SystemAudioDetectionResult {
 
 /** Listens for ten seconds whether system audio carries any sound at all. */
 export interface SystemAudioDetection {
-  startSystemAudioDetection(isCancelled: () => boolean): Promise<void>
+  startSystemAudioDetection(): void
   stopSystemAudioDetection(): void
 }
 
 export interface SystemAudioDetectionNeeds {
   graph: Pick<AudioGraph, 'getOrCreateAudioContext'>
-  system: Pick<SystemAudioSource, 'acquireOutsideSwitch'>
   describeVolumes(): DiagnosticProperties
   buildAudioDiagnosticSnapshot(requestedId?: string | null): DiagnosticProperties
 }
 
 export function createSystemAudioDetection(
   state: CaptureState,
-  { graph, system, describeVolumes, buildAudioDiagnosticSnapshot }: SystemAudioDetectionNeeds,
+  { graph, describeVolumes, buildAudioDiagnosticSnapshot }: SystemAudioDetectionNeeds,
 ): SystemAudioDetection {
   let tap: LevelTap | null = null
   let reading: ReturnType<typeof setInterval> | undefined
@@ -54,25 +52,22 @@ export function createSystemAudioDetection(
     state.detectionSystemStream = null
   }
 
-  async function startSystemAudioDetection(isCancelled: () => boolean): Promise<void> {
-    if (!state.systemEnabled) {
-      console.debug('[AudioStream] no system audio to listen to')
+  function startSystemAudioDetection(): void {
+    stopSystemAudioDetection()
+    const source = state.lastValidSystemStream
+    // Switched on is not open yet, and opening is the business of the source switch alone.
+    if (!isLiveStream(source)) {
+      console.debug('[AudioStream] no system audio to listen to yet')
       return
     }
-    stopSystemAudioDetection()
     try {
-      const source = isLiveStream(state.lastValidSystemStream)
-        ? state.lastValidSystemStream
-        : await system.acquireOutsideSwitch()
-      if (!source || isCancelled()) return
-      const clone = source.clone()
-      state.detectionSystemStream = clone
-      tap = tapLevel(graph.getOrCreateAudioContext(), clone)
+      state.detectionSystemStream = source.clone()
+      tap = tapLevel(graph.getOrCreateAudioContext(), state.detectionSystemStream)
       console.info('[AudioStream] listening for system audio')
       runSystemAudioDetection(tap)
     } catch (error) {
       console.error('[AudioStream] system audio detection failed:', error)
-      if (!isCancelled()) stopSystemAudioDetection()
+      stopSystemAudioDetection()
     }
   }
 

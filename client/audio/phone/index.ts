@@ -1,173 +1,59 @@
-/**
- * Audio of the phone shells, as the rest of the client reaches it. These are the answers of every
- * place without a phone's native audio: no session, no routes, no broadcast, nothing to report.
- */
-import { readonly, shallowRef, type Ref } from 'vue'
-import { t } from '@/locales'
-import type { AudioDeviceOption } from '../types'
-import type {
-  AndroidStartFailureRecorder,
-  AudioOperationRecord,
-  AudioOperationState,
-  IosAudioSnapshotOptions,
-  MobileAudioSelection,
-  MobileAudioSession,
-  MobileTtsPlayback,
-} from './types'
+/** Audio of the phone shells, as the rest of the client reaches it. */
+import { phoneAudio, type PhoneAudio } from './port'
 
 export type * from './types'
+export {
+  IosAppAudioBroadcastCancelledError,
+  iosBroadcastActive,
+  iosBroadcastDeferredHandoff,
+  iosBroadcastStartPending,
+} from './broadcastState'
+export { isAndroidInputRouteId, mobileAudioSelectionToDeviceId, parseMobileAudioDeviceId } from './deviceIds'
+export { beginAudioOperation, finishAudioOperation, runObservedAudioOperation } from './observedOperation'
+export { createWallClockSampler } from './wallClockSampler'
 
-// Native session
+/** Null outside phones with native audio: a sign to use the page's own audio layer. */
+export const getMobileAudioSession: PhoneAudio['getMobileAudioSession'] = () =>
+  phoneAudio.getMobileAudioSession()
+export const createMobileTtsPlayback: PhoneAudio['createMobileTtsPlayback'] = (options) =>
+  phoneAudio.createMobileTtsPlayback(options)
+/** What the phone's audio plugin is doing just now. */
+export const getMobileAudioPendingOperation = (): Record<string, unknown> =>
+  getMobileAudioSession()?.getPendingOperationDiagnostic() ?? { phase: 'uninitialized' }
 
-const NATIVE_ID_PREFIX = 'mobile-native:'
-const PHONE_ID = `${NATIVE_ID_PREFIX}phone`
+export const getNativeInputRouteSources: PhoneAudio['getNativeInputRouteSources'] = (phoneLabel) =>
+  phoneAudio.getNativeInputRouteSources(phoneLabel)
+export const openMicrophoneWithInputRoute: PhoneAudio['openMicrophoneWithInputRoute'] = (constraints) =>
+  phoneAudio.openMicrophoneWithInputRoute(constraints)
+export const reusePhoneInputRoute: PhoneAudio['reusePhoneInputRoute'] = (stream, currentId, wantedId) =>
+  phoneAudio.reusePhoneInputRoute(stream, currentId, wantedId)
 
-export function getMobileAudioSession(): MobileAudioSession | null {
-  return null
-}
+export const resetAudioOperationRecorders = (): void => phoneAudio.resetAudioOperationRecorders()
 
-export function parseMobileAudioDeviceId(deviceId?: string | null): MobileAudioSelection {
-  if (!deviceId || deviceId === 'default') return { kind: 'system' }
-  if (deviceId === PHONE_ID) return { kind: 'phone' }
-  if (!deviceId.startsWith(NATIVE_ID_PREFIX)) throw new Error('mobile_audio_legacy_device_unavailable')
-  return { kind: 'device', id: deviceId.slice(NATIVE_ID_PREFIX.length) }
-}
+export const isIosAppAudioCaptureSupported = (): boolean => phoneAudio.isIosAppAudioCaptureSupported()
+export const startIosBroadcast = (): Promise<void> => phoneAudio.startIosBroadcast()
+export const cancelIosBroadcastStart = (): boolean => phoneAudio.cancelIosBroadcastStart()
+export const abortIosBroadcastStart = (): Promise<void> => phoneAudio.abortIosBroadcastStart()
+export const presentIosBroadcastPicker = (): Promise<boolean> => phoneAudio.presentIosBroadcastPicker()
+export const finishIosBroadcast: PhoneAudio['finishIosBroadcast'] = (message, options) =>
+  phoneAudio.finishIosBroadcast(message, options)
+export const stopIosBroadcast = (): Promise<void> => phoneAudio.stopIosBroadcast()
+export const onIosAppAudioLevel: PhoneAudio['onIosAppAudioLevel'] = (listener) =>
+  phoneAudio.onIosAppAudioLevel(listener)
 
-export function mobileAudioSelectionToDeviceId(selection: MobileAudioSelection): string | null {
-  if (selection.kind === 'system') return null
-  return selection.kind === 'phone' ? PHONE_ID : NATIVE_ID_PREFIX + selection.id
-}
-
-// Playback and input routes
-
-export function createMobileTtsPlayback(_options?: { observeProgress?: boolean }): MobileTtsPlayback | null {
-  return null
-}
-
-export function isAndroidInputRouteId(deviceId?: string | null): boolean {
-  return deviceId?.startsWith('android-input:') ?? false
-}
-
-export async function getNativeInputRouteSources(_phoneLabel: string): Promise<AudioDeviceOption[] | null> {
-  return null
-}
-
-/** The microphone request of the page; phones with input routes apply the route around it. */
-export async function openMicrophoneWithInputRoute(
-  constraints: MediaStreamConstraints,
-): Promise<MediaStream> {
-  return await navigator.mediaDevices.getUserMedia(constraints)
-}
-
-export async function reusePhoneInputRoute(
-  _stream: MediaStream,
-  _currentId: string | null,
-  _wantedId: string | null,
-): Promise<boolean> {
-  return false
-}
-
-// Operation diagnostics
-
-export function beginAudioOperation(
-  _name: string,
-  _state: AudioOperationState,
-): AudioOperationRecord | undefined {
-  return undefined
-}
-
-export function finishAudioOperation(
-  _record: AudioOperationRecord | undefined,
-  _state: AudioOperationState,
-  _failure?: unknown,
-): void {}
-
-export function resetAudioOperationRecorders(): void {}
-
-export async function runObservedAudioOperation<T>(
-  _name: string,
-  _readState: () => AudioOperationState,
-  body: (record?: AudioOperationRecord) => Promise<T>,
-): Promise<T> {
-  return await body()
-}
-
-// Broadcast of an iPhone's internal audio
-
-const broadcast = { active: shallowRef(false), startPending: shallowRef(false) }
-
-export const iosBroadcastActive: Readonly<Ref<boolean>> = readonly(broadcast.active)
-export const iosBroadcastStartPending: Readonly<Ref<boolean>> = readonly(broadcast.startPending)
-
-export class IosAppAudioBroadcastCancelledError extends Error {
-  override readonly name = 'IosAppAudioBroadcastCancelledError'
-  /** The microphone went on running through the cancelled start. */
-  keptMicrophone = false
-
-  constructor() {
-    super(t('uiText.iosAudioCancelled'))
-  }
-}
-
-export function isIosAppAudioCaptureSupported(): boolean {
-  return false
-}
-
-export async function startIosBroadcast(): Promise<void> {
-  throw new Error(t('uiText.iosAudioUnsupported'))
-}
-
-export function cancelIosBroadcastStart(): boolean {
-  return false
-}
-
-export async function abortIosBroadcastStart(): Promise<void> {}
-
-export async function presentIosBroadcastPicker(): Promise<boolean> {
-  return false
-}
-
-export async function finishIosBroadcast(
-  _message: string,
-  _options?: { waitForFinish?: boolean },
-): Promise<boolean> {
-  return false
-}
-
-export async function stopIosBroadcast(): Promise<void> {}
-
-export function onIosAppAudioLevel(_listener: (level: number) => void): () => void {
-  return () => {}
-}
-
-// Snapshots for diagnostics
-
-export async function reportIosAudioSnapshot(
-  _phase: string,
-  _options?: IosAudioSnapshotOptions,
-): Promise<void> {}
-
-export async function reportAndroidAudioInputDiagnostic(
-  _kind: 'devices' | 'capture_ready' | 'operation',
-  _inputs: readonly AudioDeviceOption[],
-  _track?: MediaStreamTrack,
-  _requestedId?: string | null,
-): Promise<void> {}
-
-export async function reportAndroidAudioOperation(
-  _operation: string,
-  _options?: { track?: MediaStreamTrack; requestedId?: string | null },
-): Promise<void> {}
-
-export async function reportAndroidBluetoothAudioState(_event: {
-  state: number
-  previousState: number
-}): Promise<void> {}
-
-export function createAndroidStartFailureRecorder(): AndroidStartFailureRecorder {
-  return { recordState() {}, attach() {} }
-}
-
-export function takeAndroidStartFailureSnapshot(_error: unknown): { android_start_failure?: string } {
-  return {}
-}
+export const reportIosAudioSnapshot: PhoneAudio['reportIosAudioSnapshot'] = (phase, options) =>
+  phoneAudio.reportIosAudioSnapshot(phase, options)
+export const reportAndroidAudioInputDiagnostic: PhoneAudio['reportAndroidAudioInputDiagnostic'] = (
+  kind,
+  inputs,
+  track,
+  requestedId,
+) => phoneAudio.reportAndroidAudioInputDiagnostic(kind, inputs, track, requestedId)
+export const reportAndroidAudioOperation: PhoneAudio['reportAndroidAudioOperation'] = (operation, options) =>
+  phoneAudio.reportAndroidAudioOperation(operation, options)
+export const reportAndroidBluetoothAudioState: PhoneAudio['reportAndroidBluetoothAudioState'] = (event) =>
+  phoneAudio.reportAndroidBluetoothAudioState(event)
+export const createAndroidStartFailureRecorder: PhoneAudio['createAndroidStartFailureRecorder'] = () =>
+  phoneAudio.createAndroidStartFailureRecorder()
+export const takeAndroidStartFailureSnapshot: PhoneAudio['takeAndroidStartFailureSnapshot'] = (error) =>
+  phoneAudio.takeAndroidStartFailureSnapshot(error)

@@ -48,21 +48,82 @@ export interface MobileAudioSubscriber {
   state(event: MobileAudioStateEvent): void
 }
 
+/** One piece of a call's sound: raw samples, or a whole encoded file. */
+export interface MobileCallAudioChunk {
+  format: 'file' | 'pcm16'
+  audio: string
+  sampleRate?: number
+  final?: boolean
+}
+
 export interface MobileAudioCallOutput {
-  append(
-    chunk: { format: 'file' | 'pcm16'; audio: string; sampleRate?: number; final?: boolean },
-    volume: number,
-  ): Promise<{ played: boolean }>
+  append(chunk: MobileCallAudioChunk, volume: number): Promise<{ played: boolean }>
   setVolume(volume: number): Promise<void>
   stop(): Promise<void>
 }
 
+export interface NativeDevice {
+  id: string
+  /** "phone" is the built-in microphone. */
+  kind: string
+  name: string
+}
+
+export interface NativeDeviceList {
+  devices: NativeDevice[]
+  canPreviewMicrophone?: boolean
+}
+
+export interface NativePlaybackEvent {
+  playbackId: string
+  /** "playing", "completed", "cancelled", "failed" and others. */
+  state: string
+  positionSeconds: number
+  durationSeconds: number
+  errorCode?: string
+}
+
+export interface NativePlayOptions {
+  audioDataBase64: string
+  volume: number
+  rate: number
+  onEvent: (event: NativePlaybackEvent) => void
+  progressEvents?: boolean
+  progressIntervalMs?: number
+}
+
+export interface StartCaptureOptions {
+  record?: AudioOperationRecord
+  /** Only the level is wanted. */
+  preview?: boolean
+}
+
 /** One opened session of the phone's native audio plugin. Its calls run one after the other. */
 export interface MobileAudioPluginSession {
+  /** The page goes on running, and may play and capture, while the app is in the background. */
+  readonly supportsBackgroundWebView: boolean
+  setSessionOptions(options: MobileAudioSessionOptions): Promise<void>
+  /** Capture goes on after the system's broadcast picker was used or given up. */
   resumeAfterBroadcastPicker(): Promise<void>
+  getDevices(): Promise<NativeDeviceList>
   inspectAudio(base64: string): Promise<{ durationSeconds: number; peaks?: number[] }>
   startClone(cloneId: string, selection: MobileAudioSelection, isCurrent: () => boolean): Promise<void>
   stopClone(cloneId: string, discard: boolean): Promise<{ wavBase64?: string; durationSeconds: number }>
+  selectDevice(selection: MobileAudioSelection, record?: AudioOperationRecord): Promise<MobileAudioRoute>
+  startCapture(selection: MobileAudioSelection, options?: StartCaptureOptions): Promise<MobileAudioRoute>
+  /** Frames stop and waiting starts fail at once; the plugin is told when its turn comes. */
+  stopCapture(record?: AudioOperationRecord): Promise<void>
+  /** Answers the id of the playback. */
+  play(options: NativePlayOptions): Promise<string>
+  pausePlayback(playbackId: string): Promise<void>
+  resumePlayback(playbackId: string): Promise<void>
+  stopPlayback(playbackId: string): Promise<void>
+  setPlaybackOptions(playbackId: string, options: { volume: number; rate: number }): Promise<void>
+  /** Sound of a call, bound to the capture that runs now; null where the shell can't play it. */
+  createCallOutput(): MobileAudioCallOutput | null
+  recordCallPlayback(record: Record<string, unknown>): Promise<void>
+  getPendingOperationDiagnostic(): Record<string, unknown>
+  close(): Promise<void>
 }
 
 /** The page's one owner of phone audio. */
@@ -98,6 +159,27 @@ export interface AudioOperationRecord {
 }
 
 export type AudioOperationState = AudioObservationState & { task?: string }
+
+/** Reports operations and the native calls made for them. Nothing in here ever throws to its callers. */
+export interface AudioOperationRecorder {
+  begin(name: string, state: AudioOperationState): AudioOperationRecord | undefined
+  /** The operation waits for this native call. */
+  phase(record: AudioOperationRecord | undefined, method: string, phase: 'queued' | 'invoked'): void
+  native(record: AudioOperationRecord | undefined, call: NativeCallOutcome): void
+  finish(record: AudioOperationRecord | undefined, state: AudioOperationState, failure?: unknown): void
+  /** News that the shell sends by itself. */
+  system(event: unknown): void
+  resetObservation(): void
+}
+
+export interface NativeCallOutcome {
+  method: string
+  queueMs: number
+  runMs: number
+  /** What the plugin answered, or the error that it failed with. */
+  answer: unknown
+  failed: boolean
+}
 
 export interface MobilePlayOptions {
   audioDataBase64: string

@@ -164,12 +164,12 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
     run.stage = 'pipeline'
     try {
       await pipeline.buildCapturePipeline(graph.getOrCreateAudioContext(), stream, run.signal)
+      if (isIdle()) pipeline.disposeCaptureNode()
     } catch (error) {
       // Recording ended meanwhile, and took the half-built node with it.
       if (isRecording()) throw error
     }
     if (isRecording()) recovery.startHealthCheck()
-    else if (isIdle()) pipeline.disposeCaptureNode()
   }
 
   const isRecording = (): boolean => state.recordingState === 'RECORDING'

@@ -13,12 +13,18 @@ import type { EvidenceRecorder } from '../evidence/recorder'
 import { keyedError, localisedError, nameOf } from '../failures'
 import { isLoopbackAudioSupported, isWindowsSystemAudioExcludeSelfSupported } from '../pcm'
 import type { CaptureState } from '../state'
-import { isLiveStream, keepAudioTracks, sharesAudioTrack, stopStream } from '../streams'
+import { isLiveStream, keepAudioTracks, stopStream } from '../streams'
+import type { SystemAudioSourceType } from '../types'
 import type { MacSystemAudio } from './macSystemAudio'
 
 export interface SystemStreamRequest {
   plan?: WindowsSystemAudioCapturePlan
   evidenceOperation?: number
+}
+
+interface OpenedStream {
+  stream: MediaStream
+  type: SystemAudioSourceType
 }
 
 /** The computer's own sound as a stream, by whatever way this platform has. */
@@ -51,11 +57,11 @@ export function createSystemAudioSource(
       loopbackSupported: isLoopbackAudioSupported(),
     })
 
-  async function open({ plan, evidenceOperation = 0 }: SystemStreamRequest): Promise<MediaStream> {
+  /** A new stream, which nobody knows of yet. */
+  async function open({ plan, evidenceOperation = 0 }: SystemStreamRequest): Promise<OpenedStream> {
     if (await isDesktopMac()) {
       const stream = await mac.startMacExcludingSelfSystemCapture()
-      state.currentSystemAudioSourceType = 'desktop-desktop-excluding-self'
-      return stream
+      return { stream, type: 'desktop-desktop-excluding-self' }
     }
     const stream = isDesktop()
       ? await acquireWindowsSystemAudioStream({
@@ -63,8 +69,7 @@ export function createSystemAudioSource(
           audioDiagnosticState: buildAudioDiagnosticSnapshot(state.currentMicrophoneId),
         })
       : await openDisplayAudio(evidenceOperation)
-    state.currentSystemAudioSourceType = detectSystemAudioSourceType(stream, isDesktop())
-    return stream
+    return { stream, type: detectSystemAudioSourceType(stream, isDesktop()) }
   }
 
   async function openDisplayAudio(operation: number): Promise<MediaStream> {
@@ -82,19 +87,9 @@ export function createSystemAudioSource(
     throw error
   }
 
-  async function acquireSystemAudioStream(request: SystemStreamRequest = {}): Promise<MediaStream> {
-    const running = state.lastValidSystemStream
-    if (isLiveStream(running)) {
-      if (state.currentSystemAudioSourceType === 'unknown') {
-        console.warn('[AudioStream] running system audio of unknown origin')
-        state.currentSystemAudioSourceType = detectSystemAudioSourceType(running, isDesktop())
-      }
-      return running
-    }
+  async function openOrExplain(request: SystemStreamRequest): Promise<OpenedStream> {
     try {
-      const stream = await open(request)
-      state.lastValidSystemStream = stream
-      return stream
+      return await open(request)
     } catch (error) {
       evidence.rememberError(error, 'capture_system')
       const operation = request.evidenceOperation ?? 0
@@ -110,44 +105,52 @@ export function createSystemAudioSource(
     }
   }
 
-  /** Stops a stream that came too late, unless a source switch has found a use for it. */
-  function forget(stream: MediaStream): void {
-    const isUsed =
-      sharesAudioTrack(state.activeStream, stream) ||
-      (state.currentSourceType === 'mixed' && state.lastValidSystemStream === stream)
-    if (isUsed) return
-    stopStream(stream)
-    if (state.lastValidSystemStream === stream) state.lastValidSystemStream = null
-    if (!state.lastValidSystemStream) mac.stopMacExcludingSelfSystemCapture()
-  }
-
-  async function acquireOutsideSwitch(): Promise<MediaStream | null> {
-    const revision = sourceRevision()
-    const stream = await acquireSystemAudioStream({ plan: readWindowsCapturePlan() })
-    if (state.systemEnabled && sourceRevision() === revision) return stream
-    console.info('[AudioStream] system audio came too late')
-    forget(stream)
-    return null
-  }
-
-  async function requestSystemAudioPermission(): Promise<void> {
-    if (isLiveStream(state.lastValidSystemStream) || state.nativeWindowsSystemAudioActive) return
-    const sourceType = state.currentSystemAudioSourceType
-    let stream: MediaStream | null = null
-    try {
-      stream = await acquireSystemAudioStream()
-      if (stream.getAudioTracks().length === 0) throw new Error('System audio unavailable')
-    } finally {
-      if (stream) forget(stream)
-      state.currentSystemAudioSourceType = sourceType
+  function findRunning(): MediaStream | null {
+    const running = state.lastValidSystemStream
+    if (!isLiveStream(running)) return null
+    if (state.currentSystemAudioSourceType === 'unknown') {
+      console.warn('[AudioStream] running system audio of unknown origin')
+      state.currentSystemAudioSourceType = detectSystemAudioSourceType(running, isDesktop())
     }
+    return running
+  }
+
+  function keep({ stream, type }: OpenedStream): MediaStream {
+    state.lastValidSystemStream = stream
+    state.currentSystemAudioSourceType = type
+    return stream
+  }
+
+  function discard({ stream }: OpenedStream): void {
+    stopStream(stream)
+    if (!isLiveStream(state.lastValidSystemStream)) mac.stopMacExcludingSelfSystemCapture()
   }
 
   return {
     readWindowsCapturePlan,
-    acquireSystemAudioStream,
-    acquireOutsideSwitch,
-    requestSystemAudioPermission,
+
+    async acquireSystemAudioStream(request = {}) {
+      return findRunning() ?? keep(await openOrExplain(request))
+    },
+
+    async acquireOutsideSwitch() {
+      const running = findRunning()
+      if (running) return running
+      const revision = sourceRevision()
+      const opened = await openOrExplain({})
+      if (state.systemEnabled && sourceRevision() === revision) return keep(opened)
+      console.info('[AudioStream] system audio came too late')
+      discard(opened)
+      return null
+    },
+
+    async requestSystemAudioPermission() {
+      if (isLiveStream(state.lastValidSystemStream) || state.nativeWindowsSystemAudioActive) return
+      const opened = await openOrExplain({})
+      const hasAudio = opened.stream.getAudioTracks().length > 0
+      discard(opened)
+      if (!hasAudio) throw new Error('System audio unavailable')
+    },
   }
 }
 

@@ -23,20 +23,18 @@ export function restoreSession(
   store: SessionStore,
   credentials: AuthCredentials,
 ): void {
-  // First, since a new account clears what is taken over below.
+  store.loginType = asLoginMethod(record.loginType) ?? store.loginType
+  store.lastLoginMethod = asLoginMethod(record.lastLoginMethod) ?? store.lastLoginMethod
+  // The token knows better how its user signed in; and a new account clears what is taken over below.
   store.syncCredentials(credentials)
+  if (credentials.token === null) return
 
   const { user, lastLoginWasNewUser, pendingRegistrationSourceOwner: owner } = record
-  store.lastLoginMethod = asLoginMethod(record.lastLoginMethod) ?? store.lastLoginMethod
   if (isUser(user) && isUserOf(credentials, user)) {
     const restored = { ...user, token: '' }
     // Screens react to a new record, so an equal one stays.
     if (JSON.stringify(restored) !== JSON.stringify(store.user)) store.user = restored
   }
-  if (credentials.token) {
-    store.loginType = asLoginMethod(record.loginType) ?? store.loginType
-    store.lastLoginWasNewUser = lastLoginWasNewUser === true
-    store.pendingRegistrationSourceOwner = typeof owner === 'string' ? owner : null
-  }
-  store.syncCredentials(credentials)
+  store.lastLoginWasNewUser = lastLoginWasNewUser === true
+  store.pendingRegistrationSourceOwner = typeof owner === 'string' ? owner : null
 }

@@ -137,7 +137,7 @@ test('an iPhone is asked for tracking once, and its SDK waits for the answer', a
 
 test('the Google tag waits for the consent and takes each conversion once', async () => {
   localStorage.removeItem('privacy_agreed')
-  analytics.initGoogleTag()
+  await analytics.initGoogleTag()
   await analytics.sendGa4EventOnce('registration:7', 'sign_up')
   expect(client.scripts).toEqual([])
   expect(window.gtag).toBeUndefined()
@@ -160,9 +160,9 @@ test.each([
   ['in region cn', () => (client.region = 'cn')],
   ['on another host', () => vi.stubEnv('VITE_GOOGLE_TAG_WEB_HOST', 'app.rovuze.example')],
   ['without an id', () => vi.stubEnv('VITE_GOOGLE_TAG_MEASUREMENT_ID', '')],
-])('there is no Google tag %s', (_case, arrange) => {
+])('there is no Google tag %s', async (_case, arrange) => {
   arrange()
-  analytics.initGoogleTag()
+  await analytics.initGoogleTag()
   expect(client.scripts).toEqual([])
   expect(window.gtag).toBeUndefined()
 })

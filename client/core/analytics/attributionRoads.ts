@@ -96,29 +96,30 @@ function mustSucceed(result: AppsFlyerResult | undefined, otherwise: string): tr
   return true
 }
 
+async function initAppsFlyerDesktop(): Promise<boolean> {
+  const bridge = desktopApi()?.appsFlyer
+  const system = bridge && (await getDesktopSystemInfo())
+  const { devKey, appleAppId, windowsAppId } = attributionAccount()
+  const roads = {
+    win32: { name: 'windows', appId: windowsAppId, feature: NATIVE_FEATURE.DESKTOP_WINDOWS_APPSFLYER },
+    darwin: { name: 'mac', appId: appleAppId, feature: NATIVE_FEATURE.DESKTOP_MAC_APPSFLYER },
+  }
+  const road = system && Object.hasOwn(roads, system.platform) && roads[system.platform as keyof typeof roads]
+  if (!road) return false
+  const supported = isNativeFeatureSupportedForContext(road.feature, {
+    isNativeApp: false,
+    isDesktopShell: true,
+    platform: road.name,
+    appVersionCode: system.appVersionCode,
+    nativeCapabilities: system.nativeCapabilities ?? {},
+  })
+  if (!supported || !devKey || !road.appId) return false
+  const result = await bridge.init({ devKey, appId: road.appId, region: getCurrentRegion() })
+  return mustSucceed(result, `AppsFlyer ${road.name} initialization failed`)
+}
+
 const desktopRoad: AttributionRoad = {
-  async init() {
-    const bridge = desktopApi()?.appsFlyer
-    const system = bridge && (await getDesktopSystemInfo())
-    const { devKey, appleAppId, windowsAppId } = attributionAccount()
-    const roads = {
-      win32: { name: 'windows', appId: windowsAppId, feature: NATIVE_FEATURE.DESKTOP_WINDOWS_APPSFLYER },
-      darwin: { name: 'mac', appId: appleAppId, feature: NATIVE_FEATURE.DESKTOP_MAC_APPSFLYER },
-    }
-    const road =
-      system && Object.hasOwn(roads, system.platform) && roads[system.platform as keyof typeof roads]
-    if (!road) return false
-    const supported = isNativeFeatureSupportedForContext(road.feature, {
-      isNativeApp: false,
-      isDesktopShell: true,
-      platform: road.name,
-      appVersionCode: system.appVersionCode,
-      nativeCapabilities: system.nativeCapabilities ?? {},
-    })
-    if (!supported || !devKey || !road.appId) return false
-    const result = await bridge.init({ devKey, appId: road.appId, region: getCurrentRegion() })
-    return mustSucceed(result, `AppsFlyer ${road.name} initialization failed`)
-  },
+  init: initAppsFlyerDesktop,
   async setCustomerUserId(id) {
     return mustSucceed(await desktopApi()?.appsFlyer?.setCustomerUserId(id), 'AppsFlyer CUID update failed')
   },

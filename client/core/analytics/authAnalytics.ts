@@ -1,10 +1,10 @@
 /** Start-ups, sign-ins and sign-outs, in the `global` region only. */
 import { getClientInstanceId, readCredentials } from '@/core/credentials'
-import { reportableAddress } from '@/core/diagnostics'
+import { reportableText } from '@/core/diagnostics'
 import { isDesktop, readTabText, writeTabMark } from '@/core/platform'
 import { getCurrentRegion } from '@/core/region'
 import { AnalyticsEvent, type AnalyticsEventName, type AnalyticsProperties } from './events'
-import { trackAnalyticsEvent } from './productAnalytics'
+import { trackAnalyticsEvent, whenAnalyticsStarted } from './productAnalytics'
 import { readPlatform } from './properties'
 
 const BOOTSTRAP_KEY = 'analytics_auth_bootstrap_tracked'
@@ -28,14 +28,16 @@ async function trackAuth(event: AnalyticsEventName, properties: AnalyticsPropert
 export async function trackAuthBootstrap(hasToken: boolean): Promise<void> {
   if (getCurrentRegion() !== 'global' || readTabText(BOOTSTRAP_KEY) === '1') return
   writeTabMark(BOOTSTRAP_KEY, '1')
-  await trackAuth(AnalyticsEvent.AUTH_BOOTSTRAP, {
-    has_token: hasToken,
-    auth_storage_present: Boolean(readCredentials().token),
-  })
+  const found = { has_token: hasToken, auth_storage_present: Boolean(readCredentials().token) }
+  // The page starts, and users sign in, before analytics knows whom to follow.
+  await whenAnalyticsStarted()
+  await trackAuth(AnalyticsEvent.AUTH_BOOTSTRAP, found)
 }
 
-export const trackAuthLogin = (method: string): Promise<void> =>
-  trackAuth(AnalyticsEvent.AUTH_LOGIN, { method })
+export async function trackAuthLogin(method: string): Promise<void> {
+  await whenAnalyticsStarted()
+  await trackAuth(AnalyticsEvent.AUTH_LOGIN, { method })
+}
 
 export const trackAuthLogout = (reason: string, path?: string): Promise<void> =>
-  trackAuth(AnalyticsEvent.AUTH_LOGOUT, { reason, ...(path ? { path: reportableAddress(path) } : {}) })
+  trackAuth(AnalyticsEvent.AUTH_LOGOUT, { reason, ...(path ? { path: reportableText(path) } : {}) })

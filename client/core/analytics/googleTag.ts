@@ -1,5 +1,5 @@
 /** The Google tag: only for consenting users of the `global` region, on the production web host. */
-import { loadVendorScript, quietly, reportableAddress } from '@/core/diagnostics'
+import { loadVendorScript, quietly, reportableText } from '@/core/diagnostics'
 import { hasPrivacyConsent, isDesktop, PRIVACY_CONSENT_EVENT } from '@/core/platform'
 import { getCurrentRegion } from '@/core/region'
 import type { AnalyticsProperties } from './events'
@@ -32,14 +32,13 @@ function installTag(): void {
   }
   window.gtag('js', new Date())
   for (const id of [measurementId, adsId].filter(Boolean)) {
-    window.gtag('config', id, { page_location: reportableAddress(location.href) })
+    window.gtag('config', id, { page_location: reportableText(location.href) })
   }
   loadVendorScript(`${TAG_URL}?id=${encodeURIComponent(measurementId)}`).catch((error: unknown) =>
     console.debug('[GoogleTag] The tag did not arrive:', error),
   )
 }
 
-/** Called once by every page of the client; loads the tag as soon as the user has consented. */
 export function initGoogleTag(): void {
   if (hasPrivacyConsent()) quietly(installTag, undefined)
   else window.addEventListener(PRIVACY_CONSENT_EVENT, () => quietly(installTag, undefined), { once: true })
@@ -47,7 +46,6 @@ export function initGoogleTag(): void {
 
 const sentKeys = new Set<string>()
 
-/** Sends a conversion event at most once per key, also across reloads. */
 export async function sendGa4EventOnce(
   key: string,
   name: string,

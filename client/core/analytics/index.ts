@@ -1,11 +1,4 @@
 /** What the client tells analytics, attribution and the Google tag. Nothing in here ever throws. */
-export {
-  initAppsFlyer,
-  requestIosTrackingAuthorization,
-  setAppsFlyerCustomerUserId,
-  trackAppsFlyerEvent,
-  trackAppsFlyerRegistration,
-} from './attribution'
 export { trackAuthBootstrap, trackAuthLogin, trackAuthLogout } from './authAnalytics'
 export {
   AnalyticsEvent,
@@ -13,7 +6,17 @@ export {
   type AnalyticsProperties,
   type AnalyticsUserId,
 } from './events'
-export { initGoogleTag, sendGa4EventOnce } from './googleTag'
+export {
+  initAppsFlyer,
+  initGoogleTag,
+  requestIosTrackingAuthorization,
+  sendGa4EventOnce,
+  setAppsFlyerCustomerUserId,
+  trackAppsFlyerEvent,
+  trackAppsFlyerRegistration,
+  trackTranslationTaskCompleted,
+  trackTranslationTaskStarted,
+} from './laterReports'
 export { hasUserEventMarker } from './markers'
 export {
   attachOnboardingFunnelUser,
@@ -43,10 +46,5 @@ export {
   normalizeLanguageList,
 } from './properties'
 export { trackSignupSourceSelected, trackUserSignedUp } from './signupAnalytics'
-export {
-  type TaskEndFacts,
-  type TaskStartFacts,
-  trackTranslationTaskCompleted,
-  trackTranslationTaskStarted,
-} from './taskAnalytics'
+export type { TaskEndFacts, TaskStartFacts } from './taskAnalytics'
 export { getDiagnosticSuperProperties, setDiagnosticSuperProperties } from '@/core/diagnostics'

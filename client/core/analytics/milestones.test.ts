@@ -7,14 +7,20 @@ const client = vi.hoisted(() => ({
   person: [] as unknown[],
   attributed: [] as string[],
   experiment: [] as string[],
+  started: Promise.resolve(),
 }))
 
 vi.mock('@/core/region', () => ({ getCurrentRegion: () => client.region }))
+vi.mock('@/core/credentials', () => ({
+  getClientInstanceId: () => 'ci_1',
+  readCredentials: () => ({ token: null }),
+}))
 vi.mock('./productAnalytics', () => ({
   trackAnalyticsEvent: (name: string, properties: Record<string, unknown>) => {
     if (client.captures) client.sent.push([name, properties])
     return client.captures
   },
+  whenAnalyticsStarted: () => client.started,
   setPostHogPersonProperties: (properties: unknown) => client.person.push(properties) > 0,
 }))
 vi.mock('./attribution', () => ({
@@ -114,6 +120,19 @@ test('in region cn only the experiment counts tasks', async () => {
   analytics.startOnboardingFunnel('desktop', 'initial', 7)
   expect(client.sent).toEqual([])
   expect(client.experiment).toEqual(['translation_started', 'translation_failed'])
+})
+
+test('the start of a page is reported once a tab, when analytics has started', async () => {
+  let start = (): void => undefined
+  client.started = new Promise((resolve) => (start = resolve))
+  const reports = [analytics.trackAuthBootstrap(true), analytics.trackAuthBootstrap(true)]
+  await Promise.resolve()
+  expect(client.sent).toEqual([])
+  start()
+  await Promise.all(reports)
+  expect(client.sent).toEqual([
+    ['auth_bootstrap', expect.objectContaining({ has_token: true, auth_storage_present: false })],
+  ])
 })
 
 test('a sign-up is reported once a user; attribution is tried until it took it', async () => {

@@ -2,9 +2,9 @@
 import { getDiagnosticSuperProperties, realtimeObservation } from '@/core/diagnostics'
 import { getWebBuildVersion, getWebVersion } from '@/core/platform'
 import { getCurrentRegion } from '@/core/region'
-import { setAppsFlyerCustomerUserId } from './attribution'
 import { AnalyticsEvent, type AnalyticsProperties, type AnalyticsUserId } from './events'
-import { type ProductVendor, startProductSdk } from './productSdk'
+import { setAppsFlyerCustomerUserId } from './laterReports'
+import type { ProductSdkOptions, ProductVendor } from './productSdk'
 import { readPlatform } from './properties'
 import { type RecordedUser, recordingStartedKey, shouldRecordSession, today } from './sessionRecording'
 import { productAnalyticsAccount } from './settings'
@@ -17,15 +17,19 @@ const OBSERVED_EVENTS = /^(translation_task_|text_display_mode_|ios_app_audio_)/
 type Roles = RecordedUser['roles']
 type CreateTime = RecordedUser['createTime']
 
+const startSdk = async (options: ProductSdkOptions): Promise<ProductVendor> =>
+  (await import('./productSdk')).startProductSdk(options)
+
 export interface ProductAnalyticsOptions {
-  start?: typeof startProductSdk
+  start?: typeof startSdk
   random?: () => number
 }
 
 export function createProductAnalytics(options: ProductAnalyticsOptions = {}) {
-  const { start = startProductSdk, random = Math.random } = options
+  const { start = startSdk, random = Math.random } = options
   let sdk: ProductVendor | null = null
   let initialising: Promise<void> | null = null
+  let waitingForStart: (() => void)[] = []
 
   const distinctId = (userId: string | number): string => `${getCurrentRegion()}_${userId}`
 
@@ -83,9 +87,15 @@ export function createProductAnalytics(options: ProductAnalyticsOptions = {}) {
       .catch((error: unknown) => console.error('[PostHog] Initialization failed:', error))
       .finally(() => {
         initialising = null
+        for (const goOn of waitingForStart) goOn()
+        waitingForStart = []
       })
     await initialising
   }
+
+  /** For what is known before analytics is ready: waits for the initialisation that runs or comes next. */
+  const whenAnalyticsStarted = (): Promise<void> =>
+    sdk ? Promise.resolve() : new Promise((resolve) => waitingForStart.push(resolve))
 
   /** Runs one call of the SDK; false before the initialisation and when the call fails. */
   function call(failure: string, run: (running: ProductVendor) => void): boolean {
@@ -128,6 +138,7 @@ export function createProductAnalytics(options: ProductAnalyticsOptions = {}) {
 
   return {
     ensurePostHogInitialized,
+    whenAnalyticsStarted,
     identifyAnalyticsUser,
     trackAnalyticsEvent,
     capturePostHogEvent: trackAnalyticsEvent,
@@ -154,6 +165,7 @@ export function createProductAnalytics(options: ProductAnalyticsOptions = {}) {
 
 export const {
   ensurePostHogInitialized,
+  whenAnalyticsStarted,
   identifyAnalyticsUser,
   trackAnalyticsEvent,
   capturePostHogEvent,

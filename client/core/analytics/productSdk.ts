@@ -1,5 +1,5 @@
-/** The product-analytics vendor's SDK behind the few calls that we make, loaded on the first one. */
-import { loadVendorScript, reportableAddress } from '@/core/diagnostics'
+/** The product-analytics vendor's SDK behind the few calls that we make. */
+import { loadVendorScript, reportableFields, reportableText } from '@/core/diagnostics'
 import type { AnalyticsProperties } from './events'
 import { productAnalyticsAccount } from './settings'
 
@@ -27,23 +27,13 @@ declare global {
   }
 }
 
-const ADDRESS_PROPERTY = /url|path|referrer|href/i
-
-const withReportableAddresses = (properties: AnalyticsProperties): AnalyticsProperties =>
-  Object.fromEntries(
-    Object.entries(properties).map(([name, value]) => [
-      name,
-      typeof value === 'string' && ADDRESS_PROPERTY.test(name) ? reportableAddress(value) : value,
-    ]),
-  )
-
 /** The SDK adds the page's address by itself, and that may hold a call's or a sign-in's code. */
 export function cleanCapturedEvent<T extends CapturedEvent | null>(event: T): T {
   if (!event) return event
   const cleaned: CapturedEvent = { ...event }
   for (const part of ['properties', '$set', '$set_once'] as const) {
     const properties = cleaned[part]
-    if (properties) cleaned[part] = withReportableAddresses(properties)
+    if (properties) cleaned[part] = reportableFields(properties)
   }
   return cleaned as T
 }
@@ -69,7 +59,13 @@ export async function startProductSdk({ recordSession }: ProductSdkOptions): Pro
     // What people say and type is theirs: clicks and recordings go out without any text.
     mask_all_text: true,
     mask_all_element_attributes: true,
-    session_recording: { maskAllInputs: true, maskTextSelector: '*' },
+    session_recording: {
+      maskAllInputs: true,
+      maskTextSelector: '*',
+      // A recording notes the address of each page and each request.
+      maskNetworkRequestFn: ({ url }: { url?: string }) => ({ url: reportableText(url ?? '') }),
+      maskCapturedNetworkRequestFn: reportableFields,
+    },
   })
   return vendor
 }

@@ -1,8 +1,7 @@
 /** New accounts and where they came from. */
 import { getCurrentRegion } from '@/core/region'
-import { trackAppsFlyerRegistration } from './attribution'
 import { AnalyticsEvent, type AnalyticsUserId } from './events'
-import { sendGa4EventOnce } from './googleTag'
+import { sendGa4EventOnce, trackAppsFlyerRegistration } from './laterReports'
 import { localMarker, userEventMarker } from './markers'
 import { setPostHogPersonProperties, trackAnalyticsEvent } from './productAnalytics'
 import { analyticsPlatformLabel } from './properties'

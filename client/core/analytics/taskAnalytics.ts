@@ -77,7 +77,10 @@ function reportActivation(
   if (captured) marker.set()
 }
 
-async function reportStart(userId: AnalyticsUserId, facts: TaskStartFacts): Promise<void> {
+export async function trackTranslationTaskStarted(
+  userId: AnalyticsUserId,
+  facts: TaskStartFacts,
+): Promise<void> {
   const { taskId } = facts
   if (!taskId) return
   experimentPort.recordExperiment('translation_started')
@@ -104,7 +107,7 @@ async function reportStart(userId: AnalyticsUserId, facts: TaskStartFacts): Prom
   if (userId && meta.isFirstTask) reportActivation(userId, meta, funnel)
 }
 
-async function reportEnd(facts: TaskEndFacts): Promise<void> {
+export async function trackTranslationTaskCompleted(facts: TaskEndFacts): Promise<void> {
   const { taskId, completionStatus } = facts
   if (!taskId) return
   experimentPort.recordExperiment(completionStatus === 'failed' ? 'translation_failed' : 'translation_ended')
@@ -125,11 +128,3 @@ async function reportEnd(facts: TaskEndFacts): Promise<void> {
   })
   marker.set()
 }
-
-const lost = (error: unknown): void => console.debug('[taskAnalytics] An event was lost:', error)
-
-export const trackTranslationTaskStarted = (userId: AnalyticsUserId, facts: TaskStartFacts): Promise<void> =>
-  reportStart(userId, facts).catch(lost)
-
-export const trackTranslationTaskCompleted = (facts: TaskEndFacts): Promise<void> =>
-  reportEnd(facts).catch(lost)

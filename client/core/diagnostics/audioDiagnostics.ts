@@ -11,8 +11,7 @@ import {
 } from '@/core/platform'
 import { getCurrentRegion } from '@/core/region'
 import { sendMonitoringEvent } from './monitoring'
-import { pageVisibility } from './page'
-import { reportableRoutePath } from './reportableAddress'
+import { pageVisibility, reportableRoutePath } from './page'
 import type { DiagnosticFields } from './types'
 import { sanitizeDiagnosticProperties } from './values'
 

@@ -26,13 +26,13 @@ export {
   realtimeObservationBudget,
 } from './observationLimiter'
 export { flushDiagnosticEvidence, startDiagnosticOperation } from './operations'
+export { reportableRoutePath } from './page'
 export { quietly } from './quietly'
 export {
   createRealtimeDiagnostics,
   realtimeObservation,
   type RealtimeObserverOptions,
 } from './realtimeObserver'
-export { reportableAddress, reportableRoutePath } from './reportableAddress'
 export {
   finishRequestDiagnostic,
   reportRequestNetworkError,
@@ -50,6 +50,8 @@ export type * from './types'
 export {
   type DiagnosticValue,
   hashDiagnosticValue,
+  reportableFields,
+  reportableText,
   sanitizeDiagnosticProperties,
   sanitizeDiagnosticValue,
 } from './values'

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createMonitoring, type Monitoring } from './monitoring'
+import { createMonitoring } from './monitoring'
 import type { MonitoringConfig } from './monitoringConfig'
-import { createMonitoringSdk, type MonitoringVendor } from './monitoringSdk'
+import { type MonitoringVendor, startMonitoringSdk } from './monitoringSdk'
 import { setDiagnosticSuperProperties } from './superProperties'
 import type { MonitoringEvent } from './types'
 
@@ -20,10 +20,10 @@ let config: MonitoringConfig | null
 let sent: MonitoringEvent[]
 let loaded: string[]
 let arrive: () => Promise<void>
-let monitoring: Monitoring
+let monitoring: ReturnType<typeof createMonitoring>
 
 /** A vendor script that arrives when the test says so, and records what it is told. */
-function createRecorder(): Monitoring {
+function createRecorder(): typeof monitoring {
   config = null
   sent = []
   loaded = []
@@ -34,7 +34,7 @@ function createRecorder(): Monitoring {
     sendCustom: (event) => void sent.push(event),
     getSession: () => ({ sessionId: 'session-1' }),
   }
-  const sdk = createMonitoringSdk((url) => {
+  const load = (url: string): Promise<MonitoringVendor> => {
     loaded.push(url)
     return new Promise((resolve) => {
       arrive = async () => {
@@ -42,8 +42,8 @@ function createRecorder(): Monitoring {
         await vi.waitFor(() => expect(config).not.toBeNull())
       }
     })
-  })
-  return createMonitoring(sdk)
+  }
+  return createMonitoring((settings, identity) => startMonitoringSdk(settings, identity, load))
 }
 
 beforeEach(() => {
@@ -125,7 +125,8 @@ test('a phone against the test environment reports as a field test', async () =>
 })
 
 test('an SDK that can’t be loaded stops nobody', async () => {
-  const failing = createMonitoring(createMonitoringSdk(() => Promise.reject(new Error('blocked'))))
-  failing.ensureArmsInitialized()
+  const failing = createMonitoring(() => Promise.reject(new Error('blocked')))
+  failing.ensureArmsInitialized({ userName: '7' })
   await vi.waitFor(() => expect(failing.trackArmsCustomEvent('event', {})).toBe(false))
+  expect(failing.getArmsDiagnosticIdentity()).toBeNull()
 })

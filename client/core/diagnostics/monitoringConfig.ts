@@ -1,12 +1,9 @@
 /** How the monitoring SDK is set up for a region, and for field tests on phones. */
-import type { Region } from '@/core/region'
 import { evaluateApi } from './apiEvaluation'
+import type { MonitoredIdentity, MonitoringSettings } from './monitoring'
 import { filterFieldTestReport, filterReport, isIgnoredResource, type ReportFilter } from './reportFilters'
-import type { MonitoringAccount } from './settings'
-import { getDiagnosticSuperProperties } from './superProperties'
-import type { ArmsIdentity, DiagnosticFields } from './types'
 
-export interface MonitoringConfig {
+export interface MonitoringConfig extends MonitoredIdentity {
   pid: string
   endpoint: string
   env: 'daily' | 'prod'
@@ -18,21 +15,17 @@ export interface MonitoringConfig {
   filters: { resource: ((address: string) => boolean)[] }
   /** False keeps the vendor's console from switching collectors on again. */
   remoteConfig?: false
-  user: { name?: string }
-  properties: DiagnosticFields
 }
 
-/** `fieldTest`: a phone that runs against the test environment reports its audio and nothing else. */
 export function buildMonitoringConfig(
-  region: Region,
-  account: MonitoringAccount,
-  fieldTest: boolean,
+  { account, region, isFieldTest }: MonitoringSettings,
+  identity: MonitoredIdentity,
 ): MonitoringConfig {
-  const collect = !fieldTest
+  const collect = !isFieldTest
   return {
     pid: account.appId,
     endpoint: account.endpoint,
-    env: fieldTest ? 'daily' : 'prod',
+    env: isFieldTest ? 'daily' : 'prod',
     spaMode: 'history',
     collectors: {
       perf: collect,
@@ -45,33 +38,9 @@ export function buildMonitoringConfig(
     },
     tracing: false,
     evaluateApi,
-    beforeReport: fieldTest ? filterFieldTestReport : filterReport,
+    beforeReport: isFieldTest ? filterFieldTestReport : filterReport,
     filters: { resource: [isIgnoredResource] },
-    ...(fieldTest ? { remoteConfig: false } : {}),
-    user: {},
-    properties: {},
-  }
-}
-
-/** The configuration with what is known of the user now; what was known before stays. */
-export function withIdentity(
-  config: MonitoringConfig,
-  region: Region,
-  identity: ArmsIdentity,
-  fieldTest: boolean,
-): MonitoringConfig {
-  const { userName, platform, version, properties } = identity
-  return {
-    ...config,
-    user: { ...config.user, ...(userName ? { name: fieldTest ? `test:${userName}` : userName } : {}) },
-    properties: {
-      ...config.properties,
-      region,
-      ...getDiagnosticSuperProperties(),
-      ...properties,
-      ...(platform ? { platform } : {}),
-      ...(version ? { version } : {}),
-      ...(fieldTest ? { diagnostic_environment: 'test' } : {}),
-    },
+    ...(isFieldTest ? { remoteConfig: false } : {}),
+    ...identity,
   }
 }

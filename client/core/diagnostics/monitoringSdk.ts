@@ -1,9 +1,6 @@
-/**
- * The monitoring vendor's browser SDK behind the few calls that we make. Its script arrives later than
- * the first reports: configuration and events wait here until it has.
- */
-import type { MonitoringConfig } from './monitoringConfig'
-import { quietly } from './quietly'
+/** The monitoring vendor's browser SDK behind the few calls that we make. */
+import type { MonitoredIdentity, MonitoringSdk, MonitoringSettings } from './monitoring'
+import { buildMonitoringConfig, type MonitoringConfig } from './monitoringConfig'
 import type { MonitoringEvent } from './types'
 import { fieldsOf } from './values'
 import { loadVendorScript } from './vendorScript'
@@ -17,22 +14,11 @@ export interface MonitoringVendor {
   getSession?(): unknown
 }
 
-export interface MonitoringSdk {
-  init(config: MonitoringConfig, sdkUrl: string): void
-  getConfig(): MonitoringConfig | null
-  setConfig(config: MonitoringConfig): void
-  /** Whether the SDK took the event or will be given it. */
-  sendCustom(event: MonitoringEvent): boolean
-  sessionId(): string | undefined
-}
-
 declare global {
   interface Window {
     RumSDK?: { default?: MonitoringVendor }
   }
 }
-
-const MAX_WAITING_EVENTS = 50
 
 async function loadVendor(sdkUrl: string): Promise<MonitoringVendor> {
   await loadVendorScript(sdkUrl)
@@ -41,47 +27,26 @@ async function loadVendor(sdkUrl: string): Promise<MonitoringVendor> {
   return vendor
 }
 
-export function createMonitoringSdk(
-  load: (sdkUrl: string) => Promise<MonitoringVendor> = loadVendor,
-): MonitoringSdk {
-  let vendor: MonitoringVendor | null = null
-  let pending: MonitoringConfig | null = null
-  let failed = false
-  let waiting: MonitoringEvent[] = []
-
-  function start(arrived: MonitoringVendor): void {
-    arrived.init(pending!)
-    vendor = arrived
-    const events = waiting
-    waiting = []
-    for (const event of events) quietly(() => arrived.sendCustom(event), undefined)
-  }
-
+/** `identity` is asked when the script has arrived: a user may have signed in meanwhile. */
+export async function startMonitoringSdk(
+  settings: MonitoringSettings,
+  identity: () => MonitoredIdentity,
+  load = loadVendor,
+): Promise<MonitoringSdk> {
+  const vendor = await load(settings.account.sdkUrl)
+  vendor.init(buildMonitoringConfig(settings, identity()))
   return {
-    init(config, sdkUrl) {
-      pending = config
-      load(sdkUrl)
-        .then(start)
-        .catch((error: unknown) => {
-          failed = true
-          waiting = []
-          console.debug('[ARMS] monitoring is not available:', error)
-        })
+    identify({ user, properties }) {
+      const config = vendor.getConfig()
+      vendor.setConfig({
+        ...config,
+        user: { ...config.user, ...user },
+        properties: { ...config.properties, ...properties },
+      })
     },
-    getConfig: () => vendor?.getConfig() ?? pending,
-    setConfig(config) {
-      if (vendor) vendor.setConfig(config)
-      else pending = config
-    },
-    sendCustom(event) {
-      if (failed) return false
-      if (vendor) vendor.sendCustom(event)
-      else if (waiting.length < MAX_WAITING_EVENTS) waiting.push(event)
-      else return false
-      return true
-    },
+    sendCustom: (event) => vendor.sendCustom(event),
     sessionId() {
-      const session = vendor?.getSession?.()
+      const session = vendor.getSession?.()
       const id = typeof session === 'string' ? session : fieldsOf(session).sessionId
       return typeof id === 'string' && id ? id : undefined
     },

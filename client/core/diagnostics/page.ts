@@ -1,9 +1,13 @@
 /** What diagnostics read of the page and its clocks; the defaults also serve where there is no page. */
+import { reportableText } from './values'
 
 export const isPageOnline = (): boolean => typeof navigator === 'undefined' || navigator.onLine !== false
 
 export const pageVisibility = (): string =>
   typeof document === 'undefined' ? 'unknown' : document.visibilityState
+
+export const reportableRoutePath = (): string =>
+  typeof location === 'undefined' ? '' : reportableText(location.pathname)
 
 export const monotonicNow = (): number | null =>
   typeof performance === 'undefined' ? null : performance.now()

@@ -19,15 +19,19 @@ test('quick personalization reads are not reported, slow and failed ones are', (
   expect(filterReport({ events: [read, slow, refused] })).toMatchObject({ events: [slow, refused] })
 })
 
-test('codes in addresses leave hashed', () => {
+test('what the SDK collects by itself leaves without codes, tokens and what people have said', () => {
+  const page = 'https://app.rovuze.example/global/call/ROOM42'
   const report = filterReport({
-    view: { name: '/global/call/ROOM42', url: 'https://app.rovuze.example/global/call/ROOM42' },
-    events: [{ event_type: 'view', url: 'https://app.rovuze.example/cn/wx?code=ONCE&state=S1&tab=2' }],
+    view: { name: '/global/call/ROOM42', url: page },
+    events: [
+      { event_type: 'view', url: 'https://app.rovuze.example/cn/wx?code=ONCE&state=S1&tab=2' },
+      { event_type: 'exception', message: `Failed at ${page}`, stack: 'Bearer eyJhbGci.eyJpZCI6.c2ln' },
+      { event_type: 'action', type: 'click', target_name: 'We will sell in May' },
+    ],
   })
   const text = JSON.stringify(report)
-  expect(text).not.toMatch(/ROOM42|ONCE|S1/)
-  expect(text).toContain('/global/call/~')
-  expect(text).toContain('tab=2')
+  expect(text).not.toMatch(/ROOM42|ONCE|S1|eyJ|sell/)
+  for (const kept of ['/global/call/~', 'tab=2', '"click"']) expect(text).toContain(kept)
 })
 
 test('field tests send packed audio events alone', () => {

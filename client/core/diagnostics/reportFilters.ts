@@ -1,8 +1,7 @@
 /** What the monitoring SDK may send of what it collected. */
 import { splitText } from './encodeDiagnosticParts'
-import { reportableAddress } from './reportableAddress'
 import type { DiagnosticFields } from './types'
-import { fieldsOf } from './values'
+import { fieldsOf, hashDiagnosticValue, reportableFields } from './values'
 
 /** One event of a report, as the monitoring SDK collects it. */
 export interface ReportEvent extends DiagnosticFields {
@@ -47,21 +46,24 @@ function isQuickPersonalizationRead(event: ReportEvent): boolean {
   )
 }
 
-const ADDRESS_FIELDS = ['url', 'name', 'referrer', 'page_url', 'path']
+/** Of a click the SDK reports the element's text, and that may be what people have said. */
+const CLICKED_TEXTS = ['name', 'target_name']
 
-function withReportableAddresses<T extends DiagnosticFields>(record: T): T {
-  const shown: DiagnosticFields = { ...record }
-  for (const field of ADDRESS_FIELDS) {
-    const value = shown[field]
-    if (typeof value === 'string') shown[field] = reportableAddress(value)
+function reportableEvent(event: ReportEvent): ReportEvent {
+  const shown = reportableFields(event)
+  if (shown.properties) shown.properties = reportableFields(shown.properties)
+  if (shown.event_type !== 'action') return shown
+  const texts = CLICKED_TEXTS.filter((name) => shown[name] !== undefined)
+  return {
+    ...shown,
+    ...Object.fromEntries(texts.map((name) => [name, hashDiagnosticValue(String(shown[name]))])),
   }
-  return shown as T
 }
 
 function keepEvents(report: MonitoringReport, events: ReportEvent[]): MonitoringReport | false {
   if (events.length === 0) return false
-  const view = report.view ? { view: withReportableAddresses(report.view) } : {}
-  return { ...report, ...view, events: events.map(withReportableAddresses) }
+  const view = report.view && { view: reportableFields(report.view) }
+  return { ...report, ...view, events: events.map(reportableEvent) }
 }
 
 export const filterReport: ReportFilter = (report) =>

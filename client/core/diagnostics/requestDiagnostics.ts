@@ -4,7 +4,6 @@ import { getCurrentRegion, SERVICE_ENDPOINTS } from '@/core/region'
 import { sendMonitoringEvent } from './monitoring'
 import { startDiagnosticOperation } from './operations'
 import { isPageOnline } from './page'
-import { reportableAddress } from './reportableAddress'
 import type { DiagnosticFields, DiagnosticOperation, DiagnosticRequest } from './types'
 import { fieldsOf, finiteNumber, sanitizeDiagnosticProperties } from './values'
 
@@ -101,9 +100,7 @@ let networkReports = 0
 function pathOf(address: string | undefined, base: string | undefined): string | null {
   if (!address) return null
   const root = base || (typeof location === 'undefined' ? undefined : location.origin)
-  return reportableAddress(
-    URL.canParse(address, root) ? new URL(address, root).pathname : withoutQuery(address),
-  )
+  return URL.canParse(address, root) ? new URL(address, root).pathname : withoutQuery(address)
 }
 
 function baseOf(base: string | undefined): string | null {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hashDiagnosticValue, sanitizeDiagnosticProperties } from './values'
+import { hashDiagnosticValue, reportableText, sanitizeDiagnosticProperties } from './values'
 
 test('the hash is stable, wraps at 32 bits and is never negative', () => {
   expect(hashDiagnosticValue('')).toBeNull()
@@ -30,3 +30,15 @@ test('every value becomes one that the monitoring service can store', () => {
     endless: '',
   })
 })
+
+test.each([
+  ['/global/call/A1B2?callroom=c-A1B2', '/global/call/~?callroom=~'],
+  ['https://a.example/cn/speech-share/XYZ#top', 'https://a.example/cn/speech-share/~#top'],
+  ['/api/call_link/public/A1B2/join', '/api/call_link/public/~/join'],
+  ['/api/speech_share/public/session/XYZ', '/api/speech_share/public/session/~'],
+  ['wss://a.example/api/ws/asr?token=T&lang=en-US', 'wss://a.example/api/ws/asr?token=~&lang=en-US'],
+  ['/#state=S&id_token=T', '/#state=~&id_token=~'],
+  ['{"at":"/x?joinTicket=T","next":1}', '{"at":"/x?joinTicket=~","next":1}'],
+  ['/global/home?onboardingState=done', '/global/home?onboardingState=done'],
+  ['status code=500', 'status code=500'],
+])('%s is reported as %s', (text, reported) => expect(reportableText(text)).toBe(reported))

@@ -61,6 +61,8 @@ beforeEach(async () => {
   })
   vi.resetModules()
   experiment = await import('./experiment')
+  // Present already when the first milestone asks for it, so that the fake clock rules every wait.
+  await import('./experimentDelivery')
 })
 
 afterEach(() => {
@@ -128,6 +130,18 @@ test('an assignment belongs to its region, ends by itself and counts for nothing
   client.region = 'global'
   vi.setSystemTime(answer.expiresAt)
   expect(experiment.experimentCredential()).toBeUndefined()
+})
+
+test('an answer during a replay leaves what was already counted', async () => {
+  experiment.acceptExperiment(answer)
+  experiment.recordExperiment('signup_viewed')
+  await settle()
+  experiment.setExperimentReplay(true)
+  experiment.acceptExperiment(answer)
+  experiment.setExperimentReplay(false)
+  experiment.recordExperiment('signup_viewed')
+  await settle()
+  expect(posted).toHaveLength(1)
 })
 
 test('the service can end the assignment', async () => {

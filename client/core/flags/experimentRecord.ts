@@ -4,7 +4,7 @@ import { readLocalText, writeLocalMark } from '@/core/platform'
 import { getCurrentRegion, type Region } from '@/core/region'
 
 /** Also the order in which they are sent. */
-export const EXPERIMENT_EVENTS = [
+export const experimentEvents = [
   'exposed_treatment',
   'exposed_control',
   'entry_fallback',
@@ -18,7 +18,7 @@ export const EXPERIMENT_EVENTS = [
   'onboarding_skipped',
   'onboarding_finished',
 ] as const
-export type ExperimentEvent = (typeof EXPERIMENT_EVENTS)[number]
+export type ExperimentEvent = (typeof experimentEvents)[number]
 
 export interface ExperimentAssignment {
   enrolled: true
@@ -114,7 +114,7 @@ export function updateAssignment(record: OnboardingExperimentAssignment): void {
   const platformSent = union(stored.platformSent, record.platformSent)
   const pending = union(stored.pending, record.pending)
     .filter((event) => !sent.includes(event))
-    .slice(0, EXPERIMENT_EVENTS.length)
+    .slice(0, experimentEvents.length)
   write({ ...record, sent, platformSent, pending })
 }
 

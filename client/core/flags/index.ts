@@ -9,5 +9,5 @@ export {
   recordExperiment,
   setExperimentReplay,
 } from './experiment'
-export { EXPERIMENT_EVENTS, type ExperimentEvent } from './experimentRecord'
+export { experimentEvents, type ExperimentEvent } from './experimentRecord'
 export { type WindowsVirtualMicPort, windowsVirtualMicPort } from './ports'

@@ -2,12 +2,13 @@
 import type { AxiosResponse } from 'axios'
 import { t } from '@/locales'
 import { commitRefreshedToken } from '../credentials'
-import { ENTERPRISE_ACCOUNT_NOT_FOUND, NO_PERMISSION, readEnvelope } from './envelope'
+import { readEnvelope } from './envelope'
 import { BusinessError, SESSION_IDENTITY_CHANGED } from './errors'
 import { identityIsGone } from './identityCheck'
-import { accountContextPort, requestDiagnosticsPort, toastPort } from './ports'
+import { requestDiagnosticsPort, toastPort } from './ports'
 import { forgetCall, takeNewToken } from './secrets'
 import type { ApiEnvelope, PreparedCall } from './types'
+import { refuseWorkspace } from './workspace'
 
 async function takeUpNewToken(call: PreparedCall, newToken: string): Promise<void> {
   const { credentialSnapshot, authCommitContext } = call
@@ -20,26 +21,11 @@ async function takeUpNewToken(call: PreparedCall, newToken: string): Promise<voi
   }
 }
 
-/** Two refusals concern the workspace: its store informs the user, so there is no toast from here. */
-function workspaceRefusal(code: number | undefined, msg: string | undefined): Error | null {
-  if (code === ENTERPRISE_ACCOUNT_NOT_FOUND) {
-    const message = msg || t('utils.request.enterpriseAccountNotFound')
-    accountContextPort.handleEnterpriseAccountNotFound(message)
-    return new Error(message)
-  }
-  if (code === NO_PERMISSION) {
-    const message = msg || t('utils.request.noPermission')
-    accountContextPort.handleNoPermission(message)
-    return new Error(message)
-  }
-  return null
-}
-
 function refusal(call: PreparedCall, { code, data, msg }: Partial<ApiEnvelope>): Error {
   if (call.auxiliaryRequest) {
     return new BusinessError('personalization_request_failed', { businessCode: code })
   }
-  const ofWorkspace = call.authMode === 'independent' ? null : workspaceRefusal(code, msg)
+  const ofWorkspace = call.authMode === 'independent' ? null : refuseWorkspace(call, code, msg)
   if (ofWorkspace) return ofWorkspace
   const message = msg || t('utils.request.operationFailed')
   if (call.showError) toastPort.error(message, { onboardingLight: call.onboardingLight === true })

@@ -167,6 +167,19 @@ describe('answers', () => {
     expect(ui.workspace.notFound).toHaveBeenCalledOnce()
     expect(ui.toasts).toEqual(['Gone'])
   })
+
+  it('does not let a late refusal of one workspace push the user out of the next', async () => {
+    const current = vi.fn<() => number>(() => 31)
+    connectPort(accountContextPort, { currentEnterpriseAccountId: current })
+    const gone = refused(5010, 'Gone')
+    fakeService(gone, () => {
+      current.mockReturnValue(52)
+      return gone
+    })
+    await expect(client.get('/x')).rejects.toThrow('Gone')
+    await expect(client.get('/x')).rejects.toThrow('Gone')
+    expect(ui.workspace.notFound).toHaveBeenCalledOnce()
+  })
 })
 
 describe('a refreshed token', () => {
@@ -192,6 +205,16 @@ describe('a refreshed token', () => {
     })
     await client.get('/x').catch(() => undefined)
     expect(readCredentials().token).toBe(meanwhile)
+  })
+})
+
+it('changes the credential from inside a commit section that waits for the call', async () => {
+  fakeService({ ...ok(), headers: { 'x-new-token': ADA_LATER } }, { status: 401 })
+  await runAuthCommit(async (authCommitContext) => {
+    await client.get('/x', { authCommitContext })
+    expect(readCredentials().token).toBe(ADA_LATER)
+    await client.get('/x', { authCommitContext }).catch(() => undefined)
+    expect(readCredentials().token).toBeNull()
   })
 })
 

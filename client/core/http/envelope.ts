@@ -1,9 +1,5 @@
 import type { ApiEnvelope } from './types'
 
-/** Refusals that every call answers alike: the workspace is gone, or closed to the user. */
-export const ENTERPRISE_ACCOUNT_NOT_FOUND = 5010
-export const NO_PERMISSION = 5013
-
 type Envelope = Partial<ApiEnvelope> & { message?: string }
 
 const textOrNone = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)

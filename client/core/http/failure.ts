@@ -8,12 +8,13 @@ import {
   sameAccount,
   sameCredentials,
 } from '../credentials'
-import { ENTERPRISE_ACCOUNT_NOT_FOUND, readEnvelope } from './envelope'
+import { readEnvelope } from './envelope'
 import type { ServiceFailure } from './errors'
 import { identityIsGone } from './identityCheck'
-import { accountContextPort, requestDiagnosticsPort, toastPort } from './ports'
+import { requestDiagnosticsPort, toastPort } from './ports'
 import { forgetCall, takeNewToken } from './secrets'
 import type { PreparedCall } from './types'
+import { ENTERPRISE_ACCOUNT_NOT_FOUND, refuseWorkspace, workspaceOf } from './workspace'
 
 const MESSAGE_OF_STATUS: Record<number, MessageKey> = {
   403: 'utils.request.noPermission',
@@ -62,9 +63,7 @@ function informUser(error: AxiosError, call: PreparedCall): void {
   if (identityIsGone(call) || isCancel(error)) return
   const { code, message } = readEnvelope(error.response?.data)
   if (error.response?.status === 403 && code === ENTERPRISE_ACCOUNT_NOT_FOUND) {
-    accountContextPort.handleEnterpriseAccountNotFound(
-      message || t('utils.request.enterpriseAccountNotFound'),
-    )
+    refuseWorkspace(call, code, message)
     return
   }
   if (error.code === 'ERR_NETWORK' && !error.response) {
@@ -109,7 +108,7 @@ export async function receiveFailure(
             credentialSnapshot: replacement,
             authRetried: true,
             // The same call: in the workspace that it began in.
-            accountContextSnapshot: (call.headers.get('X-Account-Context') as string | undefined) ?? null,
+            accountContextSnapshot: workspaceOf(call),
           })
         }
         await dropRefusedCredential(call)

@@ -7,8 +7,9 @@ import { versionPort } from '../platform'
 import { getCurrentRegion, isServiceAddress } from '../region'
 import { SESSION_IDENTITY_CHANGED } from './errors'
 import { identityIsGone } from './identityCheck'
-import { accountContextPort, loadingPort, onboardingPort, requestDiagnosticsPort } from './ports'
+import { loadingPort, onboardingPort, requestDiagnosticsPort } from './ports'
 import type { PreparedCall } from './types'
+import { addWorkspace } from './workspace'
 
 const SIGN_IN_PATHS = [
   '/user/loginWithVerifyCode',
@@ -18,8 +19,6 @@ const SIGN_IN_PATHS = [
   '/user/wx/loginWithCode',
   '/user/wx/bindPhoneLogin',
 ]
-
-const ACCOUNT_CONTEXT = 'X-Account-Context'
 
 /** Some headers are only useful to the service: without them the call goes out all the same. */
 async function optional(step: () => void | Promise<void>): Promise<void> {
@@ -67,15 +66,6 @@ function addVersion({ headers }: PreparedCall): void {
   if (platform) headers.set({ 'X-Platform': platform, 'X-Distribution-Channel': distributionChannel })
   if (appVersionName) headers.set('X-Platform-Version', appVersionName)
   if (appVersionCode !== null) headers.set('X-Platform-Version-Code', String(appVersionCode))
-}
-
-function addWorkspace({ headers, authMode, accountContextSnapshot }: PreparedCall): void {
-  if (authMode === 'independent' || accountContextSnapshot === null) {
-    headers.delete(ACCOUNT_CONTEXT)
-    return
-  }
-  const account = accountContextSnapshot ?? accountContextPort.currentEnterpriseAccountId()
-  if (account) headers.set(ACCOUNT_CONTEXT, String(account))
 }
 
 function coverWindow({ progress, loadingInstance, onboardingLight }: PreparedCall): void {

@@ -101,11 +101,22 @@ describe('a region switch', () => {
     expect(localStorage.getItem('app_locale')).toBe('zh-CN')
   })
 
-  it('stops when the sign-out fails', async () => {
+  it.each([
+    ['the sign-out fails', () => Promise.reject(new Error('offline'))],
+    [
+      'the region can’t be stored',
+      async () => {
+        vi.stubGlobal('localStorage', {
+          getItem: () => null,
+          setItem: () => {
+            throw new DOMException('full', 'QuotaExceededError')
+          },
+        })
+      },
+    ],
+  ])('stops when %s', async (_name, signOut) => {
     vi.spyOn(console, 'error').mockImplementation(() => undefined)
-    const { switchRegion, replace, getCurrentRegion } = await openWithPort(() =>
-      Promise.reject(new Error('offline')),
-    )
+    const { switchRegion, replace, getCurrentRegion } = await openWithPort(signOut)
     expect(await switchRegion('cn')).toBe(false)
     expect([getCurrentRegion(), replace.mock.calls.length]).toEqual(['global', 0])
   })
@@ -139,7 +150,7 @@ describe('service addresses', () => {
     ['http://localhost:3000', 'http://localhost:8080', 'ws://localhost:8080'],
     ['https://api-test.localhost', 'http://localhost:8080', 'ws://localhost:8080'],
     ['http://127.0.0.1:9100', 'http://127.0.0.1:9100', 'ws://127.0.0.1:9100'],
-    ['/api', '/api', '/api'],
+    ['/api', '/api', window.location.origin.replace('http', 'ws')],
   ])('of a build for "%s"', async (configured, apiOfCn, wsOfGlobal) => {
     vi.stubEnv('VITE_API_BASE_URL', configured)
     const { getApiBaseUrlForRegion, getCurrentWsBaseUrl } = await openIn()

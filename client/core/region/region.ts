@@ -45,13 +45,11 @@ export const getSubRegion = (): string => ''
 /** The country that the phone reports, as it reports it; empty elsewhere. */
 export const getDeviceRegion = (): string => deviceRegion
 
-/** Stores the region for this window and the next start, and says whether that was a change. */
-function setRegion(region: Region, resetLocale = false): boolean {
-  const changed = readLocalText(REGION_KEY) !== region
-  currentRegion = region
+/** A region that could not be stored would be another one after the page load, so it isn't taken up. */
+function setRegion(region: Region, resetLocale = false): void {
   localStorage.setItem(REGION_KEY, region)
+  currentRegion = region
   if (resetLocale) storeLocaleChoice(LOCALE_OF_REGION[region])
-  return changed
 }
 
 async function askDeviceRegion(): Promise<string> {

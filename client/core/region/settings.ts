@@ -60,11 +60,12 @@ export const DOCUMENT_URLS = {
 /** Where people download the product by hand. */
 export const DOWNLOAD_PAGE_URL = `${website}/download/`
 
+/** The host of the API, which is the page's own when the base is only a path. */
+const socketBaseOf = (apiBaseUrl: string): string =>
+  (apiBaseUrl.startsWith('/') ? location.origin : apiBaseUrl.trim()).replace(/^http/i, 'ws')
+
 /** The pair of bases that this build carries. A release carries those of region `cn`. */
 export function configuredBases(): { apiBaseUrl: string; wsBaseUrl: string } {
   const apiBaseUrl = import.meta.env.VITE_API_BASE_URL || `https://${API_HOSTS.production.cn}`
-  return {
-    apiBaseUrl,
-    wsBaseUrl: import.meta.env.VITE_WS_BASE_URL || apiBaseUrl.trim().replace(/^http/i, 'ws'),
-  }
+  return { apiBaseUrl, wsBaseUrl: import.meta.env.VITE_WS_BASE_URL || socketBaseOf(apiBaseUrl) }
 }

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { createGoogleWebPlugin, finishGoogleWebLogin } from './googleWeb'
+import { finishGoogleWebLogin } from './googleReturn'
+import { createGoogleWebPlugin } from './googleWeb'
 
 afterEach(() => {
   vi.restoreAllMocks()
@@ -19,11 +20,12 @@ async function openWindow() {
   return { opened, outcome, state: query.get('state')!, nonce: query.get('nonce')!, query }
 }
 
-/** What the client does when that window comes back to it. */
-function comeBack(answer: Record<string, string>): void {
+/** What the client does when that window comes back to it; a tab of the user's own does not close. */
+function comeBack(answer: Record<string, string>, closes = true): void {
   vi.spyOn(window, 'close').mockReturnValue(undefined)
+  vi.spyOn(window, 'closed', 'get').mockReturnValue(closes)
   history.replaceState(null, '', `#${new URLSearchParams(answer)}`)
-  expect(finishGoogleWebLogin()).toBe(true)
+  expect(finishGoogleWebLogin()).toBe(closes)
   expect(location.hash).toBe('')
 }
 
@@ -58,4 +60,5 @@ test('a refusal and a closed window are told as the user’s own decision', asyn
 test('any other start of the client goes on', () => {
   history.replaceState(null, '', '#state=other')
   expect(finishGoogleWebLogin()).toBe(false)
+  comeBack({ state: 'google.v1.of-yesterday' }, false)
 })

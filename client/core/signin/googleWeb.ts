@@ -1,7 +1,8 @@
 /**
- * Google sign-in where no phone plugin exists. Google's page opens in a window of its own and comes back
- * to this client's address there; that page hands its answer over and closes.
+ * Google sign-in where no phone plugin exists. Google's page opens in a window of its own, which hands its
+ * answer over and closes.
  */
+import { GOOGLE_ANSWER_CHANNEL, GOOGLE_STATE_PREFIX, type GoogleAnswer } from './googleReturn'
 import { randomSecret } from './secret'
 import type { SocialLoginPlugin } from './types'
 
@@ -13,40 +14,10 @@ declare global {
 }
 
 const AUTHORIZE_URL = 'https://accounts.google.com/o/oauth2/v2/auth'
-const CHANNEL = 'rovuze-google-sign-in'
-const STATE_PREFIX = 'google.v1.'
 const WINDOW_FEATURES = 'popup,width=500,height=640'
 const CLOSED_CHECK_MS = 500
 /** A window that closes itself has sent its answer just before. */
 const LAST_ANSWER_MS = 1000
-
-interface GoogleAnswer {
-  state: string
-  idToken: string | null
-  accessToken: string | null
-  error: string | null
-}
-
-/**
- * To be called before anything else when the client starts. In the window that comes back from Google it
- * delivers the answer, closes the window and says true: nothing else should start there.
- */
-export function finishGoogleWebLogin(): boolean {
-  const answer = new URLSearchParams(location.hash.slice(1))
-  const state = answer.get('state') ?? ''
-  if (!state.startsWith(STATE_PREFIX)) return false
-  const channel = new BroadcastChannel(CHANNEL)
-  channel.postMessage({
-    state,
-    idToken: answer.get('id_token'),
-    accessToken: answer.get('access_token'),
-    error: answer.get('error'),
-  } satisfies GoogleAnswer)
-  channel.close()
-  history.replaceState(null, '', location.pathname)
-  window.close()
-  return true
-}
 
 function claimsOf(idToken: string): Record<string, unknown> {
   const payload = idToken.split('.')[1] ?? ''
@@ -65,7 +36,7 @@ function readAnswer({ idToken, accessToken, error }: GoogleAnswer, nonce: string
 }
 
 function waitForAnswer(state: string, opened: Window): Promise<GoogleAnswer> {
-  const channel = new BroadcastChannel(CHANNEL)
+  const channel = new BroadcastChannel(GOOGLE_ANSWER_CHANNEL)
   let closedCheck: ReturnType<typeof setInterval> | undefined
   let lastWait: ReturnType<typeof setTimeout> | undefined
   return new Promise<GoogleAnswer>((resolve, reject) => {
@@ -94,7 +65,7 @@ export function createGoogleWebPlugin(): SocialLoginPlugin {
     },
     async login({ provider }) {
       if (provider !== 'google' || !client) throw new Error(`Sign-in with ${provider} is not available here`)
-      const state = STATE_PREFIX + randomSecret()
+      const state = GOOGLE_STATE_PREFIX + randomSecret()
       const nonce = randomSecret()
       const address = new URL(import.meta.env.VITE_GOOGLE_AUTHORIZE_URL || AUTHORIZE_URL)
       address.search = new URLSearchParams({

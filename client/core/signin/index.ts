@@ -6,6 +6,6 @@ export {
   handleAppleLoginCallback,
   startAndroidAppleBrowserLogin,
 } from './appleBrowserLogin'
-export { finishGoogleWebLogin } from './googleWeb'
+export { finishGoogleWebLogin } from './googleReturn'
 export { isDesktopMacAppleSignInAvailable, SocialLoginService } from './socialLogin'
 export type { AppleLoginResult, GoogleLoginResult, SocialLoginConfig } from './types'

@@ -40,7 +40,7 @@ beforeEach(() => {
 })
 
 test('initialises once with what is set, and signs in with Google', async () => {
-  const service = createSocialLogin(() => plugin)
+  const service = createSocialLogin(async () => plugin)
   await expect(service.googleLogin()).rejects.toThrow('Call initialize() first')
   await Promise.all([service.initialize(config), service.initialize(config)])
   await service.initialize(config)
@@ -54,7 +54,7 @@ test('initialises once with what is set, and signs in with Google', async () => 
 
 test('a browser tries a failed initialisation again, a phone goes on without it', async () => {
   failure = new Error('blocked')
-  const inBrowser = createSocialLogin(() => plugin)
+  const inBrowser = createSocialLogin(async () => plugin)
   await expect(inBrowser.initialize(config)).rejects.toThrow('blocked')
   failure = null
   await inBrowser.ensureInitialized()
@@ -62,7 +62,7 @@ test('a browser tries a failed initialisation again, a phone goes on without it'
 
   client.phone = true
   failure = new Error('blocked')
-  const onPhone = createSocialLogin(() => plugin)
+  const onPhone = createSocialLogin(async () => plugin)
   await onPhone.initialize(config)
   await onPhone.ensureInitialized()
   expect(configs).toHaveLength(3)
@@ -70,7 +70,7 @@ test('a browser tries a failed initialisation again, a phone goes on without it'
 })
 
 test('Apple’s proof comes from the macOS shell or the phone, never from a plain page', async () => {
-  const service = createSocialLogin(() => plugin)
+  const service = createSocialLogin(async () => plugin)
   await expect(service.appleLogin()).rejects.toThrow('script')
 
   let answer: object = { success: true, data: { identityToken: 'mac-proof' } }

@@ -8,7 +8,6 @@ import {
   NATIVE_FEATURE,
   phonePlugin,
 } from '@/core/platform'
-import { createGoogleWebPlugin } from './googleWeb'
 import type {
   AppleLoginResult,
   GoogleLoginResult,
@@ -65,17 +64,18 @@ function readAppleResult(result: Record<string, unknown>): AppleLoginResult {
   }
 }
 
-const defaultPlugin = (): (() => SocialLoginPlugin) => {
-  const web = createGoogleWebPlugin()
-  return () => {
-    if (!isApp()) return web
+/** The phone shell's plugin, or its stand-in for browsers, which few visits need. */
+function createPluginLoader(): () => Promise<SocialLoginPlugin> {
+  let web: SocialLoginPlugin | null = null
+  return async () => {
+    if (!isApp()) return (web ??= (await import('./googleWeb')).createGoogleWebPlugin())
     const plugin = phonePlugin<SocialLoginPlugin>('SocialLogin')
     if (!plugin) throw new Error('The phone shell has no sign-in plugin')
     return plugin
   }
 }
 
-export function createSocialLogin(plugin: () => SocialLoginPlugin = defaultPlugin()) {
+export function createSocialLogin(loadPlugin = createPluginLoader()) {
   let isInitialized = false
   let running: Promise<void> | null = null
   let lastConfig: SocialLoginConfig | null = null
@@ -88,7 +88,7 @@ export function createSocialLogin(plugin: () => SocialLoginPlugin = defaultPlugi
       return
     }
     try {
-      await plugin().initialize(pluginConfig)
+      await (await loadPlugin()).initialize(pluginConfig)
     } catch (error) {
       console.error(TAG, 'Initialization failed:', error)
       // Phones go on: their plugin can still sign in with what the app itself was built with.
@@ -120,7 +120,8 @@ export function createSocialLogin(plugin: () => SocialLoginPlugin = defaultPlugi
     try {
       await ensureInitialized()
       if (!isInitialized) throw new Error(NOT_INITIALIZED)
-      const { result } = await plugin().login({ provider: 'google', options: {} })
+      const plugin = await loadPlugin()
+      const { result } = await plugin.login({ provider: 'google', options: {} })
       if (!result?.idToken) throw new Error('Google login failed: No idToken received')
       const { idToken, accessToken, serverAuthCode, name, email, imageUrl } =
         result as unknown as GoogleLoginResult
@@ -135,13 +136,14 @@ export function createSocialLogin(plugin: () => SocialLoginPlugin = defaultPlugi
     if (!isInitialized) console.warn(TAG, 'Apple login before the initialization')
     if (isDesktopMacAppleSignInAvailable()) return signInWithMacShell()
     if (!isApp()) throw new Error(NO_WEB_APPLE)
-    const { result } = await plugin().login({ provider: 'apple', options: {} })
+    const plugin = await loadPlugin()
+    const { result } = await plugin.login({ provider: 'apple', options: {} })
     return readAppleResult(result ?? {})
   }
 
   async function signOut(provider: 'google' | 'apple'): Promise<void> {
     try {
-      await plugin().logout({ provider })
+      await (await loadPlugin()).logout({ provider })
     } catch (error) {
       const isExpected =
         provider === 'apple' && isAndroidApp() && error instanceof Error && error.message === NOT_LOGGED_IN

@@ -3,13 +3,9 @@ export type { AppUpdateInfo, LiveUpdateBundle } from '@/core/account'
 export type { DistributionChannel } from './channels'
 export { isSilentDownloadDelivery, openUrlInOtherBrowser, resolveDesktopDownloadUrl } from './links'
 export { applyLiveUpdateBundle, notifyLiveUpdateReady } from './liveUpdate'
+export { reconcileShellUpdateAdvance } from './shellAdvance'
 export { getShellUpdateProgressPercent, isShellAutoUpdateAvailable } from './shellBridge'
 export { trackShellUpdateEvent } from './shellReports'
-export {
-  installShellUpdate,
-  reconcileShellUpdateAdvance,
-  type ShellUpdateOptions,
-  startShellUpdate,
-} from './shellUpdate'
+export { installShellUpdate, type ShellUpdateOptions, startShellUpdate } from './shellUpdate'
 export { useVersionManagerStore, useVersionManagerStore as useVersionStore } from './store'
 export { appVersionApi } from './versionApi'

@@ -10,6 +10,18 @@ export function shellUpdater(): ShellUpdateBridge | null {
     : null
 }
 
+/** The updater's status, or null when there is no updater or it doesn't answer. */
+export async function readShellStatus(
+  updater: Pick<ShellUpdateBridge, 'getStatus'> | null | undefined,
+): Promise<ShellUpdateStatus | null> {
+  try {
+    return (await updater?.getStatus?.()) ?? null
+  } catch (error) {
+    console.warn('[shell-update] the shell gave no update status', error)
+    return null
+  }
+}
+
 export const isShellAutoUpdateAvailable = (): boolean => shellUpdater() !== null
 
 /** Percent of the running download; null while nothing is known of one. */

@@ -3,19 +3,12 @@ import type { ShellUpdateStatus } from '@shared/desktopApi'
 import type { AppUpdateInfo } from '@/core/account'
 import { trackArmsCustomEvent } from '@/core/diagnostics'
 
-export interface RunningShell {
-  version: string | null
-  versionCode: number | null
-}
+/** The desktop shell around the page, as the last update check knew it. */
+export const runningShell = { version: null as string | null, versionCode: null as number | null }
 
 export const SHELL_UPDATE_EVENT = { type: 'shell_update', group: 'desktop_update' }
 
 const sent = new Set<string>()
-let runningShell: RunningShell = { version: null, versionCode: null }
-
-export function reportsComeFrom(shell: RunningShell): void {
-  runningShell = shell
-}
 
 function cleanErrorCode(code: string | null | undefined): string | null {
   const text = code?.trim()

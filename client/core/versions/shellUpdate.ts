@@ -4,20 +4,14 @@
  */
 import type { ShellUpdateBridge, ShellUpdateResult, ShellUpdateStatus } from '@shared/desktopApi'
 import { type AppUpdateInfo, useUiStore } from '@/core/account'
-import { trackArmsCustomEvent } from '@/core/diagnostics'
 import { DOWNLOAD_PAGE_URL } from '@/core/region'
 import { openUrlInOtherBrowser } from './links'
 import { markOffered } from './offers'
-import { shellUpdater } from './shellBridge'
+import { readShellStatus, shellUpdater } from './shellBridge'
 import { classifyShellUpdateFailure, INVALID_SIGNATURE } from './shellFailures'
 import { parseFeedRoot } from './shellFeed'
 import { downloadedShellUpdate, shellUpdateBlocks } from './shellRecords'
-import {
-  reportsComeFrom,
-  type RunningShell,
-  SHELL_UPDATE_EVENT,
-  trackShellUpdateEvent as track,
-} from './shellReports'
+import { runningShell, trackShellUpdateEvent as track } from './shellReports'
 
 export interface ShellUpdateOptions {
   /** Only joins a download that already runs or has finished; starts nothing and shows no fallback. */
@@ -27,7 +21,6 @@ export interface ShellUpdateOptions {
 }
 
 let pending: AppUpdateInfo | null = null
-let shell: RunningShell = { version: null, versionCode: null }
 let unsubscribe: (() => void) | null = null
 /** A download that this page didn't start itself, whose failure only a status event will tell. */
 let isWatchingDownload = false
@@ -55,7 +48,6 @@ const openManualDialog = (info: AppUpdateInfo): void =>
   openDialog({ ...info, desktopUpdateDelivery: 'manual', downloadUrl: DOWNLOAD_PAGE_URL }, false)
 
 function fallBack(info: AppUpdateInfo, status: ShellUpdateStatus | null, reason: string): void {
-  clearButton()
   track('shell_update_fallback_manual', info, status, reason)
   openDialog(info, false)
 }
@@ -64,7 +56,7 @@ function offerInstall(info: AppUpdateInfo, status: ShellUpdateStatus): void {
   isWatchingDownload = false
   track('shell_update_download_succeeded', info, status)
   if (status.channel === 'direct') {
-    downloadedShellUpdate.write(info.platform, shell.versionCode, info.versionCode)
+    downloadedShellUpdate.write(info.platform, runningShell.versionCode, info.versionCode)
   }
   if (info.isForceUpdate) return openDialog(info, true)
   markOffered(info)
@@ -98,7 +90,7 @@ function handleFailure(info: AppUpdateInfo, failure: Failure): void {
   const { status } = failure
   const reason = classifyShellUpdateFailure(failure)
   track('shell_update_download_failed', info, status, reason)
-  if (status?.channel === 'direct') shellUpdateBlocks.add(info.platform, shell.versionCode, reason)
+  if (status?.channel === 'direct') shellUpdateBlocks.add(info.platform, runningShell.versionCode, reason)
   stopWatching()
   clearButton()
   if (reason === INVALID_SIGNATURE) {
@@ -112,11 +104,11 @@ function handleFailure(info: AppUpdateInfo, failure: Failure): void {
 /** Whether this package has already proved bad on the running shell version; tells people if they must know. */
 function isBlocked(info: AppUpdateInfo, status: ShellUpdateStatus): boolean {
   if (status.channel !== 'direct') return false
-  const known = shellUpdateBlocks.read(info.platform, shell.versionCode)
+  const known = shellUpdateBlocks.read(info.platform, runningShell.versionCode)
   if (!known && status.phase === 'error') {
-    shellUpdateBlocks.add(info.platform, shell.versionCode, classifyShellUpdateFailure({ status }))
+    shellUpdateBlocks.add(info.platform, runningShell.versionCode, classifyShellUpdateFailure({ status }))
   }
-  const block = shellUpdateBlocks.read(info.platform, shell.versionCode)
+  const block = shellUpdateBlocks.read(info.platform, runningShell.versionCode)
   if (!block || !shellUpdateBlocks.isBlocking(block)) return false
   clearButton()
   track('shell_update_fallback_manual', info, status, `${block.reason}_cached`)
@@ -130,24 +122,15 @@ async function download(updater: ShellUpdateBridge, info: AppUpdateInfo, feed: s
   try {
     result = await updater.start(feed)
   } catch (error) {
-    result = { ok: false, message: String(error), status: await readStatus(updater) }
+    result = { ok: false, message: String(error), status: await readShellStatus(updater) }
   } finally {
     isStarting = false
   }
   // A later check may have brought a newer answer for the same download.
   const current = pending ?? info
   if (!result.ok) return handleFailure(current, result)
-  const status = await readStatus(updater)
+  const status = await readShellStatus(updater)
   if (status?.phase === 'downloaded') offerInstall(current, status)
-}
-
-async function readStatus(updater: ShellUpdateBridge): Promise<ShellUpdateStatus | null> {
-  try {
-    return await updater.getStatus()
-  } catch (error) {
-    console.warn('[shell-update] the shell gave no update status', error)
-    return null
-  }
 }
 
 async function update(info: AppUpdateInfo, resumeOnly: boolean): Promise<void> {
@@ -157,7 +140,7 @@ async function update(info: AppUpdateInfo, resumeOnly: boolean): Promise<void> {
   isWatchingDownload = false
 
   const updater = shellUpdater()
-  const status = updater && (await readStatus(updater))
+  const status = updater && (await readShellStatus(updater))
   if (thisRun !== run) return
   if (!updater || !status) {
     if (!resumeOnly) fallBack(info, null, 'capability_unavailable')
@@ -197,11 +180,8 @@ async function update(info: AppUpdateInfo, resumeOnly: boolean): Promise<void> {
 
 /** Never raises: an update that can't be had silently ends in a dialog or waits for the next start. */
 export async function startShellUpdate(info: AppUpdateInfo, options: ShellUpdateOptions = {}): Promise<void> {
-  shell = {
-    version: options.currentShellVersion ?? null,
-    versionCode: options.currentShellVersionCode ?? null,
-  }
-  reportsComeFrom(shell)
+  runningShell.version = options.currentShellVersion ?? null
+  runningShell.versionCode = options.currentShellVersionCode ?? null
   try {
     await update(info, options.resumeOnly === true)
   } catch (error) {
@@ -222,7 +202,7 @@ export async function installShellUpdate(): Promise<boolean> {
   }
   isInstalling = true
   try {
-    if (info) track('shell_update_install_requested', info, await readStatus(updater))
+    if (info) track('shell_update_install_requested', info, await readShellStatus(updater))
     const result = await updater
       .quitAndInstall()
       .catch((error: unknown) => ({ ok: false, code: undefined, message: String(error) }))
@@ -235,30 +215,4 @@ export async function installShellUpdate(): Promise<boolean> {
   } finally {
     isInstalling = false
   }
-}
-
-/** At a later start: did the shell really move on to the version that was downloaded? Never raises. */
-export async function reconcileShellUpdateAdvance(
-  platform: string,
-  shellVersionCode: number | null,
-): Promise<void> {
-  const updater = platform === 'windows' || platform === 'mac' ? shellUpdater() : null
-  const status = updater && (await readStatus(updater))
-  if (status?.channel !== 'direct') return
-  const marker = downloadedShellUpdate.read(platform)
-  if (!marker) return downloadedShellUpdate.clear(platform)
-  if (shellVersionCode === null || shellVersionCode <= marker.fromShellVersionCode) return
-  const wasSent = trackArmsCustomEvent(
-    'shell_update_version_advanced',
-    {
-      platform,
-      shell_channel: status.channel,
-      from_shell_version_code: marker.fromShellVersionCode,
-      current_shell_version_code: shellVersionCode,
-      target_version_code: marker.targetVersionCode,
-      days_since_download: downloadedShellUpdate.daysSince(marker),
-    },
-    SHELL_UPDATE_EVENT,
-  )
-  if (wasSent) downloadedShellUpdate.clear(platform)
 }

@@ -14,25 +14,19 @@ import {
   isApp,
   isDesktop,
 } from '@/core/platform'
-import {
-  type DistributionChannel,
-  type InstallFacts,
-  resolveDistributionChannel,
-  resolveInstallChannelRaw,
-} from './channels'
+import { type InstallFacts, resolveDistributionChannel, resolveInstallChannelRaw } from './channels'
 import { notifyLiveUpdateReady } from './liveUpdate'
 import { once } from './once'
+import { readShellStatus } from './shellBridge'
 import { checkForUpdate } from './updateCheck'
 
 const PLATFORM_TAGS: Record<string, string> = { ios: 'iOS', android: 'Android', mac: 'm', windows: 'w' }
 
-async function readShellChannel(): Promise<string | null> {
-  try {
-    return (await desktopApi()?.shellUpdate?.getStatus())?.channel ?? null
-  } catch (error) {
-    console.warn('[update] the shell did not name its update channel', error)
-    return null
-  }
+async function findPlatform(): Promise<string> {
+  const platform = await getPlatform()
+  // A shell that failed to answer may do so at the next call.
+  if (!platform) throw new Error('platform_unknown')
+  return platform
 }
 
 /** Which client runs here: platform, shell, versions, and how the application was installed. */
@@ -42,12 +36,21 @@ export const useVersionManagerStore = defineStore('version', () => {
   const appVersionCode = ref<number | null>(null)
   const appVersionName = ref<string | null>(null)
   const nativeCapabilities = ref<Record<string, boolean>>({})
-  const distributionChannel = ref<DistributionChannel>('official')
+  const shellChannel = ref<string | null>(null)
+  /** Set when all of the above is known. */
   const distributionChannelReady = ref(false)
-  const installChannelRaw = ref('unknown')
-  const webVersionCode = ref<number | null>(null)
 
-  const versionStr = computed(() => (webVersionCode.value === null ? null : `v${getWebVersion()}`))
+  const install = computed<InstallFacts>(() => ({
+    platform: platform.value,
+    appPlatform: appPlatform.value,
+    shellChannel: shellChannel.value,
+    isMacStoreBuild: desktopApi()?.masFileAccessCapabilities !== undefined,
+  }))
+  const distributionChannel = computed(() => resolveDistributionChannel(install.value))
+  const installChannelRaw = computed(() => resolveInstallChannelRaw(install.value))
+
+  const webVersionCode = computed(() => (distributionChannelReady.value ? getWebVersionCode() : null))
+  const versionStr = computed(() => (distributionChannelReady.value ? `v${getWebVersion()}` : null))
   const versionStrFull = computed(() => {
     if (versionStr.value === null) return null
     const tag = PLATFORM_TAGS[platform.value ?? '']
@@ -55,53 +58,45 @@ export const useVersionManagerStore = defineStore('version', () => {
     return `${versionStr.value} (Build${getWebBuildVersion()}${app})`
   })
 
-  async function learnPlatform(): Promise<void> {
-    const found = await getPlatform()
-    // A shell that failed to answer may do so at the next call.
-    if (!found) throw new Error('platform_unknown')
-    platform.value = found
-  }
+  // Requests name the client from the moment that its platform is known, so the platform comes last.
 
   const initNativeCapabilities = once(async () => {
-    await learnPlatform()
-    if (!isApp()) return
-    const [buildNumber, capabilities] = await Promise.all([getNativeBuildNumber(), getNativeCapabilities()])
-    appVersionCode.value = buildNumber
-    nativeCapabilities.value = capabilities
+    const found = await findPlatform()
+    if (isApp()) {
+      const [buildNumber, capabilities, channel] = await Promise.all([
+        getNativeBuildNumber(),
+        getNativeCapabilities(),
+        getNativePlatform(),
+      ])
+      appVersionCode.value = buildNumber
+      nativeCapabilities.value = capabilities
+      appPlatform.value = channel
+    }
+    platform.value = found
   })
 
   async function learnPhoneApp(): Promise<void> {
     await initNativeCapabilities()
     appVersionName.value = await getNativeAppVersion()
-    appPlatform.value = await getNativePlatform()
     await notifyLiveUpdateReady()
   }
 
   async function learnDesktopShell(): Promise<void> {
     const shell = await getDesktopSystemInfo()
-    appPlatform.value = null
+    shellChannel.value = (await readShellStatus(desktopApi()?.shellUpdate))?.channel ?? null
     appVersionCode.value = shell?.appVersionCode ?? null
     appVersionName.value = shell?.appVersion ?? null
     nativeCapabilities.value = shell?.nativeCapabilities ?? {}
   }
 
   const initVersionInfo = once(async () => {
-    await learnPlatform()
+    const found = await findPlatform()
     if (isApp()) await learnPhoneApp()
     else if (isDesktop()) await learnDesktopShell()
-
-    const install: InstallFacts = {
-      platform: platform.value,
-      appPlatform: appPlatform.value,
-      shellChannel: await readShellChannel(),
-      isMacStoreBuild: desktopApi()?.masFileAccessCapabilities !== undefined,
-    }
-    installChannelRaw.value = resolveInstallChannelRaw(install)
-    distributionChannel.value = resolveDistributionChannel(install)
+    platform.value = found
     distributionChannelReady.value = true
-    webVersionCode.value = getWebVersionCode()
     console.log('[update] running client', {
-      ...install,
+      ...install.value,
       version: versionStrFull.value,
       channel: distributionChannel.value,
     })

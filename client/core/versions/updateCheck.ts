@@ -10,8 +10,9 @@ import type { DistributionChannel } from './channels'
 import { isSilentDownloadDelivery } from './links'
 import { downloadLiveUpdateBundle } from './liveUpdate'
 import { markOffered, wasOffered } from './offers'
+import { reconcileShellUpdateAdvance } from './shellAdvance'
 import { isShellAutoUpdateAvailable } from './shellBridge'
-import { reconcileShellUpdateAdvance, startShellUpdate } from './shellUpdate'
+import { startShellUpdate } from './shellUpdate'
 import { appVersionApi } from './versionApi'
 
 export interface RunningClient {

@@ -1,6 +1,7 @@
 import type { ShellUpdateEvent, ShellUpdateStatus } from '@shared/desktopApi'
 import { createPinia, disposePinia, type Pinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { watch } from 'vue'
 import { useUiStore } from '@/core/account'
 import type * as Diagnostics from '@/core/diagnostics'
 import { fakeInterface, fakeService, ok } from '@/core/http/fakeService'
@@ -133,8 +134,17 @@ describe('the running client', () => {
     openShell({ channel: 'msstore' })
     const { isNativeFeatureSupported, NATIVE_FEATURE } = await import('@/core/platform')
     expect(isNativeFeatureSupported(NATIVE_FEATURE.DESKTOP_SHELL_AUTO_UPDATE)).toBe(false)
+    const known: unknown[] = []
+    const running = versions.useVersionManagerStore()
+    watch(
+      () => running.platform,
+      () => known.push([running.appVersionCode, running.distributionChannel]),
+      { flush: 'sync' },
+    )
     const { store } = await check()
     expect(isNativeFeatureSupported(NATIVE_FEATURE.DESKTOP_SHELL_AUTO_UPDATE)).toBe(true)
+    // Requests name the platform as soon as it is known, so all that they add to it must be known too.
+    expect(known).toEqual([[100, 'microsoft_store']])
     expect(store).toMatchObject({
       platform: 'windows',
       appPlatform: null,
@@ -148,6 +158,9 @@ describe('the running client', () => {
 
   it('is known from the phone app, whose bundle is confirmed', async () => {
     const updater = openPhone('android', '110000')
+    // The start-up waits for this much, and the first requests already tell it.
+    await versions.useVersionManagerStore().initNativeCapabilities()
+    expect(versions.useVersionManagerStore().distributionChannel).toBe('google_play')
     const { store } = await check()
     expect(store).toMatchObject({
       platform: 'android',

@@ -1,4 +1,6 @@
 /** The home screen: controls of the live task, app modes, and the dialogs that open over it. */
+import { loadLater } from '@/features/signin'
+
 export { addGlobalDialog } from './dialogs/globalDialogs'
 export { APP_MODE_META, APP_MODES, type AppMode } from './modes/appModes'
 export { type ModeSelection, useModeSelection } from './modes/useModeSelection'
@@ -23,3 +25,6 @@ export {
   type ShareSession,
 } from './ports'
 export { type UserSettings, userSettingsApi, useUserSettingsStore } from './userSettings'
+
+/** The user's name with the dialog that changes it. */
+export const ProfileNicknameButton = loadLater(() => import('./profile/ProfileNicknameButton.vue'))

@@ -1,4 +1,7 @@
 /** The live transcript: its panels, the list they stand on, and the subtitles made from it. */
+export type { PanelsProps, ViewerPlaybackController, ViewerProps } from './panel/panelProps'
+export { toDisplaySpeakerColor } from './panel/speakerColor'
+export { default as TranslatePanelsContainer } from './panel/TranslatePanelsContainer.vue'
 export * from './paragraphs'
 export * from './text'
 export {

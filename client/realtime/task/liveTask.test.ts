@@ -2,21 +2,229 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createTaskWorld, type TaskWorld } from './testing/taskWorld'
 
 let world: TaskWorld
+let store: TaskWorld['store']
+let service: TaskWorld['service']
 
 beforeEach(async () => {
   vi.useFakeTimers()
   world = await createTaskWorld()
+  ;({ store, service } = world)
 })
-afterEach(() => {
-  world.dispose()
+afterEach(async () => {
+  await world.dispose()
   vi.useRealTimers()
   vi.unstubAllGlobals()
-  vi.restoreAllMocks()
 })
 
-describe('a plain task', () => {
-  it('starts, pauses, resumes and stops', async () => {
+/** Settles without an unhandled rejection; answers the error, or what came of it. */
+const outcomeOf = (work: Promise<unknown>): Promise<unknown> => work.catch((error: unknown) => error)
+
+const sentActions = (): string[] =>
+  service.sockets.flatMap((socket) => socket.received.map(({ action }) => action))
+
+const result = (sentenceId: number) => ({
+  transType: 'en-zh',
+  sentenceId,
+  segmentIndex: 0,
+  text: `Sentence ${sentenceId}`,
+  lang: 'en',
+  sentenceEnd: true,
+  startMs: sentenceId * 1000,
+  endMs: sentenceId * 1000 + 900,
+})
+
+describe('the course of a task', () => {
+  it('starts, listens, pauses, resumes and stops', async () => {
+    const stopped = vi.fn()
+    store.setOnTaskStopped(stopped)
     await world.start()
-    expect(world.store.taskStatus).toBe('running')
+    expect(store.taskStatus).toBe('running')
+    expect(service.last.url).toMatch(/^ws.*\/api\/ws\/asr\?token=head\..*&lang=en-US$/)
+    expect(service.last.received[0]).toMatchObject({
+      action: 'start',
+      data: {
+        transLangList: ['en-zh', 'zh-en'],
+        taskId: null,
+        vocabularyId: null,
+        uiLanguage: 'en-US',
+        sonioxAudioPipeline: 'stable_v1',
+        asrModel: '1.1',
+        launchToken: 'L1',
+        keywordAssistantSupported: true,
+        modeCode: 'pair',
+        targetLangs: ['zh'],
+      },
+    })
+
+    service.last.says('asr', result(1))
+    await world.run(2000)
+    expect(store.sentenceList.map((record) => record.source?.text)).toEqual(['Sentence 1'])
+    expect(store.totalElapsedTime).toBeGreaterThanOrEqual(2)
+    expect(service.heard.length).toBeGreaterThan(10)
+
+    await store.pauseTransTask()
+    expect(store.taskStatus).toBe('pausing')
+    await world.run(100)
+    expect(store.taskStatus).toBe('paused')
+
+    await world.resume()
+    expect(store.taskStatus).toBe('running')
+    expect(service.last.received[0]).toMatchObject({
+      action: 'resume',
+      data: { taskId: 1001, keywordResumeMode: 'refresh', sonioxAudioPipeline: 'stable_v1' },
+    })
+    expect(store.sentenceList).toHaveLength(1)
+
+    const stopping = store.stopTransTask({ shareTranscriptWithParticipants: true })
+    await world.run(100)
+    await stopping
+    expect(service.last.received.at(-1)).toEqual({
+      action: 'stop',
+      data: { shareTranscriptWithParticipants: true },
+    })
+    expect(store.taskStatus).toBe('idle')
+    expect(store.currentTaskId).toBeNull()
+    expect(stopped).toHaveBeenCalledWith(1001, null)
+    expect(world.callsTo('/trans_task/stop_task')).toEqual([])
+  })
+
+  it('sends the sound of a model without the paced road straight on the socket', async () => {
+    service.model = '1.0'
+    await world.start()
+    await world.run(1000)
+    expect(service.last.url).toContain('/api/ws/speech')
+    expect(world.microphone.mode).toBe('legacy')
+    expect(service.heard.length).toBeGreaterThan(5)
+  })
+
+  it('lets a second stop join the first', async () => {
+    await world.start()
+    const stops = Promise.all([store.stopTransTask(), store.stopTransTask()])
+    await world.run(100)
+    await stops
+    expect(sentActions().filter((action) => action === 'stop')).toHaveLength(1)
+  })
+
+  it('waits with the stop for a speaker that is being renamed', async () => {
+    await world.start()
+    let finish = (): void => undefined
+    void store.trackRealtimeSpeakerOperation(new Promise<void>((resolve) => (finish = resolve)))
+    const stopping = store.stopTransTask()
+    await world.run(1000)
+    expect(sentActions()).not.toContain('stop')
+    finish()
+    await world.run(100)
+    await stopping
+    expect(store.taskStatus).toBe('idle')
+  })
+})
+
+describe('a start that does not succeed', () => {
+  it.each([
+    ['nobody is signed in', () => world.signInAs(null), 'AUTH_ERROR', 'Please login first'],
+    [
+      'no sound source is ready',
+      () => void (world.microphone.deviceState.value = 'NO_DEVICE'),
+      'NOT_CHOOSE_DEVICE_WARNING',
+      'Please select an audio source first',
+    ],
+    [
+      'the launch is refused',
+      () => {
+        world.http['/realtime/resolve'] = () => {
+          throw new Error('busy')
+        }
+      },
+      'UNKNOWN_ERROR',
+      'Failed to start task, please try again',
+    ],
+    [
+      'the service cannot be reached',
+      () => {
+        service.onConnect = (socket) => service.later(() => socket.closes(1006))
+      },
+      'NETWORK_ERROR',
+      'Connection failed, please try again',
+    ],
+  ])('says why when %s', async (_name, arrange, type, message) => {
+    arrange()
+    const starting = outcomeOf(store.startTransTask())
+    await world.run(2000)
+    expect(await starting).toMatchObject({ type, message })
+    expect(store.taskStatus).toBe('idle')
+    expect(service.open).toEqual([])
+    // Whoever asked for the start shows the failure; a second notice would only confuse.
+    expect(world.said()).toEqual([])
+  })
+
+  it('tries the sound source three times before it gives up', async () => {
+    world.microphone.validate = vi.fn(() => {
+      throw new Error('无活动音频流')
+    })
+    const starting = outcomeOf(store.startTransTask())
+    await world.run(999)
+    expect(store.taskStatus).toBe('starting')
+    await world.run(2)
+    expect(await starting).toMatchObject({ type: 'DEVICE_ERROR' })
+  })
+
+  it('asks first when several languages cost more', async () => {
+    store.setLocalTranslationMode('multi_target')
+    await store.startTransTask()
+    expect(world.ui.showMultiTargetStartConfirmModal).toBe(true)
+    expect(store.taskStatus).toBe('idle')
+    const starting = store.startTransTask({ skipMultiTargetConfirm: true })
+    await world.run()
+    await starting
+    expect(store.taskStatus).toBe('running')
+    expect(service.last.received[0]?.data?.transLangList).toEqual(['zh', 'en', 'ja'])
+  })
+
+  it.each([
+    ['connect_timeout', 'Real-time translation is temporarily unavailable, please try again later'],
+    ['', 'Real-time translation is temporarily unavailable, please try again later'],
+    ['Your time is used up', 'Your time is used up'],
+  ])('shows what the service means by "%s"', async (msg, words) => {
+    service.answers.start = (socket) => service.later(() => socket.says('error', undefined, { msg }))
+    await world.start()
+    expect(store.taskStatus).toBe('idle')
+    expect(service.open).toEqual([])
+    expect(world.said()).toEqual([words])
+  })
+
+  it('ends the task when the microphone fails after the service has confirmed it', async () => {
+    world.microphone.open = () => Promise.reject(new Error('busy'))
+    await world.start()
+    expect(store.taskStatus).toBe('idle')
+    expect(service.open).toEqual([])
+    expect(world.microphone.isCapturing).toBe(false)
+  })
+})
+
+describe('a start that was given up', () => {
+  it('leaves nothing behind after a stop, wherever it was', async () => {
+    for (const ms of [0, 5, 12, 25]) {
+      const starting = store.startTransTask()
+      await world.run(ms)
+      await store.stopTransTask()
+      expect(store.taskStatus).toBe('idle')
+      await world.run(5000)
+      await starting
+      expect(store.taskStatus).toBe('idle')
+      expect(service.open).toEqual([])
+      expect(world.microphone.isCapturing).toBe(false)
+    }
+  })
+
+  it('ends a task on the service that nobody waits for, and never the running one', async () => {
+    await world.start()
+    service.last.says('start_response', service.running(1001))
+    service.last.says('start_response', service.running(2002))
+    await world.run()
+    expect(store.taskStatus).toBe('running')
+    expect(store.currentTaskId).toBe(1001)
+    expect(world.callsTo('/trans_task/stop_task').map((call) => call.url)).toEqual([
+      '/trans_task/stop_task/2002',
+    ])
   })
 })

@@ -373,6 +373,7 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     clearPauseTimeout,
     isResumeAwaitingResponse: isAwaitingResponse,
     retainAudioForReconnect: () => void audio.retainAndroidTaskAudioForReconnect(),
+    forgetTask,
     forgetWorkspace: workspace.releaseTaskAccountContext,
     suspendKeywords: options.keywords.suspend,
     failPendingVoiceClone: speech.failPendingVoiceClone,

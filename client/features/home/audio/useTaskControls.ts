@@ -1,7 +1,9 @@
 import { type Ref, ref } from 'vue'
+import { toast } from '@/app/kit'
 import { iosBroadcastStartPending, presentIosBroadcastPicker, useAudioStreamStore } from '@/audio'
-import { useUiStore } from '@/core/account'
+import { useAuthStore, useUiStore } from '@/core/account'
 import { isIosApp, readLocalText, writeLocalMark } from '@/core/platform'
+import { t } from '@/locales'
 import { useTransErrorHandler } from '@/realtime/notices'
 import { useTransRecordStore } from '@/realtime/task'
 import { presentationPort } from '../ports'
@@ -17,8 +19,15 @@ export interface TaskControls {
   acceptAiDataConsent(): Promise<void>
 }
 
+export interface TaskControlsOptions {
+  onStartPressed(): void
+  /** Opens the audio source again where that has failed before. */
+  retryAudio(): Promise<void>
+}
+
 /** What the start, pause and stop buttons do. The task itself is the store's. */
-export function useTaskControls(onStartPressed: () => void): TaskControls {
+export function useTaskControls({ onStartPressed, retryAudio }: TaskControlsOptions): TaskControls {
+  const auth = useAuthStore()
   const task = useTransRecordStore()
   const audio = useAudioStreamStore()
   const ui = useUiStore()
@@ -33,13 +42,22 @@ export function useTaskControls(onStartPressed: () => void): TaskControls {
     }
   }
 
+  /** The service refused the sign-in while the task was to start. */
+  function askToSignInAgain(): void {
+    toast.warning(t('utils.request.loginExpired'))
+    ui.showLoginModal = true
+  }
+
   async function startTask(): Promise<void> {
     if (isIosApp() && iosBroadcastStartPending.value) {
       await presentIosBroadcastPicker()
       return
     }
+    const wasSignedIn = auth.isAuthenticated
+    if (wasSignedIn) await retryAudio()
     console.log('[AudioControl] starting with', audio.getAudioState)
     await attempt(() => task.startTransTask())
+    if (wasSignedIn && !auth.isAuthenticated) askToSignInAgain()
   }
 
   async function startRecording(): Promise<void> {

@@ -1,4 +1,5 @@
-import { type Component, defineAsyncComponent, shallowReactive } from 'vue'
+import { type Component, shallowReactive } from 'vue'
+import { loadLater } from '@/features/signin'
 
 /**
  * The dialogs that can open over the home screen from anywhere. An area adds its own at start-up; each
@@ -15,5 +16,5 @@ export const globalDialogs = shallowReactive<GlobalDialog[]>([])
 
 export function addGlobalDialog(name: string, isWanted: () => boolean, load: () => Promise<Component>): void {
   if (globalDialogs.some((dialog) => dialog.name === name)) return
-  globalDialogs.push({ name, isWanted, component: defineAsyncComponent(load) })
+  globalDialogs.push({ name, isWanted, component: loadLater(load) })
 }

@@ -2,7 +2,7 @@ import { test, expect } from 'vitest'
 import { captureAnchor } from './readingAnchor'
 import { mountList, painted, paragraph, sentence, textOf } from './testing/liveList'
 const afterPaint = () => new Promise<void>((r) => requestAnimationFrame(() => { const c = new MessageChannel(); c.port1.onmessage = () => r(); c.port2.postMessage(0) }))
-let seed = 5
+let seed = 13
 const rnd = (n: number) => { seed = (seed * 48271) % 2147483647; return seed % n }
 test('torture', async () => {
   const sents = Array.from({ length: 900 }, (_, i) => sentence(`s${i}`, textOf(3 + (i * 7) % 23, i)))
@@ -17,7 +17,7 @@ test('torture', async () => {
     const line = list.topCharacter()
     const before = line.top(); let a0 = JSON.stringify(captureAnchor(list.view))
     const si = Number(line.name.slice(1))
-    for (let k = 0; k < 25; k++) { a0 = JSON.stringify(captureAnchor(list.view))
+    for (let k = 0; k < 25; k++) { (globalThis as any).LOG = []; a0 = JSON.stringify(captureAnchor(list.view))
       const kind = rnd(7)
       let what = ''
       if (kind <= 2) {
@@ -49,7 +49,8 @@ test('torture', async () => {
         list.change((items) => { const at = items.findIndex((p) => p.sentences.includes(sents[si]!)); items[at] = { ...items[at]! } })
       }
       await afterPaint()
-      const d = line.top() - before
+      let d = 9999
+      try { d = line.top() - before } catch {}
       if (Math.abs(d) > 0.6) { bad.push(`r${round} k${k} ${what}: ${d.toFixed(2)} watched ${line.name} ${before} ${a0} NOW ${JSON.stringify(captureAnchor(list.view))}`); break }
       await afterPaint()
       const d2 = line.top() - before

@@ -5,7 +5,7 @@
  * paints, so that nobody sees the difference.
  */
 import type { MeasuredRows } from './measuredRows'
-import { captureAnchor, measureDrift, type ReadingAnchor } from './readingAnchor'
+import { captureAnchor, findAnchor, type ReadingAnchor } from './readingAnchor'
 import { ScrollAction } from './scrollAnomaly'
 
 /** A newest line that is taken back keeps its room free, up to this share of the view. */
@@ -105,7 +105,9 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
     hold(isByHand: boolean): void {
       if (!anchor) remember()
       endTop = -Infinity
-      const drift = (anchor && measureDrift(view, anchor)) ?? 0
+      const found = anchor && findAnchor(view, anchor)
+      const drift = found?.drift ?? 0
+      anchor = found?.anchor ?? anchor
       const start = rows.heights.prefix(drawn.first)
       if (isByHand && drawn.first > 0 && start + shift >= drift) {
         shift -= drift

@@ -112,20 +112,30 @@ export function captureAnchor(view: HTMLElement): ReadingAnchor | null {
   return edge
 }
 
-/** How far down the remembered place has moved in the view; null when it isn't drawn. */
-export function measureDrift(view: HTMLElement, anchor: ReadingAnchor): number | null {
+/**
+ * How far down the remembered place has moved in the view, and the place itself with the paragraph that
+ * holds it now. Null when it isn't drawn.
+ */
+export function findAnchor(
+  view: HTMLElement,
+  anchor: ReadingAnchor,
+): { drift: number; anchor: ReadingAnchor } | null {
   const measure = createRuler(view)
   const { text } = anchor
   const mark = text && view.querySelector(`[${ANCHOR_ATTRIBUTE}="${CSS.escape(text.name)}"]`)
-  if (mark) {
-    const nodes = textNodes(mark)
-    const stands = nodes
-      .map((node) => node.data)
-      .join('')
-      .startsWith(text.before)
-    const box = characterBox(nodes, stands ? text.before.length : 0)
-    if (box) return measure(box).top - (stands ? text.top : text.start)
-  }
-  const row = rowsOf(view).find((one) => one.dataset.paragraphId === anchor.paragraphId)
-  return row ? measure(row.getBoundingClientRect()).top - anchor.rowTop : null
+  const row = mark
+    ? mark.closest<HTMLElement>('[data-paragraph-id]')
+    : rowsOf(view).find((one) => one.dataset.paragraphId === anchor.paragraphId)
+  if (!row) return null
+  const { top } = measure(row.getBoundingClientRect())
+  const drift = (mark && measureText(mark, text, measure)) ?? top - anchor.rowTop
+  return { drift, anchor: { paragraphId: row.dataset.paragraphId!, rowTop: top - drift, text } }
+}
+
+function measureText(mark: Element, anchor: TextAnchor, measure: (rect: DOMRect) => Span): number | undefined {
+  const nodes = textNodes(mark)
+  const text = nodes.map((node) => node.data).join('')
+  const stands = text.startsWith(anchor.before)
+  const box = characterBox(nodes, stands ? anchor.before.length : 0)
+  return box && measure(box).top - (stands ? anchor.top : anchor.start)
 }

@@ -310,8 +310,10 @@ export function useTranscriptViewport(
     schedule()
   })
 
+  // At once, so that whatever comes before the next frame finds the view where it belongs.
   onUpdated(() => {
     placement?.placeSpacers()
+    settle()
     schedule()
   })
 

@@ -20,6 +20,7 @@ export interface SocketCloseOptions {
   isResumeAwaitingResponse(): boolean
   /** A phone keeps the microphone for the reconnection. */
   retainAudioForReconnect(): void
+  forgetTask(): void
   forgetWorkspace(): void
   suspendKeywords(): void
   failPendingVoiceClone(): boolean
@@ -53,7 +54,9 @@ export function createSocketClose(options: SocketCloseOptions) {
 
   function failStart(close: SocketCloseEvent): void {
     task.moveTo('idle')
-    options.capture.stop()
+    // The service may have confirmed the task already, with the microphone still opening.
+    options.forgetTask()
+    task.currentTaskId.value = null
     options.forgetWorkspace()
     const reason = close.reason || t('header.unknown')
     notices.fail(

@@ -80,10 +80,10 @@ export function createSystemNotificationHandler(options: SystemNotificationOptio
       quiet()
       connection.close('model_fallback_reconnect_paused')
     } else if (status === 'starting') {
-      task.moveTo('idle')
-      task.currentTaskId.value = null
-      options.capture.stop()
       connection.close('model_fallback_reconnect')
+      task.moveTo('idle')
+      options.forgetTask()
+      task.currentTaskId.value = null
       startOnNextTurn()
     } else if (status === 'resuming') {
       reconnect.cancelAutoReconnect()

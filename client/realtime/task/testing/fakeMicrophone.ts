@@ -31,7 +31,6 @@ export class FakeMicrophone {
   open: () => Promise<void> = async () => {}
   frameMs = 128
 
-  private shared: ReturnType<typeof this.store> | null = null
   private port: { id: number; port: FakePort } | null = null
   private timer: ReturnType<typeof setInterval> | undefined
 
@@ -61,9 +60,7 @@ export class FakeMicrophone {
   }
 
   /** What the `audioStream` store offers to a task. */
-  store() {
-    return (this.shared ??= reactive(this.members()))
-  }
+  readonly store = reactive(this.members())
 
   private members() {
     return {

@@ -4,7 +4,6 @@
  */
 import { watch } from 'vue'
 import { vi } from 'vitest'
-import { useAccountContextStore } from '@/core/account'
 import { canTransition } from '../status'
 import type { Answer, ServiceSocket } from './fakeService'
 import { createTaskWorld, type HttpCall, type TaskWorld } from './taskWorld'
@@ -25,6 +24,8 @@ const LIVES = 6
 const STEPS = 8
 /** Longer than a drain may take, and than the first try of a reconnection. */
 const SETTLE_MS = 13_000
+/** Until a stop has given up on the socket and asked by request. */
+const STOP_MS = 30_000
 const CLOSE_CODES = [1000, 1006, 1006, 1012, 4401]
 
 /** What the user may not say into the service: the task doesn't run, and nothing is on its way back. */
@@ -43,7 +44,7 @@ export async function playStorm(seed: number): Promise<string[]> {
     await storm.settle()
   }
   storm.dispose()
-  world.dispose()
+  await world.dispose()
   const leftTimers = vi.getTimerCount()
   vi.clearAllTimers()
   return leftTimers > 0 ? [...storm.faults, `${leftTimers} timers are left over`] : storm.faults
@@ -200,7 +201,7 @@ function createStorm(world: TaskWorld, random: Random) {
     signOut: () => world.signInAs(null),
     signIn: () => world.signInAs(pick([7, 8])),
     refreshToken: () => world.signInAs(7, `s${log.length}`),
-    workspace: () => void useAccountContextStore().switchToEnterprise(pick([1, 2])),
+    workspace: () => world.switchWorkspace(pick([1, 2])),
     suspended: () => void store.applySpeechShareSuspendTimeoutEnd(),
     sentence: speakResult,
     sentence2: speakResult,
@@ -217,16 +218,26 @@ function createStorm(world: TaskWorld, random: Random) {
     for (let step = 0; step < STEPS; step += 1) {
       const name = pick(names)
       acts[name]!()
-      await world.run(pick([0, 1, 30, 300, 2500, 9000]))
+      await world.run(pick([0, 0, 1, 30, 300, 2500, 9000]))
       note(name)
       checkSentences()
     }
   }
 
-  /** The service answers as it should again, and what it had lost ends with its connection. */
+  /** Nothing of a task that is over may be left: not after a stop, and not after it ended by itself. */
+  function checkIdle(): void {
+    if (store.currentTaskId !== null) fault('a task id is left over')
+    if (service.open.length > 0) fault(`${service.open.length} sockets are left open`)
+    if (microphone.isCapturing) fault('the microphone is left on')
+    if (store.isAutoReconnecting || store.isDrainingReconnecting) fault('a reconnection goes on')
+  }
+
+  /** The service answers as it should again; an answer that it lost ends with its connection. */
   async function settle(): Promise<void> {
     turnGood()
     await world.run(SETTLE_MS)
+    if (store.taskStatus === 'pausing') fault('pausing lasts for ever')
+    if (store.taskStatus === 'stopping') await world.run(STOP_MS)
     if (store.isActioningStatus) {
       for (const socket of service.open) socket.closes(1006)
       await world.run(SETTLE_MS)
@@ -236,16 +247,16 @@ function createStorm(world: TaskWorld, random: Random) {
     const status = store.taskStatus
     if (store.isActioningStatus) fault(`${status} lasts for ever`)
     if (status === 'running' && service.open.length !== 1) fault(`runs on ${service.open.length} sockets`)
-    if (status === 'running' && !microphone.isCapturing) fault('runs without sound')
+    if (status === 'running' && microphone.state.value !== 'RECORDING') fault('runs without sound')
+    if (status === 'paused' && microphone.state.value === 'RECORDING') fault('listens while paused')
+    if (status === 'idle') checkIdle()
 
     world.signInAs(7)
     press('stop', () => store.stopTransTask())
     await world.run(3000)
     note('stopped')
     if (store.taskStatus !== 'idle') fault('a stop with a good service did not end the task')
-    if (store.currentTaskId !== null) fault('a task id is left over')
-    if (service.open.length > 0) fault(`${service.open.length} sockets are left open`)
-    if (microphone.isCapturing) fault('the microphone is left on')
+    checkIdle()
     if (open.size > 0) fault(`never settled: ${[...open].join(', ')}`)
     const told = service.heard.filter((mark) => secret.has(mark))
     if (told.length > 0) fault(`sent ${told.length} frames that were said in private: ${told.join(',')}`)

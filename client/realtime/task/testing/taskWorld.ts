@@ -1,14 +1,18 @@
 /**
+ * Import nothing of the client before this file: it puts fakes in the place of two rooms.
+ *
  * The real task store in a small world of its own: service, microphone, worker and HTTP answers are
  * played here, everything between them is the client's code. Time stands still until a test moves it.
  */
 import { createPinia, disposePinia, setActivePinia } from 'pinia'
 import { vi } from 'vitest'
-import { useAuthStore } from '@/core/account'
+import { useAccountContextStore, useAuthStore, useUiStore } from '@/core/account'
 import { ensureClientInstanceId } from '@/core/credentials'
 import { request, type RequestOptions } from '@/core/http'
 import { eventBus, type WebsocketClosePayload } from '@/realtime/notices'
-import { useTransRecordStore } from '..'
+import { connectPort } from '@/core/port'
+import { localRecordingsPort, speechSharePort, useTransRecordStore } from '..'
+import type { LocalRecordingsPort, SpeechSharePort } from '..'
 import { FakeMicrophone, FakePort } from './fakeMicrophone'
 import { FakeService, ServiceSocket } from './fakeService'
 import { shown } from './fakeToasts'
@@ -16,7 +20,7 @@ import { createWorkerClass } from './fakeWorkers'
 
 vi.mock('@/audio', async (original) => ({
   ...(await original<typeof import('@/audio')>()),
-  useAudioStreamStore: () => current.microphone.store(),
+  useAudioStreamStore: () => current.microphone.store,
 }))
 vi.mock('@/app/kit', async () => ({ toast: (await import('./fakeToasts')).toast }))
 
@@ -47,6 +51,12 @@ const quietConsole = { debug: silent, log: silent, info: silent, warn: silent, e
 export const current = { microphone: new FakeMicrophone() }
 
 export async function createTaskWorld({ userId = 7 }: { userId?: number } = {}) {
+  const returned: (() => void)[] = []
+  function lend<T extends object>(port: T, answers: Partial<T>): void {
+    const before = { ...port }
+    returned.push(() => connectPort(port, before))
+    connectPort(port, answers)
+  }
   const service = new FakeService()
   const microphone = new FakeMicrophone()
   current.microphone = microphone
@@ -89,6 +99,7 @@ export async function createTaskWorld({ userId = 7 }: { userId?: number } = {}) 
 
   const locks = { request: (_name: string, _how: unknown, work: () => unknown) => Promise.resolve(work()) }
   Object.defineProperty(navigator, 'locks', { value: locks, configurable: true })
+  localStorage.clear()
   localStorage.setItem(CREDENTIALS_KEY, JSON.stringify(credentialsOf(userId)))
   await ensureClientInstanceId()
   const pinia = createPinia()
@@ -105,10 +116,17 @@ export async function createTaskWorld({ userId = 7 }: { userId?: number } = {}) 
   return {
     store,
     auth,
+    /** The flags that open dialogs. */
+    ui: useUiStore(),
     service,
     microphone,
     calls,
     http,
+    /** Puts answers of higher rooms in place until the world ends. */
+    ports: {
+      speechShare: (answers: Partial<SpeechSharePort>): void => lend(speechSharePort, answers),
+      recordings: (answers: Partial<LocalRecordingsPort>): void => lend(localRecordingsPort, answers),
+    },
     /** Everything that was said to the user so far. */
     said: (): string[] => shown.map((toast) => toast.text),
     /** Calls to one address, as far as they were made. */
@@ -122,6 +140,18 @@ export async function createTaskWorld({ userId = 7 }: { userId?: number } = {}) 
       await starting
       await vi.advanceTimersByTimeAsync(200)
     },
+    switchWorkspace: (id: number): void => void useAccountContextStore().switchToEnterprise(id),
+    /** A socket that has nothing to do with the task closes. */
+    closeAnotherSocket(): void {
+      const event = { code: 1000, reason: '', wasClean: true }
+      eventBus.emit('websocket:close', { event, role: 'generic', url: null })
+    },
+    async resume(): Promise<void> {
+      const resuming = store.resumeTransTask()
+      await vi.advanceTimersByTimeAsync(200)
+      await resuming
+      await vi.advanceTimersByTimeAsync(200)
+    },
     signInAs(nextUserId: number | null, session?: string): void {
       const next =
         nextUserId === null
@@ -130,9 +160,12 @@ export async function createTaskWorld({ userId = 7 }: { userId?: number } = {}) 
       localStorage.setItem(CREDENTIALS_KEY, JSON.stringify(next))
       auth.syncCredentials(next)
     },
-    dispose(): void {
+    async dispose(): Promise<void> {
       eventBus.off('websocket:close', passOn)
       disposePinia(pinia)
+      for (const giveBack of returned) giveBack()
+      // The worker outlives the store, so it must hear the last of it.
+      await vi.advanceTimersByTimeAsync(100)
     },
   }
 }

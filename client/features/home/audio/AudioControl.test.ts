@@ -1,0 +1,106 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { toast } from '@/app/kit'
+import { useUiStore } from '@/core/account'
+import { connectPort } from '@/core/port'
+import { TransError, TransErrorType } from '@/realtime/notices'
+import type { TaskStatus } from '@/realtime/task'
+import { presentationPort } from '../ports'
+import { fakeTask, moveTo, resetTask } from '../testing/fakeTask'
+import { draw, type Screen, settle } from '../testing/screen'
+import AudioControl from './AudioControl.vue'
+
+vi.mock(import('@/realtime/task'), async (original) => ({
+  ...(await original()),
+  useTransRecordStore: (() => fakeTask) as never,
+}))
+
+const START = 'Start Translation'
+const PAUSE = 'Pause Translation'
+const RESUME = 'Resume Translation'
+const END = 'End Translation'
+const SOURCE = 'Select Audio Source'
+
+let screen: Screen
+beforeEach(async () => {
+  localStorage.clear()
+  resetTask()
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  screen = await draw(AudioControl)
+})
+afterEach(() => {
+  screen.close()
+  vi.restoreAllMocks()
+})
+
+it.each<[TaskStatus, string[]]>([
+  ['idle', [START]],
+  ['starting', [`[${START}]`]],
+  ['running', [PAUSE, END]],
+  ['pausing', [`[${PAUSE}]`, END]],
+  ['paused', [RESUME, END]],
+  ['resuming', [`[${PAUSE}]`, END]],
+  ['stopping', [`[${PAUSE}]`, `[${END}]`]],
+])('offers what can be done while the task is %s', async (status, buttons) => {
+  moveTo(status)
+  await settle()
+  expect(screen.buttons()).toEqual([SOURCE, ...buttons])
+})
+
+it('pauses, resumes with fresh keywords, and only asks before the end', async () => {
+  moveTo('running')
+  await settle()
+  await screen.press(PAUSE)
+  expect(fakeTask.pauseTransTask).toHaveBeenCalledWith()
+  moveTo('paused')
+  await settle()
+  await screen.press(RESUME)
+  expect(fakeTask.resumeTransTask).toHaveBeenCalledWith('refresh', 'task_resume', 'audio_control')
+  await screen.press(END)
+  expect(useUiStore().showStopTransConfirmModal).toBe(true)
+  expect(fakeTask.stopTransTask).not.toHaveBeenCalled()
+})
+
+describe('a start', () => {
+  it('that lacks an audio source says so and opens the choice', async () => {
+    const warning = vi.spyOn(toast, 'warning').mockReturnValue({ close: () => {} })
+    const failure = new TransError(TransErrorType.NOT_CHOOSE_DEVICE_WARNING, 'Please select an audio source')
+    fakeTask.startTransTask.mockRejectedValue(failure)
+    await screen.press(START)
+    expect(warning).toHaveBeenCalledWith('Please select an audio source')
+    expect(screen.find('.audio-source')?.getAttribute('aria-expanded')).toBe('true')
+  })
+
+  it('in presentation mode configures a share first, unless there is one', async () => {
+    const openStartDialog = vi.fn<() => void>()
+    connectPort(presentationPort, { isOn: () => true, openStartDialog })
+    await screen.press(START)
+    expect(openStartDialog).toHaveBeenCalledOnce()
+    expect(fakeTask.startTransTask).not.toHaveBeenCalled()
+
+    connectPort(presentationPort, { session: () => ({ hostTaskId: 1 }) })
+    await screen.press(START)
+    expect(fakeTask.startTransTask).toHaveBeenCalledWith()
+    connectPort(presentationPort, { isOn: () => false, session: () => null })
+  })
+})
+
+it('keeps the source open for presses on the mode controls, and closes it by others and by Escape', async () => {
+  const modes = document.body.appendChild(document.createElement('i'))
+  modes.dataset.desktopModeSwitcher = ''
+  const isOpen = async (): Promise<boolean> => {
+    await settle()
+    return screen.find('.audio-source')?.getAttribute('aria-expanded') === 'true'
+  }
+  await screen.press(SOURCE)
+  modes.click()
+  expect(await isOpen()).toBe(true)
+  document.body.click()
+  expect(await isOpen()).toBe(false)
+
+  await screen.press(SOURCE)
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  expect(await isOpen()).toBe(false)
+  expect(document.activeElement).toBe(screen.find('.audio-source'))
+  modes.remove()
+})

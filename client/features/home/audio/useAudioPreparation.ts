@@ -1,0 +1,51 @@
+import { onMounted } from 'vue'
+import { toast } from '@/app/kit'
+import { useAudioStreamStore } from '@/audio'
+import { getAppPlatform, hasPrivacyConsent, isAndroidApp, isDesktop, isHarnessMode } from '@/core/platform'
+import { useVersionStore } from '@/core/versions'
+import { t } from '@/locales'
+
+/** Android apps from other stores may not touch the microphone before the privacy consent. */
+async function mayTouchMicrophone(): Promise<boolean> {
+  if (!isAndroidApp() || isHarnessMode() || hasPrivacyConsent()) return true
+  return (await getAppPlatform()) === 'google'
+}
+
+async function learnVersion(): Promise<void> {
+  if (!isDesktop()) return
+  try {
+    await useVersionStore().initVersionInfo()
+  } catch (error) {
+    console.warn('[AudioControl] the version is not known:', error)
+  }
+}
+
+/** Opens the preferred source as soon as the control stands. */
+export function useAudioPreparation(): { retryAudio(): Promise<void> } {
+  const audio = useAudioStreamStore()
+  let hasFailed = false
+
+  async function prepare(): Promise<void> {
+    try {
+      await audio.initialize()
+      hasFailed = false
+    } catch (error) {
+      console.error('[AudioControl] audio could not be initialized:', error)
+      hasFailed = true
+    }
+  }
+
+  onMounted(async () => {
+    await learnVersion()
+    if (!(await mayTouchMicrophone())) return
+    await prepare()
+    if (hasFailed) toast.error(t('audioControl.audioInitFailed'))
+  })
+
+  return {
+    /** A microphone that was refused may be allowed by now. Whoever starts says it when it is not. */
+    async retryAudio() {
+      if (hasFailed && audio.getDeviceState !== 'READY') await prepare()
+    },
+  }
+}

@@ -1,0 +1,35 @@
+import { vi } from 'vitest'
+import { reactive } from 'vue'
+import type { TaskStatus } from '@/realtime/task'
+
+/** The task store as the home screen sees it, with everything under the test's hand. */
+export const fakeTask = reactive({
+  taskStatus: 'idle' as TaskStatus,
+  isActioningStatus: false,
+  currentTaskId: null as string | null,
+  totalElapsedTime: 0,
+  speechShareModeEnabled: false,
+  isLocalMultiTargetMode: false,
+  localMultiTargetBillingMultiplier: 1,
+  normalizedSpeechShareAudienceTargetLangs: ['en'],
+  isAutoReconnecting: false,
+  isVoiceCloneActionAwaitingResponse: false,
+  startTransTask: vi.fn<(options?: object) => Promise<unknown>>(),
+  pauseTransTask: vi.fn<(options?: object) => Promise<unknown>>(),
+  resumeTransTask: vi.fn<(...how: string[]) => Promise<unknown>>(),
+  stopTransTask: vi.fn<(options?: object) => Promise<unknown>>(),
+  checkAutoPauseOnWebsocketClose: vi.fn<(close: unknown, authRecovery?: unknown) => boolean>(),
+  setSpeechShareModeEnabled: vi.fn<(on: boolean) => void>(),
+})
+
+const fresh = { ...fakeTask }
+
+export function resetTask(): void {
+  Object.assign(fakeTask, fresh)
+  for (const member of Object.values(fakeTask)) if (vi.isMockFunction(member)) member.mockReset()
+}
+
+export function moveTo(status: TaskStatus): void {
+  fakeTask.taskStatus = status
+  fakeTask.isActioningStatus = ['starting', 'pausing', 'resuming', 'stopping'].includes(status)
+}

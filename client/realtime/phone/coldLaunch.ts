@@ -1,0 +1,44 @@
+/**
+ * A broadcast outlives the application. When the client starts anew, it ends what an earlier life left
+ * behind, once and before the first task.
+ */
+import { finishIosBroadcast, isIosAppAudioCaptureSupported } from '@/audio'
+import { useVersionStore } from '@/core/versions'
+import { t } from '@/locales'
+import { recordsPort, useTransRecordStore } from '@/realtime/task'
+import { clearIosRealtimeSession } from './extension'
+import type { InternalAudio } from './internalAudio'
+
+/** The service needs a moment until the list shows the ended task. */
+const SETTLE_MS = 750
+
+export function createColdLaunch(internalAudio: Pick<InternalAudio, 'setActive'>): () => Promise<boolean> {
+  let result: boolean | null = null
+  let running: Promise<boolean> | null = null
+
+  async function reconcile(): Promise<boolean> {
+    try {
+      await useVersionStore().initVersionInfo()
+    } catch (error) {
+      console.warn('[TransRecord] the shell is not known yet, a left broadcast stays:', error)
+      return false
+    }
+    if (!isIosAppAudioCaptureSupported()) return (result = false)
+    internalAudio.setActive(false)
+    const isEnded = await finishIosBroadcast(t('transRecord.translationStopped'), { waitForFinish: true })
+    await clearIosRealtimeSession()
+    if (isEnded) await new Promise((resolve) => setTimeout(resolve, SETTLE_MS))
+    recordsPort.triggerRefresh()
+    return (result = isEnded)
+  }
+
+  return async function reconcileIosAppAudioColdLaunch() {
+    const { currentTaskId, taskStatus } = useTransRecordStore()
+    if (currentTaskId !== null || taskStatus !== 'idle') return false
+    if (result !== null) return result
+    running ??= reconcile().finally(() => {
+      running = null
+    })
+    return await running
+  }
+}

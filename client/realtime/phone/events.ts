@@ -1,0 +1,47 @@
+/** Brings the extension's messages to the task, as if its own socket had received them. */
+import { type IosRealtimeMessage, onIosRealtimeEvent } from '@/audio/phone/native'
+import { isNativeFeatureSupported, NATIVE_FEATURE } from '@/core/platform'
+import type { SocketCloseEvent } from '@/realtime/notices'
+import { WsAction, type WebsocketClient } from '@/realtime/socket'
+
+/** The task's own socket client: it knows the handlers of the task, and who listens for closes. */
+export type TaskSocket = Pick<WebsocketClient, 'dispatchMessage' | 'notifyConnectionClosed'>
+
+const CLOSED = 'session_connection_closed'
+const CLOSED_IN_OLD_SHELLS = 'iOS app-audio connection closed:'
+const ABNORMAL = 1006
+const NORMAL = 1000
+
+export const statusOf = ({ data }: IosRealtimeMessage): unknown =>
+  typeof data === 'object' && data !== null && 'status' in data ? data.status : undefined
+
+const isClose = ({ action, msg }: IosRealtimeMessage): boolean =>
+  action === CLOSED ||
+  (action === WsAction.ERROR &&
+    typeof msg === 'string' &&
+    msg.startsWith(CLOSED_IN_OLD_SHELLS) &&
+    !isNativeFeatureSupported(NATIVE_FEATURE.IOS_APP_AUDIO_SESSION_EVENTS))
+
+function describeClose({ code, msg }: IosRealtimeMessage): SocketCloseEvent {
+  const known = typeof code === 'number' ? code : ABNORMAL
+  return { code: known, reason: typeof msg === 'string' ? msg : '', wasClean: known === NORMAL }
+}
+
+/** A start that the service refuses brings no task; only whoever waits for the answer needs it. */
+const isRefusedStart = (message: IosRealtimeMessage): boolean =>
+  message.action === WsAction.START_RESPONSE && statusOf(message) !== 'running'
+
+export interface ExtensionNews {
+  socket(): TaskSocket | null
+  /** What comes after the extension has served its task is nobody's. */
+  isWanted(): boolean
+  onClose(close: SocketCloseEvent): void
+}
+
+export function followExtension({ socket, isWanted, onClose }: ExtensionNews): () => void {
+  return onIosRealtimeEvent((message) => {
+    if (!isWanted()) return
+    if (isClose(message)) onClose(describeClose(message))
+    else if (!isRefusedStart(message)) socket()?.dispatchMessage(message)
+  })
+}

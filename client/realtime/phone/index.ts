@@ -1,0 +1,34 @@
+/**
+ * Everything of the live task that only a phone needs. Load it inside phone shells alone, once their
+ * capabilities are known and before the first store of sound or task is made.
+ */
+import { IosAppAudioBroadcastCancelledError, takeAndroidStartFailureSnapshot } from '@/audio'
+import { connectNativeAudio } from '@/audio/phone/native'
+import { isApp, isIosApp } from '@/core/platform'
+import { connectPort } from '@/core/port'
+import { phoneFailurePort } from '@/realtime/socket'
+import { phoneTaskAudio } from '@/realtime/task'
+import { watchBroadcastEnd } from './broadcastEnd'
+import { createColdLaunch } from './coldLaunch'
+import { createInternalAudio } from './internalAudio'
+import { createSourceSwitch } from './sourceSwitch'
+
+export function connectPhoneAudio(): void {
+  if (!isApp()) return
+  connectNativeAudio()
+  connectPort(phoneFailurePort, {
+    isBroadcastCancelled: (error) => error instanceof IosAppAudioBroadcastCancelledError,
+    describeAndroidStartFailure(error) {
+      const { android_start_failure } = takeAndroidStartFailureSnapshot(error)
+      return android_start_failure === undefined ? undefined : { android_start_failure }
+    },
+  })
+  if (!isIosApp()) return
+  const internalAudio = createInternalAudio()
+  connectPort(phoneTaskAudio, {
+    ...internalAudio,
+    reconcileColdLaunch: createColdLaunch(internalAudio),
+    switchSource: createSourceSwitch(internalAudio),
+  })
+  watchBroadcastEnd(internalAudio)
+}

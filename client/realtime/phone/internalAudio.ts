@@ -1,0 +1,207 @@
+/**
+ * The task's road through an iPhone's broadcast extension. The extension captures the phone's own sound
+ * and holds the connection; the page sends it commands and waits for the service's answers.
+ */
+import {
+  abortIosBroadcastStart,
+  finishIosBroadcast,
+  iosBroadcastActive,
+  iosBroadcastDeferredHandoff,
+  iosBroadcastStartPending,
+  startIosBroadcast,
+  useAudioStreamStore,
+} from '@/audio'
+import { isIosApp } from '@/core/platform'
+import { t, type MessageKey } from '@/locales'
+import { TransErrorType } from '@/realtime/notices'
+import { WsAction } from '@/realtime/socket'
+import type { PhoneSession, PhoneTaskAudio } from '@/realtime/task'
+import { followExtension, statusOf, type TaskSocket } from './events'
+import {
+  clearIosRealtimeSession,
+  configureIosRealtimeSession,
+  getIosRealtimeWebsocketUrl,
+  probeIosRealtimeSession,
+  sendIosRealtimeControl,
+  waitForIosRealtimeAction,
+} from './extension'
+import { attempt, taskError } from './failures'
+
+const CONFIGURED = 'ios_app_audio_session_configured'
+const CONFIGURED_LIMIT_MS = 5000
+const START_LIMIT_MS = 15_000
+const STOP_LIMIT_MS = 10_000
+
+export interface MicrophoneChoice {
+  restoreMicrophone?: boolean
+  microphoneDeviceId?: string | null
+}
+
+type TaskRoad = Omit<PhoneTaskAudio, 'reconcileColdLaunch' | 'switchSource'>
+
+export interface InternalAudio extends TaskRoad {
+  /** Gives the extension's messages their way to the task's handlers. */
+  attach(socket: TaskSocket): void
+  setActive(active: boolean): void
+  /** Like `rollBack`, but tells when the microphone didn't come back. */
+  restoreMicrophone(choice?: MicrophoneChoice): Promise<void>
+  /** The service has confirmed the session, and neither side has ended it. */
+  isSessionOpen(): boolean
+  /** Whoever waits for the service's answer gets this instead. */
+  giveUpWaiting(reason: Error): void
+}
+
+export const notRunning = (): Error =>
+  taskError(TransErrorType.DEVICE_ERROR, 'uiText.iosAudioExtensionNotRunning')
+
+export function createInternalAudio(): InternalAudio {
+  let socket: TaskSocket | null = null
+  let isActive = false
+  let isSessionOpen = false
+  let isFollowing = false
+  /** Ends whatever the newest command waits for. */
+  let waiting = new AbortController()
+
+  const usesInternalAudio = (): boolean => isIosApp() && useAudioStreamStore().getAudioState.systemEnabled
+
+  function giveUpWaiting(reason: Error): void {
+    isSessionOpen = false
+    waiting.abort(reason)
+  }
+
+  /** Each command takes the place of the one before. */
+  function beginWaiting(): AbortController {
+    waiting.abort(taskError(TransErrorType.STATE_ERROR, 'transRecord.operationTooFast'))
+    waiting = new AbortController()
+    return waiting
+  }
+
+  function follow(): void {
+    if (isFollowing) return
+    isFollowing = true
+    followExtension({
+      socket: () => socket,
+      isWanted: () => isActive,
+      onClose(close) {
+        isSessionOpen = false
+        socket?.notifyConnectionClosed(close, getIosRealtimeWebsocketUrl())
+        giveUpWaiting(taskError(TransErrorType.NETWORK_ERROR, 'transRecord.connectionFailed'))
+      },
+    })
+  }
+
+  async function waitForTask(action: PhoneSession['action'], signal: AbortSignal): Promise<void> {
+    const isStart = action === 'start'
+    const answer = isStart ? WsAction.START_RESPONSE : WsAction.RESUME_RESPONSE
+    const status = statusOf(await waitForIosRealtimeAction(answer, START_LIMIT_MS, signal))
+    if (status === 'running') return
+    if (!isStart) throw taskError(TransErrorType.STATE_ERROR, 'transRecord.resumeTaskFailed')
+    throw new Error(`the service answered the start with ${String(status ?? 'unknown')}`)
+  }
+
+  async function openSession(session: PhoneSession): Promise<void> {
+    if (!iosBroadcastActive.value) throw notRunning()
+    follow()
+    isSessionOpen = false
+    const own = beginWaiting()
+    const { signal } = own
+    try {
+      await Promise.all([
+        waitForIosRealtimeAction(CONFIGURED, CONFIGURED_LIMIT_MS, signal),
+        waitForTask(session.action, signal),
+        configureIosRealtimeSession(session, signal),
+      ])
+      isSessionOpen = true
+    } catch (error) {
+      // A session that nobody waits for any more would cost the user's time.
+      if (waiting === own) {
+        own.abort(error)
+        await clearIosRealtimeSession()
+      }
+      throw error
+    }
+  }
+
+  async function stop(options?: object): Promise<boolean> {
+    if (!isSessionOpen) {
+      await clearIosRealtimeSession()
+      return false
+    }
+    const { signal } = beginWaiting()
+    try {
+      const [answer] = await Promise.all([
+        waitForIosRealtimeAction(WsAction.STOP_RESPONSE, STOP_LIMIT_MS, signal),
+        sendIosRealtimeControl(WsAction.STOP, options),
+      ])
+      return statusOf(answer) === 'idle'
+    } catch (error) {
+      console.warn('[TransRecord] the extension did not confirm the stop:', error)
+      return false
+    } finally {
+      isSessionOpen = false
+      await clearIosRealtimeSession()
+    }
+  }
+
+  async function restoreMicrophone(choice: MicrophoneChoice = {}): Promise<void> {
+    isActive = false
+    giveUpWaiting(notRunning())
+    try {
+      if (usesInternalAudio()) {
+        await useAudioStreamStore().toggleSystem(false, { manageIosBroadcast: false, ...choice })
+      }
+    } finally {
+      await attempt('ending the broadcast', () =>
+        finishIosBroadcast(t('audioSource.microphoneEnabled'), { waitForFinish: true }),
+      )
+      await clearIosRealtimeSession()
+    }
+  }
+
+  return {
+    attach(taskSocket) {
+      socket = taskSocket
+    },
+    usesInternalAudio,
+    isActive: () => isActive,
+    setActive(active) {
+      isActive = active
+    },
+    isBroadcasting: () => iosBroadcastActive.value,
+    isSessionOpen: () => isSessionOpen,
+    giveUpWaiting,
+    async abortPendingStart() {
+      // Whoever started it learns how it ended; here only its end counts.
+      if (iosBroadcastDeferredHandoff.value) await attempt('the broadcast start', abortIosBroadcastStart)
+      return !iosBroadcastStartPending.value
+    },
+    async startBroadcastWhenNeeded() {
+      if (usesInternalAudio() && !iosBroadcastActive.value) await startIosBroadcast()
+    },
+    resolveRoad() {
+      isActive = false
+      if (!usesInternalAudio()) return false
+      if (!iosBroadcastActive.value) throw notRunning()
+      isActive = true
+      return true
+    },
+    openSession,
+    stop,
+    pause: () => sendIosRealtimeControl(WsAction.PAUSE),
+    send: sendIosRealtimeControl,
+    restoreMicrophone,
+    async rollBack() {
+      if (isActive || usesInternalAudio()) await attempt('going back to the microphone', restoreMicrophone)
+    },
+    forget() {
+      const hasSession = isSessionOpen || isActive || iosBroadcastActive.value
+      isActive = false
+      giveUpWaiting(notRunning())
+      if (hasSession) void clearIosRealtimeSession()
+    },
+    async finishBroadcast(message) {
+      await attempt('ending the broadcast', () => finishIosBroadcast(t(message as MessageKey)))
+    },
+    probe: probeIosRealtimeSession,
+  }
+}

@@ -1,0 +1,230 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { createPhoneWorld, phone, type PhoneWorld } from './testing/phoneWorld'
+
+let world: PhoneWorld
+let task: PhoneWorld['task']
+let extension: PhoneWorld['extension']
+let run: PhoneWorld['run']
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  world = await createPhoneWorld()
+  ;({ task, extension, run } = world)
+})
+afterEach(async () => {
+  await world.dispose()
+  vi.useRealTimers()
+})
+
+const controls = (): unknown[] =>
+  extension.callsOf('sendControl').map((control) => (control as { action: string }).action)
+const sources = (): [boolean, boolean] => {
+  const { microphoneEnabled, systemEnabled } = world.audio.getAudioState
+  return [microphoneEnabled, systemEnabled]
+}
+const stops = (): string[] => world.calls.filter((call) => call.includes('stop_task'))
+const MICROPHONE = [true, false]
+const INTERNAL = [false, true]
+
+describe('a task on the phone’s own sound', () => {
+  it('lives in the extension from its start to its end', async () => {
+    await world.startOnInternalAudio()
+    expect(task.taskStatus).toBe('running')
+    expect(extension.session).toMatchObject({
+      initialAction: 'start',
+      payload: { launchToken: 'L1' },
+      websocketUrl: expect.stringContaining('/api/ws/speech?token='),
+    })
+    const pausing = task.pauseTransTask()
+    await run()
+    await pausing
+    expect(task.taskStatus).toBe('paused')
+    const resuming = task.resumeTransTask()
+    await run()
+    expect([await resuming, task.taskStatus]).toEqual([true, 'running'])
+
+    const stopping = task.stopTransTask({ shareTranscriptWithParticipants: true })
+    await run()
+    await stopping
+    expect([task.taskStatus, task.currentTaskId, extension.session, stops()]).toEqual([
+      'idle',
+      null,
+      null,
+      [],
+    ])
+    expect(extension.callsOf('sendControl').slice(0, 2)).toEqual([
+      { action: 'pause' },
+      { action: 'stop', payload: { shareTranscriptWithParticipants: true } },
+    ])
+    expect([controls().at(-1), world.sockets()]).toEqual(['finish_broadcast', []])
+  })
+
+  it('goes back to the microphone when the user closes the picker', async () => {
+    await world.audio.toggleMicrophone(true)
+    await world.audio.toggleSystem(true)
+    const outcome = world.outcomeOf(task.startTransTask())
+    await run()
+    const { cancelIosBroadcastStart } = await import('@/audio')
+    cancelIosBroadcastStart()
+    await run()
+    expect(await outcome).toBe("Couldn't start internal phone audio: Internal phone audio was cancelled")
+    expect([task.taskStatus, sources()]).toEqual(['idle', MICROPHONE])
+  })
+
+  it.each<[string, () => void, number, string]>([
+    ['says nothing', () => {}, 15_500, 'Internal phone audio timed out. Please try again'],
+    [
+      'has no room for it',
+      () => extension.say({ action: 'start_response', data: { taskId: 9, status: 'queued' } }),
+      500,
+      'Failed to start task, please try again',
+    ],
+  ])(
+    'does not start when the service %s, and leaves no session behind',
+    async (_what, answer, ms, reason) => {
+      extension.service = answer
+      await world.audio.toggleMicrophone(true)
+      await world.audio.toggleSystem(true)
+      const outcome = world.outcomeOf(task.startTransTask())
+      await run()
+      extension.startBroadcast()
+      await run(ms)
+      expect(await outcome).toBe(`Couldn't start internal phone audio: ${reason}`)
+      expect([task.taskStatus, task.currentTaskId, extension.session]).toEqual(['idle', null, null])
+      expect([sources(), extension.status.broadcasting]).toEqual([MICROPHONE, false])
+    },
+  )
+
+  it('has no session on the service when the user ends a start that is under way', async () => {
+    extension.service = () => {}
+    await world.audio.toggleSystem(true)
+    const outcome = world.outcomeOf(task.startTransTask())
+    await run()
+    extension.startBroadcast()
+    await run()
+    expect(extension.session).not.toBeNull()
+    await task.stopTransTask()
+    await run()
+    expect([await outcome, task.taskStatus, extension.session]).toEqual([undefined, 'idle', null])
+  })
+
+  it('reconnects by itself when the service drops the extension', async () => {
+    await world.startOnInternalAudio()
+    extension.say({ action: 'session_connection_closed', code: 1011 })
+    expect(task.taskStatus).toBe('paused')
+    await run(3000)
+    expect([task.taskStatus, extension.session]).toMatchObject(['running', { initialAction: 'resume' }])
+  })
+})
+
+describe('when the user ends the broadcast', () => {
+  it('the running task ends on the service, once', async () => {
+    await world.startOnInternalAudio()
+    const { currentTaskId } = task
+    extension.endBroadcast()
+    extension.startBroadcast()
+    extension.endBroadcast()
+    await run()
+    expect([task.taskStatus, stops()]).toEqual(['idle', [`put /trans_task/stop_task/${currentTaskId}`]])
+    expect(controls()).toEqual([])
+  })
+
+  it('a task that was just resuming stays paused, and a starting one is gone', async () => {
+    await world.startOnInternalAudio()
+    const pausing = task.pauseTransTask()
+    await run()
+    await pausing
+    const { service } = extension
+    extension.service = () => {}
+    const resuming = world.outcomeOf(task.resumeTransTask())
+    await run()
+    extension.endBroadcast()
+    await run()
+    expect(await resuming).toContain("isn't running")
+    expect([task.taskStatus, stops()]).toEqual(['paused', []])
+    extension.service = service
+    const stopping = task.stopTransTask()
+    await run()
+    await stopping
+
+    extension.service = () => {}
+    await world.audio.toggleSystem(true)
+    const starting = world.outcomeOf(task.startTransTask())
+    await run()
+    extension.startBroadcast()
+    await run()
+    extension.endBroadcast()
+    await run()
+    expect(await starting).toContain("isn't running")
+    expect([task.taskStatus, task.currentTaskId]).toEqual(['idle', null])
+  })
+})
+
+describe('switching the source of a live task', () => {
+  const switchTo = (target: 'internal' | 'microphone'): Promise<string | undefined> =>
+    world.outcomeOf(task.switchIosTranslationAudioSource(target, 'mobile-native:7'))
+
+  it('carries the same task from the microphone to the phone’s sound and back', async () => {
+    await world.startOnMicrophone()
+    const { currentTaskId } = task
+    const switching = switchTo('internal')
+    await run()
+    // The task goes on until the user has decided.
+    expect([task.taskStatus, await switchTo('internal')]).toEqual([
+      'running',
+      'Operation too fast, please try again in a moment',
+    ])
+    extension.startBroadcast()
+    await run(1000)
+    expect([await switching, task.taskStatus, sources()]).toEqual([undefined, 'running', INTERNAL])
+    expect(extension.session).toMatchObject({ initialAction: 'resume', payload: { taskId: currentTaskId } })
+
+    const back = switchTo('microphone')
+    await run(1000)
+    expect([await back, task.taskStatus, task.currentTaskId]).toEqual([undefined, 'running', currentTaskId])
+    expect([sources(), phone.mobileAudio.capture?.selection]).toEqual([
+      MICROPHONE,
+      { kind: 'device', id: '7' },
+    ])
+    // News of the ended session is nobody's any more.
+    extension.say({ action: 'session_connection_closed', code: 1006 })
+    expect(task.taskStatus).toBe('running')
+  })
+
+  it('changes nothing when the user closes the picker', async () => {
+    await world.startOnMicrophone()
+    const switching = switchTo('internal')
+    await run()
+    const { cancelIosBroadcastStart } = await import('@/audio')
+    cancelIosBroadcastStart()
+    await run()
+    expect(await switching).toBe('Internal phone audio was cancelled')
+    expect([task.taskStatus, sources(), world.sockets().length]).toEqual(['running', MICROPHONE, 1])
+  })
+
+  it('goes on with the microphone when the extension can’t take the task over', async () => {
+    await world.startOnMicrophone()
+    extension.service = () => {}
+    const switching = switchTo('internal')
+    await run()
+    extension.startBroadcast()
+    await run(20_000)
+    expect(await switching).toBe('Failed to resume task, please try again')
+    expect([task.taskStatus, sources(), extension.status.broadcasting]).toEqual([
+      'running',
+      MICROPHONE,
+      false,
+    ])
+  })
+})
+
+it('ends a broadcast of an earlier life, once and never under a task', async () => {
+  extension.startBroadcast()
+  const both = [task.reconcileIosAppAudioColdLaunch(), task.reconcileIosAppAudioColdLaunch()]
+  await run(2000)
+  expect(await Promise.all(both)).toEqual([true, true])
+  expect(controls()).toEqual(['finish_broadcast'])
+  extension.startBroadcast()
+  expect(await task.reconcileIosAppAudioColdLaunch()).toBe(true)
+  expect(extension.status.broadcasting).toBe(true)
+})

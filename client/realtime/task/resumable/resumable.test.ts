@@ -1,0 +1,135 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { createTaskWorld, type TaskWorld } from '../testing/taskWorld'
+import { mergeHistory, restoreRecords } from './storedParagraphs'
+
+const paragraph = (order: number, fields: object = {}) => ({
+  transTaskId: 9,
+  paragraphOrder: order,
+  startTime: order * 1000,
+  endTime: order * 1000 + 500,
+  sourceText: `Said ${order}`,
+  targetText: `Gesagt ${order}`,
+  sourceLang: 'en',
+  targetLang: 'de',
+  sentenceRefs: [{ sentenceId: order, segmentIndex: 0 }, { sentenceId: 'x' }],
+  ...fields,
+})
+const options = { taskId: 9, fixedPair: null, candidates: ['auto-de', 'en-fr'] }
+
+describe('a stored transcript', () => {
+  it('comes back with its last 300 paragraphs, all their languages, and what counts as text', () => {
+    const stored = {
+      paragraphList: [...Array(450).keys()].map((order) =>
+        paragraph(order, order % 3 === 0 ? { sourceText: '', targetText: '' } : {}),
+      ),
+      multiTargetParagraphList: [
+        paragraph(449, { targetLang: 'FR', targetText: 'Dit' }),
+        paragraph(3, {
+          paragraphOrder: null,
+          targetLang: 'ja',
+          sentenceRefs: [{ sentenceId: 449, segmentIndex: 0 }],
+        }),
+      ],
+    }
+    const records = restoreRecords(stored, options)
+    expect(records).toHaveLength(300)
+    expect(records.at(-1)).toMatchObject({
+      key: 'resume-history-9-449000-449500-299',
+      sentenceId: 449,
+      transType: 'auto-de',
+      target: { text: 'Gesagt 449', sentenceEnd: true },
+      targets: { de: { lang: 'de' }, fr: { text: 'Dit' }, ja: {} },
+    })
+  })
+
+  it('joins what was said since, once and in order', () => {
+    const history = restoreRecords({ paragraphList: [paragraph(1), paragraph(3)] }, options)
+    const live = { ...history[1]!, key: 'sentence:3:0' }
+    const later = { ...live, key: 'sentence:4:0', startTime: 2000, endTime: 2100 }
+    expect(mergeHistory([live, later], history).map((record) => record.key)).toEqual([
+      history[0]!.key,
+      'sentence:4:0',
+      'sentence:3:0',
+    ])
+  })
+})
+
+describe('a presentation that was left open', () => {
+  let world: TaskWorld
+  const found = {
+    taskId: 55,
+    speechShareMode: true,
+    suspendReason: 'user_pause',
+    langPairs: 'en-zh, en-ja',
+    model: '1.1',
+    creditTime: 61,
+  }
+
+  beforeEach(async () => {
+    vi.useFakeTimers()
+    world = await createTaskWorld()
+    world.http['/realtime/resolve'] = () => ({
+      resolvedPublicModelCode: '1.1',
+      wsEndpoint: '/api/ws/asr',
+      wsUrl: 'ws://localhost:8080/api/ws/asr',
+      ownerApiBaseUrl: 'http://localhost:8080',
+      launchToken: 'L1',
+      translationMode: 'native',
+    })
+    world.http['/trans_task/55'] = () => ({ paragraphList: [paragraph(1)] })
+    world.store.setSpeechShareModeEnabled(true)
+  })
+  afterEach(async () => {
+    await world.dispose()
+    vi.useRealTimers()
+    vi.unstubAllGlobals()
+  })
+
+  it('is asked for 20 times, and then no more', async () => {
+    const ask = vi.fn(async () => null)
+    world.ports.speechShare({ getLatestResumable: ask })
+    const checking = world.store.checkSpeechShareResumableOnOpen()
+    await world.run(11_000)
+    expect(await checking).toBe(false)
+    expect(await world.store.checkSpeechShareResumableOnOpen()).toBe(false)
+    expect(ask).toHaveBeenCalledTimes(20)
+  })
+
+  it.each([
+    ['continue', 'running', 55, false],
+    ['cancel', 'paused', 55, true],
+    ['close', 'idle', null, false],
+  ] as const)('does what the user answers: %s', async (answer, status, taskId, asksToStop) => {
+    world.ports.speechShare({ getLatestResumable: async () => found })
+    const checking = world.store.checkSpeechShareResumableOnOpen()
+    await world.run(10)
+    const question = world.ui.resumableTaskConfirmPending
+    if (answer === 'continue') question?.resolve()
+    else question?.reject(answer)
+    await world.run(500)
+    expect(await checking).toBe(true)
+    expect(world.store.taskStatus).toBe(status)
+    expect(world.store.currentTaskId).toBe(taskId)
+    expect(world.ui.showStopTransConfirmModal).toBe(asksToStop)
+    if (taskId === null) return
+    expect(world.store.totalElapsedTime).toBeGreaterThanOrEqual(61)
+    expect(world.store.sentenceList.map((record) => record.source?.text)).toEqual(['Said 1'])
+    if (status !== 'running') return
+    expect(world.service.last.received[0]).toMatchObject({
+      action: 'resume',
+      data: { taskId: 55, keywordResumeMode: 'refresh', speechShareMainTargetLang: 'zh' },
+    })
+  })
+
+  it('is forgotten when it cannot go on', async () => {
+    world.ports.speechShare({ getLatestResumable: async () => found })
+    world.service.onConnect = (socket) => world.service.later(() => socket.closes(1006))
+    const checking = world.store.checkSpeechShareResumableOnOpen().catch((error: Error) => error.message)
+    await world.run(10)
+    world.ui.resumableTaskConfirmPending?.resolve()
+    await world.run(500)
+    expect(await checking).toBe('Connection failed, please try again')
+    expect(world.store.taskStatus).toBe('idle')
+    expect(world.store.speechShareModeEnabled).toBe(false)
+  })
+})

@@ -1,0 +1,176 @@
+import { createServer, type Server } from 'node:http'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import type { DesktopBridge } from '@shared/desktopApi'
+import { type Desktop, launchShell, startDesktop } from '.'
+
+declare global {
+  // The tests' functions run in the page, where the shell has published it.
+  const desktopAPI: DesktopBridge
+}
+
+const PAGE = `<!doctype html><title>Rovuze</title>
+<script>window.wasThereFirst = typeof desktopAPI === 'object'</script>
+<a href="/terms" target="_blank">Terms</a><iframe src="/frame"></iframe>`
+
+// A browser on a busy machine takes its time.
+vi.setConfig({ testTimeout: 20_000, hookTimeout: 30_000 })
+const PATIENT = { timeout: 10_000 }
+
+let server: Server
+let appUrl: string
+let userData: string
+let desktop: Desktop
+let tester: Browser
+let page: Page
+
+beforeAll(async () => {
+  server = createServer(({ url }, response) =>
+    response.writeHead(200, { 'content-type': 'text/html' }).end(url === '/frame' ? '' : PAGE),
+  ).listen(0)
+  appUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  userData = await mkdtemp(join(tmpdir(), 'rovuze-desktop-test-'))
+  await writeFile(join(userData, 'voice.ogg'), new Uint8Array([0, 255, 7]))
+  desktop = await startDesktop({
+    appUrl,
+    userData,
+    platform: 'win32',
+    headless: true,
+    extraBrowserArgs: ['--use-fake-device-for-media-stream'],
+    environment: { HARNESS_MODE: 'true', DESKTOP_HARNESS_AUDIO_FILE: join(userData, 'voice.ogg') },
+    entry: fileURLToPath(new URL('testing/recordingShell.ts', import.meta.url)),
+  })
+  tester = await chromium.connectOverCDP(desktop.devtoolsUrl, { noDefaults: true })
+  page = tester.contexts()[0]!.pages()[0]!
+  await page.waitForURL(`${appUrl}/?t=*&harness=1`)
+})
+
+afterAll(async () => {
+  await tester?.close()
+  await desktop?.close()
+  server?.close()
+  await rm(userData, { recursive: true, force: true })
+})
+
+const useMicrophone = (): Promise<string> =>
+  page.evaluate(() =>
+    navigator.mediaDevices.getUserMedia({ audio: true }).then(
+      (stream) => stream.getAudioTracks()[0]!.readyState,
+      (error: Error) => error.name,
+    ),
+  )
+
+it('gives the page the bridge before its first script, and nothing else of the shell', async () => {
+  const seen = await page.evaluate(async () => {
+    const heard: unknown[] = []
+    const stop = desktopAPI.onMacPipControlAction((action) => heard.push(['first', action]))
+    desktopAPI.onMacPipControlAction((action) => heard.push(['second', action]))
+    await desktopAPI.requestMacPipTogglePlayPause()
+    stop()
+    await desktopAPI.requestMacPipTogglePlayPause()
+    const file = await desktopAPI.getDesktopHarnessAudioFile()
+    return {
+      wasThereFirst: (window as unknown as { wasThereFirst: boolean }).wasThereFirst,
+      inFrame: 'desktopAPI' in document.querySelector('iframe')!.contentWindow!,
+      others: Object.keys(window).filter((name) => /^rovuze|electron|require|process/i.test(name)),
+      members: ['recordingStorage', 'shareText', 'signInWithDesktopMacApple'].map(
+        (name) => name in desktopAPI,
+      ),
+      platform: [desktopAPI.platform, (await desktopAPI.getSystemInfo()).platform],
+      file: file && { ...file, data: [...file.data] },
+      failure: await desktopAPI
+        .setAppearance({ mode: 'pink' as 'dark' })
+        .catch((error: Error) => error.message),
+      unbuilt: await desktopAPI.startMacVoiceMicCapture().catch((error: Error) => error.message),
+      heard,
+    }
+  })
+  expect(seen).toEqual({
+    wasThereFirst: true,
+    inFrame: false,
+    others: [],
+    members: [true, true, false],
+    platform: ['win32', 'win32'],
+    file: { fileName: 'voice.ogg', mimeType: 'audio/ogg', data: [0, 255, 7] },
+    failure: expect.stringContaining('Invalid appearance mode'),
+    unbuilt: expect.stringContaining('START_MAC_VOICE_MIC_CAPTURE'),
+    heard: [
+      ['first', 'toggle-play-pause'],
+      ['second', 'toggle-play-pause'],
+      ['second', 'toggle-play-pause'],
+    ],
+  })
+})
+
+it('sends links to the system, gives sign-in a plain window, and opens nothing else', async () => {
+  const [signIn] = await Promise.all([
+    page.waitForEvent('popup'),
+    page.evaluate(() => void window.open('/sign-in', '_blank', 'popup,width=500,height=640')),
+  ])
+  await signIn.waitForURL('**/sign-in')
+  expect(await signIn.evaluate(() => 'desktopAPI' in window)).toBe(false)
+
+  await page.click('a')
+  await page.evaluate(() => void window.open('file:///etc/passwd'))
+  await expect.poll(() => desktop.openedAddresses, PATIENT).toEqual([`${appUrl}/terms`])
+  await expect.poll(() => tester.contexts()[0]!.pages(), PATIENT).toEqual([page, signIn])
+})
+
+it('serves its own origin only: calls and the microphone are refused to any other page', async () => {
+  expect(await useMicrophone()).toBe('live')
+  await page.goto(appUrl.replace('127.0.0.1', 'localhost'))
+  const refused = page.evaluate(() => desktopAPI.writeToClipboard('stolen'))
+  await expect(refused).rejects.toThrow('Shell call refused')
+  expect(await useMicrophone()).toBe('NotAllowedError')
+  await page.goto(appUrl)
+  expect(await page.evaluate(() => desktopAPI.writeToClipboard('ours'))).toBe(true)
+})
+
+it('gives the sound of the system with a captured screen while the client has switched it on', async () => {
+  const tracks = await page.evaluate(async () => {
+    await desktopAPI.enableLoopbackAudio()
+    const stream = await navigator.mediaDevices.getDisplayMedia({ video: true, audio: true })
+    await desktopAPI.disableLoopbackAudio()
+    return stream.getTracks().map(({ kind, readyState }) => `${kind} ${readyState}`)
+  })
+  expect(tracks.toSorted()).toEqual(['audio live', 'video live'])
+})
+
+it('leaves a second start to the first, which shows its window', async () => {
+  const protocol = await tester.newBrowserCDPSession()
+  const { targetInfos } = await protocol.send('Target.getTargets')
+  const { targetId } = targetInfos.find(({ url }) => url.startsWith(appUrl))!
+  const { windowId } = await protocol.send('Browser.getWindowForTarget', { targetId })
+  await protocol.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
+
+  const second = await launchShell({ appUrl, userData, headless: true })
+  expect(await second.exited).toBe(0)
+  await expect
+    .poll(
+      async () => (await protocol.send('Browser.getWindowBounds', { windowId })).bounds.windowState,
+      PATIENT,
+    )
+    .toBe('normal')
+})
+
+it('holds the closing of a window until its recording is finished, then ends', async () => {
+  page.on('dialog', () => undefined)
+  await page.evaluate(() => {
+    desktopAPI.recordingStorage!.onFlushRequested(
+      () => new Promise((resolve) => Object.assign(window, { finishRecording: resolve })),
+    )
+  })
+  await page.close({ runBeforeUnload: true })
+  await page.waitForFunction(() => 'finishRecording' in window)
+  expect(page.isClosed()).toBe(false)
+
+  const closed = page.waitForEvent('close')
+  await page.evaluate(() => (window as unknown as { finishRecording(): void }).finishRecording())
+  await closed
+  expect(await desktop.exited).toBe(0)
+})

@@ -1,0 +1,18 @@
+/**
+ * The module `electron` for the calls that the shell makes, on an installed Chromium. Its members are typed
+ * after Electron's own, so both say the same to the type check.
+ */
+export { app } from './app'
+export { ipcMain } from './ipc'
+export { nativeTheme } from './nativeTheme'
+export { session } from './session'
+export {
+  clipboard,
+  ClipboardItem,
+  desktopCapturer,
+  nativeImage,
+  protocol,
+  shell,
+  systemPreferences,
+} from './system'
+export { BrowserWindow } from './window'

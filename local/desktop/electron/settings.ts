@@ -1,0 +1,28 @@
+/** How `startDesktop` tells the shell's process which browser it gets. */
+export interface HostSettings {
+  headless: boolean
+  browserArgs: string[]
+  /** Hand addresses to the system, not only to the record of them. */
+  openLinks: boolean
+  /** Holds the built shell, and the user's data when they aren't to be kept. It goes with the process. */
+  temporaryFolder?: string
+}
+
+export const HOST_SETTINGS = 'ROVUZE_DESKTOP_HOST'
+
+export const hostSettings: HostSettings = {
+  headless: false,
+  browserArgs: [],
+  openLinks: true,
+  ...(JSON.parse(process.env[HOST_SETTINGS] ?? '{}') as Partial<HostSettings>),
+}
+
+export const argument = (name: string): string | undefined =>
+  process.argv.find((text) => text.startsWith(`--${name}=`))?.slice(name.length + 3)
+
+/** What a member of Electron's takes and gives; where it gives itself, what ours gives doesn't matter. */
+export type Members<Of, Names extends keyof Of> = {
+  [Name in Names]: Of[Name] extends (...args: infer Args) => infer Answer
+    ? (...args: Args) => Answer extends Of ? unknown : Answer
+    : Of[Name]
+}

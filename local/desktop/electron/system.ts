@@ -1,0 +1,93 @@
+/** The system around the application. */
+import { spawn } from 'node:child_process'
+import type {
+  Clipboard,
+  ClipboardItem as ElectronClipboardItem,
+  DesktopCapturer,
+  DesktopCapturerSource,
+  NativeImage,
+  Protocol as ElectronProtocol,
+  Shell,
+  SystemPreferences,
+} from 'electron'
+import { hostSettings, type Members } from './settings'
+import { BrowserWindow } from './window'
+
+const OPENERS: Partial<Record<NodeJS.Platform, string[]>> = {
+  darwin: ['open'],
+  win32: ['rundll32', 'url.dll,FileProtocolHandler'],
+}
+
+export const shell: Members<Shell, 'openExternal'> = {
+  async openExternal(address) {
+    process.send?.({ openedAddress: address })
+    if (!hostSettings.openLinks) return
+    const [program = 'xdg-open', ...args] = OPENERS[process.platform] ?? []
+    await new Promise<void>((resolve, reject) => {
+      const child = spawn(program, [...args, address], { detached: true, stdio: 'ignore' })
+      child.once('error', reject)
+      child.once('spawn', resolve)
+      child.unref()
+    })
+  },
+}
+
+type ClipboardParts = ConstructorParameters<typeof ElectronClipboardItem>[0]
+
+export class ClipboardItem {
+  constructor(readonly parts: ClipboardParts) {}
+}
+
+/** The browser writes to the system's clipboard for the page that has the bridge. */
+async function writeFromPage(expression: string): Promise<void> {
+  const window = BrowserWindow.getAllWindows().find(({ webContents }) => webContents.preload)
+  if (!window) throw new Error('No window can reach the clipboard')
+  await window.webContents.runBesidePage(expression)
+}
+
+export const clipboard = {
+  writeText: (text: string): Promise<void> =>
+    writeFromPage(`navigator.clipboard.writeText(${JSON.stringify(text)})`),
+
+  async write(items: ClipboardItem[]): Promise<void> {
+    for (const { parts } of items) {
+      const image = await parts['image/png']
+      if (!(image instanceof Blob)) throw new Error('Only images can be written')
+      const base64 = Buffer.from(await image.arrayBuffer()).toString('base64')
+      await writeFromPage(`(async () => {
+        const bytes = Uint8Array.from(atob('${base64}'), (letter) => letter.charCodeAt(0))
+        const picture = await createImageBitmap(new Blob([bytes]))
+        const canvas = new OffscreenCanvas(picture.width, picture.height)
+        canvas.getContext('2d').drawImage(picture, 0, 0)
+        const png = await canvas.convertToBlob({ type: 'image/png' })
+        await navigator.clipboard.write([new ClipboardItem({ 'image/png': png })])
+      })()`)
+    }
+  },
+} satisfies Members<Omit<Clipboard, 'write'>, 'writeText'> & { write(items: ClipboardItem[]): Promise<void> }
+
+const PNG_START = Buffer.from('89504e470d0a1a0a', 'hex')
+const JPEG_START = Buffer.from('ffd8ff', 'hex')
+
+/** Knows a picture by how it begins; the browser decodes it when it is used. */
+function createFromBuffer(bytes: Buffer): Members<NativeImage, 'isEmpty' | 'toPNG'> {
+  const isPicture = [PNG_START, JPEG_START].some((start) => bytes.subarray(0, start.length).equals(start))
+  return { isEmpty: () => !isPicture, toPNG: () => bytes }
+}
+export const nativeImage = { createFromBuffer }
+
+export const desktopCapturer: Members<DesktopCapturer, 'getSources'> = {
+  getSources: async ({ types }) =>
+    types.includes('screen')
+      ? [{ id: 'screen:0:0', name: 'Entire screen', display_id: '0' } as DesktopCapturerSource]
+      : [],
+}
+
+export const systemPreferences: Members<SystemPreferences, 'getMediaAccessStatus'> = {
+  getMediaAccessStatus: () => 'granted',
+}
+
+/** Private schemes are answered through the page's own requests and need no leave beforehand. */
+export const protocol: Members<ElectronProtocol, 'registerSchemesAsPrivileged'> = {
+  registerSchemesAsPrivileged: () => undefined,
+}

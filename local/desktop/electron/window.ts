@@ -1,0 +1,216 @@
+/** The shell's windows. Each is an application window of the browser, without tabs or an address bar. */
+import { EventEmitter } from 'node:events'
+import type { BrowserWindow as ElectronWindow, BrowserWindowConstructorOptions } from 'electron'
+import type { Browser, Target } from './browser'
+import { isBrowserRunning, startBrowser, takeWindow } from './host'
+import type { Members } from './settings'
+import { type Place, WebContents } from './webContents'
+
+const windows = new Set<BrowserWindow>()
+
+/** Tells of the end of the last window. */
+export const windowLife = new EventEmitter()
+
+const colourOf = (hex: string): { r: number; g: number; b: number } => {
+  const [r = 255, g = 255, b = 255] = (hex.match(/[0-9a-f]{2}/gi) ?? []).map((part) => parseInt(part, 16))
+  return { r, g, b }
+}
+
+function judgePopup(browser: Browser, target: Target): void {
+  const opener = [...windows].find(({ targetId }) => targetId === target.openerId)
+  const { action, overrideBrowserWindowOptions } = opener?.webContents.judge() ?? { action: 'allow' as const }
+  if (action === 'allow') {
+    const child = BrowserWindow.adopt(Promise.resolve({ browser, target }), overrideBrowserWindowOptions)
+    opener?.webContents.emit('did-create-window', child)
+    void child.webContents.whenPlaced().then(() => browser.resume(target))
+    return
+  }
+  // The opener waits until its window has begun to live. Nothing is requested for it, and it goes at once.
+  const { pipe } = browser
+  const steps = [
+    pipe.send('Fetch.enable', {}, target.sessionId),
+    browser.resume(target),
+    pipe.send('Target.closeTarget', { targetId: target.targetId }),
+  ]
+  Promise.all(steps).catch(() => undefined) // it may be gone before it has answered
+}
+
+export const openBrowser = (): Promise<Browser> =>
+  startBrowser(judgePopup).then((browser) => {
+    browser.pipe.on('Target.detachedFromTarget', ({ sessionId }) => {
+      for (const window of windows) if (window.sessionId === sessionId) window.end()
+    })
+    void browser.exited.then(() => [...windows].forEach((window) => window.end()))
+    return browser
+  })
+
+async function place(): Promise<Place> {
+  if (!isBrowserRunning()) await openBrowser()
+  return takeWindow()
+}
+
+export class BrowserWindow
+  extends EventEmitter
+  implements
+    Members<
+      ElectronWindow,
+      | 'loadURL'
+      | 'reload'
+      | 'show'
+      | 'focus'
+      | 'restore'
+      | 'isMinimized'
+      | 'isDestroyed'
+      | 'close'
+      | 'destroy'
+      | 'moveTop'
+      | 'setBackgroundColor'
+      | 'setTitleBarOverlay'
+      | 'setAlwaysOnTop'
+      | 'isAlwaysOnTop'
+      | 'setVisibleOnAllWorkspaces'
+    >
+{
+  readonly webContents: WebContents
+  targetId: string | undefined
+  sessionId: string | undefined
+  private hasEnded = false
+  private isOnTop = false
+
+  static getAllWindows(): BrowserWindow[] {
+    return [...windows]
+  }
+
+  static adopt(found: Promise<Place>, options: BrowserWindowConstructorOptions = {}): BrowserWindow {
+    return new BrowserWindow(options, found)
+  }
+
+  constructor(options: BrowserWindowConstructorOptions = {}, found: Promise<Place> = place()) {
+    super()
+    options.parent?.once('closed', () => this.destroy())
+    windows.add(this)
+    const known = found.then((it) => {
+      this.targetId = it.target.targetId
+      this.sessionId = it.target.sessionId
+      return it
+    })
+    this.webContents = new WebContents(known, options.webPreferences?.preload)
+    this.webContents.mayClose = () => this.askToClose()
+    this.webContents.once('did-finish-load', () => this.emit('ready-to-show'))
+    if (options.backgroundColor) this.setBackgroundColor(options.backgroundColor)
+    const { width, height, titleBarStyle } = options
+    if (width && height) this.run(() => this.setSize(width, height, titleBarStyle !== undefined))
+  }
+
+  loadURL(url: string): Promise<void> {
+    return this.webContents.loadURL(url)
+  }
+
+  reload(): void {
+    this.run(() => this.webContents.command('Page.reload'))
+  }
+
+  show(): void {
+    this.run(async () => {
+      const { browser, windowId, bounds } = await this.bounds()
+      if (bounds.windowState === 'minimized') {
+        await browser.pipe.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+      }
+      await this.webContents.command('Page.bringToFront')
+    })
+  }
+
+  focus(): void {
+    this.show()
+  }
+
+  restore(): void {
+    this.show()
+  }
+
+  /** The browser tells it only when asked; showing a window restores it anyway. */
+  isMinimized(): boolean {
+    return false
+  }
+
+  isDestroyed(): boolean {
+    return this.hasEnded
+  }
+
+  close(): void {
+    this.requestClose()
+  }
+
+  /** False when the shell holds the window. */
+  requestClose(): boolean {
+    if (!this.hasEnded && !this.askToClose()) return false
+    this.destroy()
+    return true
+  }
+
+  destroy(): void {
+    if (this.hasEnded) return
+    this.run(async () => {
+      const { browser, target } = await this.webContents.whenPlaced()
+      await browser.pipe.send('Target.closeTarget', { targetId: target.targetId })
+    })
+  }
+
+  moveTop(): void {
+    this.show()
+  }
+
+  setBackgroundColor(colour: string): void {
+    const color = { ...colourOf(colour), a: 1 }
+    this.run(() => this.webContents.command('Emulation.setDefaultBackgroundColorOverride', { color }))
+  }
+
+  /** The browser draws its own frame. */
+  setTitleBarOverlay(): void {}
+
+  /** Remembered only: no browser offers it. */
+  setAlwaysOnTop(isOnTop: boolean): void {
+    this.isOnTop = isOnTop
+  }
+
+  isAlwaysOnTop(): boolean {
+    return this.isOnTop
+  }
+
+  setVisibleOnAllWorkspaces(): void {}
+
+  /** The window is gone. */
+  end(): void {
+    if (this.hasEnded) return
+    this.hasEnded = true
+    windows.delete(this)
+    this.webContents.end()
+    this.emit('closed')
+    if (windows.size === 0) windowLife.emit('all-closed')
+  }
+
+  private askToClose(): boolean {
+    let isHeld = false
+    this.emit('close', { preventDefault: () => (isHeld = true) })
+    return !isHeld
+  }
+
+  private async bounds() {
+    const { browser, target } = await this.webContents.whenPlaced()
+    const found = await browser.pipe.send('Browser.getWindowForTarget', { targetId: target.targetId })
+    return { browser, ...found }
+  }
+
+  /** Without a title bar of the system the page has the whole window. */
+  private async setSize(width: number, height: number, isWholePage: boolean): Promise<void> {
+    const { browser, windowId } = await this.bounds()
+    if (isWholePage) await browser.pipe.send('Browser.setContentsSize', { windowId, width, height })
+    else await browser.pipe.send('Browser.setWindowBounds', { windowId, bounds: { width, height } })
+  }
+
+  private run(work: () => Promise<unknown>): void {
+    work().catch((error: unknown) => {
+      if (!this.hasEnded) console.warn('[desktop]', error)
+    })
+  }
+}

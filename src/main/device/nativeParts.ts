@@ -1,0 +1,99 @@
+/**
+ * Where the native programs and modules lie that come with the shell. Only a shell that runs unpackaged
+ * also looks into its development tree: an installed one would run whatever lies in the working directory.
+ */
+import { existsSync, readFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { app } from 'electron'
+import { isMac, isWindows, systemName } from '@shared/systemName'
+import { shellVersionName } from '../versions'
+
+export interface PartPlaces {
+  /** The installed application's folder for resources; none in a development tree. */
+  resources: string | undefined
+  developmentTree: string | null
+}
+
+const places = (): PartPlaces => ({
+  resources: process.resourcesPath,
+  developmentTree: app.isPackaged ? null : process.cwd(),
+})
+
+interface Candidate {
+  kind: 'packaged' | 'dev-built'
+  path: string
+}
+
+function manifestVersion(tree: string): string {
+  try {
+    const { version } = JSON.parse(readFileSync(join(tree, 'package.json'), 'utf8')) as { version?: unknown }
+    return typeof version === 'string' && version ? version : '0.0.0'
+  } catch {
+    return '0.0.0' // no manifest: the folder of an unnamed version
+  }
+}
+
+function find(packaged: (string | undefined)[], devBuilt: (string | undefined)[]): Candidate | null {
+  const candidates = [
+    ...packaged.map((path) => ({ kind: 'packaged' as const, path })),
+    ...devBuilt.map((path) => ({ kind: 'dev-built' as const, path })),
+  ]
+  return candidates.find((one): one is Candidate => one.path !== undefined && existsSync(one.path)) ?? null
+}
+
+export function findWindowsHelper(name: string, { resources, developmentTree: tree } = places()) {
+  const folder = 'win-native-helpers'
+  return find(
+    resources ? [join(resources, folder, name), join(resources, name)] : [],
+    tree
+      ? [
+          resolve(tree, 'release', manifestVersion(tree), folder, name),
+          resolve(tree, 'desktop-build', folder, name),
+        ]
+      : [],
+  )
+}
+
+export function findMacModule(name: string, { resources, developmentTree: tree } = places()): string | null {
+  const folder = 'mac-native-modules'
+  const found = find(
+    resources ? [join(resources, folder, name)] : [],
+    tree
+      ? [
+          resolve(tree, 'release', app.getVersion(), folder, name),
+          resolve(tree, 'desktop-build', folder, name),
+        ]
+      : [],
+  )
+  return found?.path ?? null
+}
+
+/** The program that turns recorded sound into M4A files. */
+export function findRecordingHelper({ resources, developmentTree: tree } = places()): string | null {
+  const folder = isWindows ? 'win-native-helpers' : 'mac-native-helpers'
+  const name = isWindows ? 'recording-m4a.exe' : 'recording-m4a'
+  const found = find(
+    resources ? [join(resources, folder, name)] : [],
+    tree ? [resolve(tree, 'release', shellVersionName(systemName), folder, name)] : [],
+  )
+  return found?.path ?? null
+}
+
+export const isWindowsHelperAvailable = (name: string): boolean =>
+  isWindows && findWindowsHelper(name) !== null
+
+export const isMacModuleAvailable = (name: string): boolean => isMac && findMacModule(name) !== null
+
+const logged = new Set<string>()
+
+export function resolveWindowsHelper(name: string): string {
+  if (!isWindows) throw new Error('Windows native helper is only available on Windows')
+  const found = findWindowsHelper(name)
+  if (!found) {
+    throw new Error(`Windows helper binary not found: ${name}. Build the Windows native helpers first.`)
+  }
+  const line = `[windowsNativeHelper] Using ${found.kind} helper: ${name} -> ${found.path}`
+  if (!logged.has(line)) console.log(line)
+  logged.add(line)
+  return found.path
+}

@@ -1,0 +1,4 @@
+import { shellServices } from './services'
+import { startShell } from './start'
+
+startShell({ services: shellServices })

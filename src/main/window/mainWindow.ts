@@ -1,0 +1,107 @@
+import { join } from 'node:path'
+import { app, BrowserWindow, type BrowserWindowConstructorOptions, nativeTheme } from 'electron'
+import { isMac, isWindows } from '@shared/systemName'
+import { readMainAppearanceMode } from '../services/appearance'
+import type { Shell } from '../shell'
+import { loadClient } from './loadClient'
+import { ruleNewWindows } from './newWindows'
+import { installPermissionPolicy } from './permissions'
+import { filterShortcuts } from './shortcuts'
+import { applyMainWindowTheme, captionOverlay, windowBackground } from './theme'
+
+const CAPTION_HEIGHT = 32
+
+/** The bridge, and nothing else of the shell. Sound and sockets go on while the window is covered. */
+export const clientPageOptions = (): BrowserWindowConstructorOptions['webPreferences'] => ({
+  preload: join(import.meta.dirname, 'preload.cjs'),
+  nodeIntegration: false,
+  contextIsolation: true,
+  webSecurity: true,
+  backgroundThrottling: false,
+})
+
+const windowOptions = (): BrowserWindowConstructorOptions => ({
+  width: 1200,
+  height: 800,
+  show: false,
+  autoHideMenuBar: true,
+  title: 'Vavuze ZI',
+  backgroundColor: windowBackground(),
+  webPreferences: clientPageOptions(),
+  ...(isMac && { titleBarStyle: 'hiddenInset', trafficLightPosition: { x: 10, y: 8 } }),
+  ...(isWindows && {
+    titleBarStyle: 'hidden',
+    titleBarOverlay: { height: CAPTION_HEIGHT, ...captionOverlay() },
+  }),
+})
+
+/** Holds the first close of a window that owns recordings until they are finished. */
+function finishRecordingsFirst(window: BrowserWindow, shell: Shell): void {
+  const pageId = window.webContents.id
+  const finishOwner = (): void => {
+    shell.recordings
+      ?.finishOwner(pageId)
+      .catch((error: unknown) => console.warn('[shell] Recordings did not finish:', error))
+  }
+  let isFlushed = false
+
+  window.on('close', (event) => {
+    const { recordings } = shell
+    if (isFlushed || !recordings?.hasOwner(pageId)) return
+    event.preventDefault()
+    const closeAgain = (): void => {
+      isFlushed = true
+      if (!window.isDestroyed()) window.close()
+    }
+    recordings.flushWindow(window).then(closeAgain, closeAgain)
+  })
+  window.webContents.on('destroyed', finishOwner)
+  window.webContents.on('render-process-gone', finishOwner)
+  window.webContents.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {
+    if (isMainFrame && !isSameDocument) finishOwner()
+  })
+}
+
+export function closeFloatingWindow({ windows }: Shell, warning: string): void {
+  try {
+    windows.floating?.close()
+  } catch (error) {
+    console.warn(warning, error)
+  }
+}
+
+export function createMainWindow(shell: Shell): BrowserWindow {
+  nativeTheme.themeSource = readMainAppearanceMode()
+  const window = new BrowserWindow(windowOptions())
+  shell.windows.main = window
+  filterShortcuts(window, shell.stage.switchEnabled)
+  ruleNewWindows(window, shell.stage)
+  installPermissionPolicy(window.webContents.session, shell.stage)
+  finishRecordingsFirst(window, shell)
+  window.webContents.on('did-navigate', () => applyMainWindowTheme(shell.windows.main))
+  window.on('ready-to-show', () => window.show())
+  window.on('closed', () => {
+    shell.windows.main = null
+    closeFloatingWindow(shell, '[desktopPip] 主窗口关闭时关闭 PiP 窗口失败:')
+  })
+  loadClient(window, shell.stage).catch((error: unknown) =>
+    console.error('[shell] The client did not load:', error),
+  )
+  return window
+}
+
+function bringForward(window: BrowserWindow): void {
+  if (window.isMinimized()) window.restore()
+  window.show()
+  if (isMac) app.focus({ steal: true })
+  window.focus()
+}
+
+export function focusOrCreateMainWindow(shell: Shell): void {
+  const { main } = shell.windows
+  if (main) bringForward(main)
+  else {
+    const window = createMainWindow(shell)
+    window.once('ready-to-show', () => bringForward(window))
+  }
+}

@@ -1,0 +1,17 @@
+import type { BrowserWindow, Input } from 'electron'
+import { isMac } from '@shared/systemName'
+
+/** Reloading ends a running translation, and the developer tools are no place for users. */
+export function isBlockedShortcut({ type, key, control, meta, shift, alt }: Input): boolean {
+  if (type !== 'keyDown') return false
+  const name = key.toLowerCase()
+  if (name === 'f5' || name === 'f12') return true
+  if (!(isMac ? meta : control)) return false
+  return name === 'r' || (name === 'i' && (isMac ? alt : shift))
+}
+
+export function filterShortcuts(window: BrowserWindow, isDevelopment: boolean): void {
+  window.webContents.on('before-input-event', (event, input) => {
+    if (!isDevelopment && isBlockedShortcut(input)) event.preventDefault()
+  })
+}

@@ -1,0 +1,6 @@
+import type { AppearanceMode } from './desktopApi'
+
+export const SET_APPEARANCE = 'SET_APPEARANCE'
+
+export const isAppearanceMode = (value: unknown): value is AppearanceMode =>
+  value === 'light' || value === 'dark' || value === 'system'

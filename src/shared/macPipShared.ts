@@ -1,0 +1,5 @@
+/** Events of the floating subtitle window. Windows uses them too; the names are older than that. */
+export const MAC_PIP_STATE_CHANGED_CHANNEL = 'MAC_PIP_STATE_CHANGED'
+export const MAC_PIP_VISIBILITY_CHANGED_CHANNEL = 'MAC_PIP_VISIBILITY_CHANGED'
+export const MAC_PIP_INTERACTION_CHANGED_CHANNEL = 'MAC_PIP_INTERACTION_CHANGED'
+export const MAC_PIP_CONTROL_ACTION_CHANNEL = 'MAC_PIP_CONTROL_ACTION'
