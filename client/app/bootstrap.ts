@@ -43,7 +43,7 @@ async function tolerate(what: string, step: () => Promise<unknown>): Promise<voi
   }
 }
 
-async function coordinateCredentials(): Promise<boolean> {
+async function coordinateCredentials(texts: Promise<void>): Promise<boolean> {
   try {
     await ensureClientInstanceId()
     await initAuthCredentialStore()
@@ -51,6 +51,7 @@ async function coordinateCredentials(): Promise<boolean> {
   } catch (error) {
     if (!isCoordinationUnavailable(error)) throw error
     markBootPhase('auth_coordination_unavailable')
+    await texts
     renderBootFailure('unsupported')
     return false
   }
@@ -83,7 +84,7 @@ export async function bootstrapApp(): Promise<void> {
   await tolerate('iOS status bar layout mode', applyIosSafeAreaContainerMode)
   ensureArmsInitialized()
   startBootWatchdog()
-  if (!(await coordinateCredentials())) return
+  if (!(await coordinateCredentials(texts))) return
 
   console.log('[main] Creating app...')
   const app = createApp(App)

@@ -1,8 +1,8 @@
 import { beforeAll, describe, expect, it } from 'vitest'
-import { type Catalogue, fetchCatalogue } from './catalogues'
+import { type Texts, fetchTexts } from './catalogues'
 import { type Locale, SUPPORTED_LOCALES } from './choice'
 
-const english = await fetchCatalogue('en-US')
+const english = await fetchTexts('en-US')
 const translated = SUPPORTED_LOCALES.filter((locale) => locale !== 'en-US')
 const CHINESE = ['zh-CN', 'zh-TW']
 
@@ -35,9 +35,9 @@ describe('the English catalogue', () => {
 })
 
 describe.each(translated)('the catalogue %s', (locale: Locale) => {
-  let texts: Catalogue
+  let texts: Texts
   beforeAll(async () => {
-    texts = await fetchCatalogue(locale)
+    texts = await fetchTexts(locale)
   })
 
   it('fits the English one, key by key', () => {

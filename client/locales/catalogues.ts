@@ -1,11 +1,11 @@
 import type { Locale } from './choice'
 import bootFailure from './en-US/bootFailure'
-import type { MessageTree } from './keys'
+import type { MessageCatalogue } from './keys'
 
 /** One language's texts by their whole dotted key. */
-export type Catalogue = ReadonlyMap<string, string>
+export type Texts = ReadonlyMap<string, string>
 
-const LOADERS: Record<Locale, () => Promise<{ default: MessageTree }>> = {
+const LOADERS: Record<Locale, () => Promise<{ default: MessageCatalogue }>> = {
   'zh-CN': () => import('./zh-CN'),
   'zh-TW': () => import('./zh-TW'),
   'en-US': () => import('./en-US'),
@@ -19,9 +19,9 @@ const LOADERS: Record<Locale, () => Promise<{ default: MessageTree }>> = {
   'pt-PT': () => import('./pt-PT'),
 }
 
-export function flattenMessages(tree: MessageTree): Catalogue {
+export function flattenMessages(tree: MessageCatalogue): Texts {
   const texts = new Map<string, string>()
-  const collect = (branch: MessageTree, path: string): void => {
+  const collect = (branch: MessageCatalogue, path: string): void => {
     for (const [name, entry] of Object.entries(branch)) {
       if (typeof entry === 'string') texts.set(path + name, entry)
       else collect(entry, `${path}${name}.`)
@@ -34,5 +34,5 @@ export function flattenMessages(tree: MessageTree): Catalogue {
 /** What the page says when nothing more can be loaded. */
 export const FAILURE_TEXTS = flattenMessages({ bootFailure })
 
-export const fetchCatalogue = async (locale: Locale): Promise<Catalogue> =>
+export const fetchTexts = async (locale: Locale): Promise<Texts> =>
   flattenMessages((await LOADERS[locale]()).default)

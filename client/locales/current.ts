@@ -1,7 +1,7 @@
 /** The language that this window shows, and the texts that are in memory. */
 
 import { readonly, shallowReactive, shallowRef } from 'vue'
-import { type Catalogue, FAILURE_TEXTS, fetchCatalogue } from './catalogues'
+import { type Texts, FAILURE_TEXTS, fetchTexts } from './catalogues'
 import {
   FALLBACK_LOCALE,
   type Locale,
@@ -10,13 +10,13 @@ import {
   SUPPORTED_LOCALES,
 } from './choice'
 
-const NO_TEXTS: Catalogue = new Map()
+const NO_TEXTS: Texts = new Map()
 /** Where the browser can't report idle time, the other languages wait this long for each other. */
 const IDLE_FALLBACK_MS = 1000
 
 const current = shallowRef(readInitialLocale())
 /** Whatever shows a text is renewed when the language changes and when its texts arrive. */
-const catalogues = shallowReactive(new Map<Locale, Catalogue>([[FALLBACK_LOCALE, FAILURE_TEXTS]]))
+const catalogues = shallowReactive(new Map<Locale, Texts>([[FALLBACK_LOCALE, FAILURE_TEXTS]]))
 const loads = new Map<Locale, Promise<void>>()
 
 export const currentLocale = readonly(current)
@@ -33,7 +33,7 @@ export function setLocale(locale: Locale): void {
 }
 
 /** The texts that a language has itself, without the English ones that stand in for the others. */
-export function ownTexts(locale: Locale = current.value): Catalogue {
+export function ownTexts(locale: Locale = current.value): Texts {
   return catalogues.get(locale) ?? NO_TEXTS
 }
 
@@ -41,7 +41,7 @@ export function ownTexts(locale: Locale = current.value): Catalogue {
 function loadTexts(locale: Locale): Promise<void> {
   const running = loads.get(locale)
   if (running) return running
-  const load = fetchCatalogue(locale)
+  const load = fetchTexts(locale)
     .then((texts) => void catalogues.set(locale, texts))
     .catch((error: unknown) => {
       loads.delete(locale)

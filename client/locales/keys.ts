@@ -1,8 +1,8 @@
 import type enUS from './en-US'
 
 /** A nested record of message texts, as the catalogue files hold it. */
-export interface MessageTree {
-  readonly [name: string]: string | MessageTree
+export interface MessageCatalogue {
+  readonly [name: string]: string | MessageCatalogue
 }
 
 /** The dotted paths that lead to a text in a tree. */

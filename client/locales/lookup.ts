@@ -1,8 +1,8 @@
 import type { App } from 'vue'
-import { type Catalogue, flattenMessages } from './catalogues'
+import { type Texts, flattenMessages } from './catalogues'
 import { FALLBACK_LOCALE, type Locale } from './choice'
 import { currentLocale, getCurrentLocale, loadOthersWhenIdle, ownTexts } from './current'
-import type { MessageKey, MessageTree, PathsOf } from './keys'
+import type { MessageKey, MessageCatalogue, PathsOf } from './keys'
 import { formatMessage, type MessageValues } from './message'
 
 /**
@@ -31,11 +31,11 @@ export function ownMessage(key: MessageKey, locale?: Locale): string | null {
 }
 
 /** `t` over a small table that a screen brings along, in the current language, else in English. */
-export function createMessageScope<Tree extends MessageTree>(
+export function createMessageScope<Tree extends MessageCatalogue>(
   tables: Readonly<Record<Locale, Tree>>,
 ): (key: PathsOf<Tree>, values?: MessageValues | number, count?: number) => string {
-  const catalogues = new Map<Locale, Catalogue>()
-  const textsOf = (locale: Locale): Catalogue => {
+  const catalogues = new Map<Locale, Texts>()
+  const textsOf = (locale: Locale): Texts => {
     const texts = catalogues.get(locale) ?? flattenMessages(tables[locale])
     catalogues.set(locale, texts)
     return texts

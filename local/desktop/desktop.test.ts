@@ -1,5 +1,5 @@
 import { createServer, type Server } from 'node:http'
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -17,6 +17,10 @@ declare global {
 const PAGE = `<!doctype html><title>Rovuze</title>
 <script>window.wasThereFirst = typeof desktopAPI === 'object'</script>
 <a href="/terms" target="_blank">Terms</a><iframe src="/frame"></iframe>`
+
+/** One red dot as a PNG. */
+const PICTURE =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg=='
 
 // A browser on a busy machine takes its time.
 vi.setConfig({ testTimeout: 20_000, hookTimeout: 30_000 })
@@ -141,11 +145,33 @@ it('gives the sound of the system with a captured screen while the client has sw
   expect(tracks.toSorted()).toEqual(['audio live', 'video live'])
 })
 
+it('follows the look that the client chooses, and fills the clipboard', async () => {
+  await page.evaluate(() => desktopAPI.setAppearance({ mode: 'dark' }))
+  expect(await page.evaluate(() => matchMedia('(prefers-color-scheme: dark)').matches)).toBe(true)
+  expect(await readFile(join(userData, 'appearance.json'), 'utf8')).toBe('"dark"')
+
+  await tester.contexts()[0]!.grantPermissions(['clipboard-read', 'clipboard-write'], { origin: appUrl })
+  await page.bringToFront()
+  const clipboard = await page.evaluate(async (picture) => {
+    await desktopAPI.writeToClipboard('Grüße „同声“')
+    const text = await navigator.clipboard.readText()
+    const copied = []
+    for (const image of ['', 'bm8gcGljdHVyZQ==', picture]) {
+      copied.push(await desktopAPI.copyImageToClipboard(image))
+    }
+    const [item] = await navigator.clipboard.read()
+    return { text, copied, types: item!.types }
+  }, PICTURE)
+  expect(clipboard).toEqual({
+    text: 'Grüße „同声“',
+    copied: [false, false, true],
+    types: ['image/png'],
+  })
+})
+
 it('leaves a second start to the first, which shows its window', async () => {
-  const protocol = await tester.newBrowserCDPSession()
-  const { targetInfos } = await protocol.send('Target.getTargets')
-  const { targetId } = targetInfos.find(({ url }) => url.startsWith(appUrl))!
-  const { windowId } = await protocol.send('Browser.getWindowForTarget', { targetId })
+  const protocol = await tester.contexts()[0]!.newCDPSession(page)
+  const { windowId } = await protocol.send('Browser.getWindowForTarget')
   await protocol.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
 
   const second = await launchShell({ appUrl, userData, headless: true })

@@ -1,5 +1,5 @@
 /** The shared interface kit: what every screen is built from. */
-export { type ActionButtonSize } from './buttons/ActionButton.vue'
+export { type ActionButtonSize, DIALOG_ACTION_BUTTON_CLASS } from './buttons/ActionButton.vue'
 export { default as CircleLoading } from './buttons/CircleLoading.vue'
 export { default as CloseIconButton } from './buttons/CloseIconButton.vue'
 export { default as CopyIconButton } from './buttons/CopyIconButton.vue'
@@ -17,14 +17,31 @@ export {
 } from './dialog/motion'
 export { DIALOG_Z_INDEX_KEY, useDialogPopperZIndex } from './dialog/stacking'
 export { useVisualViewportBounds } from './dialog/visualViewport'
+export {
+  dispatchDuoAction,
+  type DuoAction,
+  duoControlActions,
+  useDuoControls,
+  useDuoPageClose,
+} from './duo/controls'
+export {
+  duoControlsOnLeft,
+  duoHingeOpen,
+  duoLayoutActive,
+  type DuoLayoutState,
+  duoUnfoldedPortrait,
+  duoWebControlsActive,
+  horizontalSizeClass,
+  keyboardVisibleHeight,
+  verticalSizeClass,
+} from './duo/layout'
 export { default as BrandMark } from './icons/BrandMark.vue'
 export { default as RvIcon } from './icons/RvIcon.vue'
 export type { IconName } from './icons/sprite'
 export { onboardingStatusBarMode, useNativeAppearanceSync } from './nativeAppearance'
 export { default as GlobalLoading } from './toasts/GlobalLoading.vue'
 export { default as PersistentToastHost } from './toasts/PersistentToastHost.vue'
-export { type PersistentToast, usePersistentToast } from './toasts/persistentToasts'
+export { type PersistentToast, TOAST_TOP_OFFSET, usePersistentToast } from './toasts/persistentToasts'
 export { toast, type ToastContent, type ToastType } from './toasts/toast'
-export { duoControlsOnLeft, duoLayoutActive, duoWebControlsActive, keyboardVisibleHeight } from './window/duo'
 export { hasOpenOverlay, useOverlayCounter } from './window/overlays'
 export { useWindowSize } from './window/useWindowSize'

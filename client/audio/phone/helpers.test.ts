@@ -1,10 +1,12 @@
-import { describe, expect, it } from 'vitest'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { connectPort } from '@/core/port'
 import {
-  createWallClockSampler,
   isAndroidInputRouteId,
   mobileAudioSelectionToDeviceId,
   parseMobileAudioDeviceId,
+  runObservedAudioOperation,
 } from './index'
+import { phoneAudio } from './port'
 
 it('keeps the phone’s inputs in the same lists as the page’s own devices', () => {
   for (const id of [undefined, null, '', 'default'])
@@ -16,21 +18,40 @@ it('keeps the phone’s inputs in the same lists as the page’s own devices', (
   expect([isAndroidInputRouteId('android-input:1'), isAndroidInputRouteId(null)]).toEqual([true, false])
 })
 
-describe('the wall clock sampler', () => {
-  it('loses no part of a second, and counts running time apart', () => {
-    let now = 0
-    const sampler = createWallClockSampler(() => now)
-    const after = (ms: number, running: boolean): object => {
-      now += ms
-      return sampler.sample(running)
+describe('an observed operation', () => {
+  const record = { id: 1, action: 'task_pause' }
+  const recorder = {
+    begin: vi.fn(() => record),
+    finish: vi.fn(),
+    phase() {},
+    native() {},
+    system() {},
+    resetObservation() {},
+  }
+  afterEach(() => {
+    connectPort(phoneAudio, { getAudioOperationRecorder: () => null })
+    recorder.finish.mockClear()
+  })
+
+  it.each<[string, () => Promise<unknown>, unknown]>([
+    ['a result', async () => 'done', undefined],
+    ['a refusal', async () => false, { code: 'operation_returned_false' }],
+    ['a failure without a reason', () => Promise.reject(), { code: 'unknown' }],
+  ])('ends with %s, for its caller and for the record', async (_what, body, failure) => {
+    connectPort(phoneAudio, { getAudioOperationRecorder: () => recorder })
+    let isBroken = true
+    const readState = (): { task: string } => {
+      if (isBroken) throw new Error('no store yet')
+      return { task: 'paused' }
     }
-    expect(after(1500, true)).toEqual({ elapsed: 1, remaining: 1 })
-    expect(after(1500, true)).toEqual({ elapsed: 2, remaining: 2 })
-    expect(after(90_400, false)).toEqual({ elapsed: 0, remaining: 90 })
-    sampler.anchor()
-    expect(after(700, true)).toEqual({ elapsed: 0, remaining: 0 })
-    sampler.calibrate()
-    expect(after(300, true)).toEqual({ elapsed: 0, remaining: 1 })
-    expect(after(-5000, true)).toEqual({ elapsed: 0, remaining: 0 })
+    const outcome = runObservedAudioOperation('task_pause', readState, (given) => {
+      expect(given).toBe(record)
+      isBroken = false
+      return body()
+    })
+    const [own, seen] = await Promise.allSettled([body(), outcome])
+    expect(seen).toEqual(own)
+    expect(recorder.begin).toHaveBeenLastCalledWith('task_pause', {})
+    expect(recorder.finish).toHaveBeenCalledExactlyOnceWith(record, { task: 'paused' }, failure)
   })
 })

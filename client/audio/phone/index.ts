@@ -10,16 +10,12 @@ export {
 } from './broadcastState'
 export { isAndroidInputRouteId, mobileAudioSelectionToDeviceId, parseMobileAudioDeviceId } from './deviceIds'
 export { beginAudioOperation, finishAudioOperation, runObservedAudioOperation } from './observedOperation'
-export { createWallClockSampler } from './wallClockSampler'
 
 /** Null outside phones with native audio: a sign to use the page's own audio layer. */
 export const getMobileAudioSession: PhoneAudio['getMobileAudioSession'] = () =>
   phoneAudio.getMobileAudioSession()
 export const createMobileTtsPlayback: PhoneAudio['createMobileTtsPlayback'] = (options) =>
   phoneAudio.createMobileTtsPlayback(options)
-/** What the phone's audio plugin is doing just now. */
-export const getMobileAudioPendingOperation = (): Record<string, unknown> =>
-  getMobileAudioSession()?.getPendingOperationDiagnostic() ?? { phase: 'uninitialized' }
 
 export const getNativeInputRouteSources: PhoneAudio['getNativeInputRouteSources'] = (phoneLabel) =>
   phoneAudio.getNativeInputRouteSources(phoneLabel)

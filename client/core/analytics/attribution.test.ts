@@ -137,6 +137,7 @@ test('an iPhone is asked for tracking once, and its SDK waits for the answer', a
 
 test('the Google tag waits for the consent and takes each conversion once', async () => {
   localStorage.removeItem('privacy_agreed')
+  history.replaceState(null, '', '/global/call/ROOM42')
   await analytics.initGoogleTag()
   await analytics.sendGa4EventOnce('registration:7', 'sign_up')
   expect(client.scripts).toEqual([])
@@ -145,6 +146,10 @@ test('the Google tag waits for the consent and takes each conversion once', asyn
   localStorage.setItem('privacy_agreed', 'true')
   window.dispatchEvent(new Event('rovuze:privacy-consent-accepted'))
   expect(client.scripts).toEqual(['https://www.googletagmanager.com/gtag/js?id=G-1'])
+  const configured = window.dataLayer!.map((call) => JSON.stringify(call)).join()
+  expect(configured).toContain('AW-2')
+  expect(configured).not.toContain('ROOM42')
+  history.replaceState(null, '', '/')
   const events = (): unknown[][] =>
     window.dataLayer!.map((call) => [...(call as unknown[])]).filter(([command]) => command === 'event')
   await analytics.sendGa4EventOnce('registration:7', 'sign_up', { method: 'email' })

@@ -31,9 +31,12 @@ function installTag(): void {
     layer.push(arguments)
   }
   window.gtag('js', new Date())
-  for (const id of [measurementId, adsId].filter(Boolean)) {
-    window.gtag('config', id, { page_location: reportableText(location.href) })
+  // The tag takes both addresses by itself otherwise, with the codes that they may hold.
+  const page = {
+    page_location: reportableText(location.href),
+    page_referrer: reportableText(document.referrer),
   }
+  for (const id of [measurementId, adsId].filter(Boolean)) window.gtag('config', id, page)
   loadVendorScript(`${TAG_URL}?id=${encodeURIComponent(measurementId)}`).catch((error: unknown) =>
     console.debug('[GoogleTag] The tag did not arrive:', error),
   )

@@ -5,6 +5,7 @@
 import { iosBroadcastActive } from '@/audio'
 import {
   broadcastFailure,
+  ensureIosAppAudioListeners,
   followStatus,
   iosAppAudio,
   type IosAppAudioPlugin,
@@ -37,6 +38,8 @@ export async function configureIosRealtimeSession(session: PhoneSession, signal:
   if (!iosBroadcastActive.value && !isRunning(await readBroadcastStatus(plugin))) {
     throw broadcastFailure('uiText.iosAudioBroadcastNotStarted')
   }
+  // The first answer may come at once.
+  await ensureIosAppAudioListeners()
   signal.throwIfAborted()
   websocketUrl = currentSessionWsUrl(session.url)
   await plugin.configureRealtimeSession({

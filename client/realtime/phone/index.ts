@@ -4,7 +4,7 @@
  */
 import { IosAppAudioBroadcastCancelledError, takeAndroidStartFailureSnapshot } from '@/audio'
 import { connectNativeAudio } from '@/audio/phone/native'
-import { isApp, isIosApp } from '@/core/platform'
+import { isAndroidApp, isApp, isIosApp } from '@/core/platform'
 import { connectPort } from '@/core/port'
 import { phoneFailurePort } from '@/realtime/socket'
 import { phoneTaskAudio } from '@/realtime/task'
@@ -12,6 +12,7 @@ import { watchBroadcastEnd } from './broadcastEnd'
 import { createColdLaunch } from './coldLaunch'
 import { createInternalAudio } from './internalAudio'
 import { createSourceSwitch } from './sourceSwitch'
+import { createWallClockSampler } from './wallClockSampler'
 
 export function connectPhoneAudio(): void {
   if (!isApp()) return
@@ -23,6 +24,8 @@ export function connectPhoneAudio(): void {
       return android_start_failure === undefined ? undefined : { android_start_failure }
     },
   })
+  // Android stops the timers of an app that nobody sees.
+  if (isAndroidApp()) connectPort(phoneTaskAudio, { createClockSampler: createWallClockSampler })
   if (!isIosApp()) return
   const internalAudio = createInternalAudio()
   connectPort(phoneTaskAudio, {

@@ -37,7 +37,7 @@ export interface MicrophoneChoice {
   microphoneDeviceId?: string | null
 }
 
-type TaskRoad = Omit<PhoneTaskAudio, 'reconcileColdLaunch' | 'switchSource'>
+type TaskRoad = Omit<PhoneTaskAudio, 'createClockSampler' | 'reconcileColdLaunch' | 'switchSource'>
 
 export interface InternalAudio extends TaskRoad {
   /** Gives the extension's messages their way to the task's handlers. */

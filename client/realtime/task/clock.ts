@@ -20,12 +20,14 @@ export interface TaskClockOptions {
   taskStatus: Readonly<Ref<TaskStatus>>
   timers: Timers
   sampler?: WallClockSampler | null
+  /** False while nobody can see the interface, and its timers may stand still. */
+  isForeground?: Readonly<Ref<boolean>>
 }
 
 const isTime = (value: unknown): value is number =>
   typeof value === 'number' && Number.isFinite(value) && value >= 0
 
-export function createTaskClock({ taskStatus, timers, sampler }: TaskClockOptions) {
+export function createTaskClock({ taskStatus, timers, sampler, isForeground }: TaskClockOptions) {
   const remainingTime = ref(0)
   const totalElapsedTime = ref(0)
   let cancelTick: (() => void) | null = null
@@ -90,6 +92,7 @@ export function createTaskClock({ taskStatus, timers, sampler }: TaskClockOption
   }
 
   watch(taskStatus, (_, before) => sampleTaskClock(before === 'running'), { flush: 'sync' })
+  if (isForeground) watch(isForeground, () => sampleTaskClock())
 
   return {
     remainingTime,

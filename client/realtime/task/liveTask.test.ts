@@ -206,10 +206,9 @@ describe('a start that was given up', () => {
     for (const ms of [0, 5, 12, 25]) {
       const starting = store.startTransTask()
       await world.run(ms)
-      await store.stopTransTask()
-      expect(store.taskStatus).toBe('idle')
+      const stopping = store.stopTransTask()
       await world.run(5000)
-      await starting
+      await Promise.all([starting, stopping])
       expect(store.taskStatus).toBe('idle')
       expect(service.open).toEqual([])
       expect(world.microphone.isCapturing).toBe(false)

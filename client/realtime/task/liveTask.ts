@@ -5,7 +5,7 @@ import { useAudioStreamStore, type AudioOperationRecord } from '@/audio'
 import { useUserConfigStore } from '@/core/config'
 import { tokenIdentity } from '@/core/credentials'
 import { useClientFeatureFlagsStore } from '@/core/flags'
-import { isApp } from '@/core/platform'
+import { isApp, isUiForeground } from '@/core/platform'
 import { t } from '@/locales'
 import { isSpeechShareReleaseEnabled, normalizeModelCode, refreshRealtimeCatalog } from '@/realtime/catalogue'
 import {
@@ -61,7 +61,12 @@ export function createLiveTask() {
   const audio = useAudioStreamStore()
   const dialogs = createTaskDialogs()
   const notices = createTaskNotices(taskNotifications)
-  const clock = createTaskClock({ taskStatus, timers })
+  const clock = createTaskClock({
+    taskStatus,
+    timers,
+    sampler: phone.createClockSampler(),
+    isForeground: isUiForeground,
+  })
   const transcript = createTranscriptState()
   const speakers = createLiveSpeakers()
   const activeDiarizationEnabled = ref<boolean | null>(null)
@@ -114,7 +119,7 @@ export function createLiveTask() {
     selection,
     taskStatus,
     notices,
-    getCurrentUserId: account.accountNumber,
+    getCurrentUserId: account.userId,
     identity: account.identity,
     isLocalPlaybackSuppressed: () => phone.isBroadcasting(),
   })

@@ -4,7 +4,8 @@ import { copyRealtimeDiagnosticCause, realtimeObservation, startResumeDiagnostic
 import type { TaskLifecycleObserver, TaskLifecycleStage, WebsocketClient } from '@/realtime/socket'
 import type { ResumeTrace } from './course/resume'
 import type { TaskState } from './state'
-import type { TaskControl, TaskControlOptions } from './taskControl'
+import type { TaskControl } from './taskControl'
+import type { TaskControlOptions } from './taskParts'
 import type {
   KeywordResumeMode,
   PauseTaskOptions,

@@ -3,6 +3,7 @@
  * extension, which also holds the connection to the service. Everywhere else all of this is asleep.
  */
 import { definePort } from '@/core/port'
+import type { WallClockSampler } from './clock'
 import { TransErrorType, taskError } from './errors'
 import type { StopTaskOptions } from './types'
 
@@ -40,6 +41,8 @@ export interface PhoneTaskAudio {
   forget(): void
   finishBroadcast(message: string): Promise<void>
   probe(signal: AbortSignal): Promise<boolean>
+  /** Counts a task's time where the system freezes timers in the background; null elsewhere. */
+  createClockSampler(): WallClockSampler | null
   switchSource(target: 'internal' | 'microphone', microphoneDeviceId?: string | null): Promise<void>
 }
 
@@ -59,6 +62,7 @@ export const phoneTaskAudio = definePort<PhoneTaskAudio>({
   forget: () => {},
   finishBroadcast: async () => {},
   probe: async () => false,
+  createClockSampler: () => null,
   switchSource: async () => {
     throw taskError(TransErrorType.STATE_ERROR, 'transRecord.operationTooFast')
   },

@@ -73,7 +73,7 @@ export const keywordAssistantPort = definePort<KeywordAssistantPort>({
 
 export interface PersonalizationPort {
   contextEnabled(): boolean
-  onTaskCompleted(taskId: TaskId, userId: number | string | null): void
+  onTaskCompleted(taskId: TaskId, userId: number | null): void
 }
 
 export const personalizationPort = definePort<PersonalizationPort>({
@@ -82,7 +82,7 @@ export const personalizationPort = definePort<PersonalizationPort>({
 })
 
 export interface RecordingScope {
-  userId: number | string
+  userId: number
   region: string
 }
 
@@ -114,7 +114,7 @@ export interface LocalRecordingsPort {
   push(frame: Int16Array): void
   finishCapture(): Promise<unknown>
   syncCapture(state: RecordingTaskState): void
-  complete(taskId: TaskId, userId: number | string | null): void
+  complete(taskId: TaskId, userId: number | null): void
   /** Resolves when the player has given up microphone and speakers. */
   waitForRecordingHandoff(): Promise<unknown>
   /** The recording that is open in the player. */

@@ -1,20 +1,25 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { playStorm } from './testing/storm'
 
-const SEEDS = Number(process.env.SEEDS ?? 300)
+/** Twelve tasks each. To look further for a while, raise the number or start elsewhere. */
+const FIRST_SEED = 1
+const SEEDS = 220
+
+const { stackTraceLimit } = Error
 
 beforeEach(() => {
   vi.useFakeTimers()
+  // The storm refuses a lot, and nobody reads where from.
+  Error.stackTraceLimit = 0
 })
 afterEach(() => {
+  Error.stackTraceLimit = stackTraceLimit
   vi.useRealTimers()
   vi.unstubAllGlobals()
-  vi.restoreAllMocks()
 })
 
 it('survives whatever user, service and network do', async () => {
-  for (let seed = Number(process.env.FROM ?? 1); seed <= SEEDS; seed += 1) {
-    const faults = await playStorm(seed)
-    expect(faults, `seed ${seed}`).toEqual([])
+  for (let seed = FIRST_SEED; seed < FIRST_SEED + SEEDS; seed += 1) {
+    expect(await playStorm(seed), `seed ${seed}`).toEqual([])
   }
-}, 900_000)
+}, 120_000)

@@ -1,4 +1,5 @@
 /** Who runs the task, and in which workspace. */
+import { computed } from 'vue'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { tokenIdentity } from '@/core/credentials'
 import { getCurrentRegion, getCurrentWsBaseUrl } from '@/core/region'
@@ -11,25 +12,21 @@ export function createTaskAccount() {
   const context = useAccountContextStore()
 
   const currentAccountId = () => (context.isEnterpriseContext ? context.currentEnterpriseAccountId : null)
-  const userId = () => auth.user?.id ?? null
+
+  const owner = computed(() => (auth.token ? tokenIdentity(auth.token) : null))
+  /** The account's number, from the token while the account itself hasn't loaded. */
+  const accountNumber = computed(() => {
+    const number = [auth.user?.id, owner.value?.userId].map(Number).find(isAccountNumber)
+    return number ?? null
+  })
+  const userId = (): number | null => accountNumber.value
 
   return {
     auth,
     userId,
     isInOrganisation: () => context.isEnterpriseContext,
-    /** The account number, from the token where the account itself hasn't loaded yet. */
-    accountNumber(): number | null {
-      const loaded = Number(userId())
-      if (isAccountNumber(loaded)) return loaded
-      const fromToken = Number(auth.token ? tokenIdentity(auth.token).userId : null)
-      return isAccountNumber(fromToken) ? fromToken : null
-    },
     /** Stays the same while the token is refreshed. */
-    identity(): string | null {
-      if (!auth.token) return null
-      const { userId: owner, region } = tokenIdentity(auth.token)
-      return `${region ?? ''}:${owner ?? ''}`
-    },
+    identity: (): string | null => owner.value && `${owner.value.region ?? ''}:${owner.value.userId ?? ''}`,
     recordingScope() {
       const id = userId()
       return auth.token && id !== null ? { userId: id, region: getCurrentRegion() } : null

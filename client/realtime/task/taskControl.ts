@@ -2,102 +2,28 @@
  * The operations of the task and its answers to the service, put together. Each part knows only what it
  * is given here. Some of them need each other, so they are called through the finished whole.
  */
-import type { Ref } from 'vue'
-import { normalizeParagraphSegmentationPolicy, type ParagraphSegmentationPolicy } from '@/realtime/launch'
-import type { TranscriptState } from '@/realtime/results'
-import {
-  WsAction,
-  reportWebsocketDiagnostic,
-  type MessageHandler,
-  type WebsocketClient,
-} from '@/realtime/socket'
-import type { LiveSpeakers } from '@/realtime/speakers'
-import type { Timers } from '@/realtime/uplink'
-import { createAudioValidation, type ValidatedAudio } from './sound/audioValidation'
+import { normalizeParagraphSegmentationPolicy } from '@/realtime/launch'
+import { reportWebsocketDiagnostic, WsAction, type MessageHandler } from '@/realtime/socket'
 import { createTaskConnection } from './course/connection'
-import type { TaskClock } from './clock'
-import type { TransError } from './errors'
-import type { TaskMessages } from './messages'
-import type { TaskNotices } from './notices'
 import { createPause, createPauseTimeout } from './course/pause'
-import type { PhoneTaskAudio } from './phone'
-import type { KeywordAssistantPort, LocalRecordingsPort, RecordsPort } from './ports'
-import { createPreflight, type PreflightOptions } from './course/preflight'
-import { createReconnectController } from './reconnect/reconnect'
-import type { RecordingSync } from './sound/recordingSync'
-import type { ResolvedModel } from './reconnect/resolvedModel'
-import { createResume, type ResumeTrace } from './course/resume'
-import { fieldsOf } from './response'
+import { createPreflight } from './course/preflight'
+import { createResume } from './course/resume'
 import { createResumeResponse } from './course/resumeResponse'
 import { createServerErrors } from './course/serverErrors'
 import { createSocketClose } from './course/socketClose'
-import { createStart, type StartAudio, type TaskRoad } from './course/start'
+import { createStart, type TaskRoad } from './course/start'
 import { createStartResponse } from './course/startResponse'
-import type { TaskState } from './state'
 import { createStop } from './course/stop'
 import { createWsStopController } from './course/stopConfirmation'
-import { createSystemNotificationHandler } from './reconnect/systemNotifications'
 import { createTaskEnd } from './course/taskEnd'
 import { createTaskReset } from './course/taskReset'
 import { createTaskRun } from './course/taskRun'
-import type { TaskSound } from './sound/taskSound'
-import type { TaskNews } from './taskNews'
+import { createReconnectController } from './reconnect/reconnect'
+import { createSystemNotificationHandler } from './reconnect/systemNotifications'
+import { fieldsOf } from './response'
+import { createAudioValidation } from './sound/audioValidation'
+import type { TaskControlOptions } from './taskParts'
 import type { TaskId } from './types'
-import type { TaskWorkspace } from './workspace'
-
-/** The sound source, with the phone's own questions that elsewhere have one answer. */
-export interface ControlAudio<Operation> extends StartAudio<Operation>, ValidatedAudio<Operation> {
-  recoverInterruptedMobileCapture(operation?: Operation): Promise<void>
-  retainAndroidTaskAudioForReconnect(): boolean
-  isAndroidReconnectAudioRetained(): boolean
-  endAndroidReconnectAudioRetention(release?: boolean): void
-}
-
-/** How the task speaks, as far as its course is concerned. */
-export interface ControlSpeech {
-  pauseAll(): void
-  /** Queues and the voice that was being switched on. */
-  reset(): void
-  syncToOwner(): void
-  startVoiceClone(failureLog: string): void
-  failPendingVoiceClone(): boolean
-  describeVoiceClone(): Record<string, unknown>
-}
-
-export interface TaskControlOptions<Operation> {
-  task: TaskState
-  timers: Timers
-  socket: WebsocketClient
-  audio: ControlAudio<Operation>
-  sound: TaskSound
-  speech: ControlSpeech
-  clock: TaskClock
-  notices: TaskNotices
-  phone: PhoneTaskAudio
-  workspace: TaskWorkspace
-  model: ResolvedModel
-  requests: Pick<TaskRoad, 'resolveLaunch' | 'getWsUrl'> & { messages: TaskMessages }
-  recording: RecordingSync
-  keywords: KeywordAssistantPort
-  recordings: Pick<LocalRecordingsPort, 'waitForRecordingHandoff' | 'currentId' | 'bridge'>
-  records: Pick<RecordsPort, 'stopTask'>
-  transcript: Pick<TranscriptState, 'clearTranscript'>
-  speakers: Pick<LiveSpeakers, 'resetSpeakers' | 'waitForRealtimeSpeakerOperations'>
-  activeDiarizationEnabled: Ref<boolean | null>
-  paragraphSegmentationPolicy: Ref<ParagraphSegmentationPolicy>
-  preflight: Omit<PreflightOptions, 'taskStatus' | 'stage' | 'reconcileColdLaunch'>
-  isPhoneApp: boolean
-  /** What the results, the voices and the keyword assistant want to hear of the service. */
-  messageHandlers(): Partial<Record<WsAction, MessageHandler>>
-  observer: {
-    stage(operation: 'start' | 'stop', stage: string): void
-    recordError(operation: 'start' | 'stop', error: unknown): void
-    beginResume(reason: string): ResumeTrace
-    copyCause(from: unknown, to: TransError): void
-  }
-  showAutoPause(reason: string): void
-  news: Omit<TaskNews, 'setOnTaskStopped'>
-}
 
 export function createTaskControl<Operation>(options: TaskControlOptions<Operation>) {
   const { task, timers, socket, audio, speech, clock, notices, phone, workspace, observer, news } = options

@@ -1,6 +1,6 @@
 /** What monitoring learns of the task: its context, and how long each start and stop took. */
 import { onScopeDispose, watch } from 'vue'
-import { resetAudioOperationRecorders, type useAudioStreamStore } from '@/audio'
+import { getMobileAudioSession, resetAudioOperationRecorders, type useAudioStreamStore } from '@/audio'
 import { getPostHogSessionId } from '@/core/analytics'
 import {
   encodeDiagnosticParts,
@@ -10,7 +10,7 @@ import {
   type DiagnosticFields,
   type ObservationContext,
 } from '@/core/diagnostics'
-import { getWebBuildVersion, getWebVersion } from '@/core/platform'
+import { getWebBuildVersion, getWebVersion, isAndroidApp, isUiForeground } from '@/core/platform'
 import { getCurrentRegion } from '@/core/region'
 import { useVersionStore } from '@/core/versions'
 import type { PanelSelection } from '@/realtime/selection'
@@ -95,9 +95,20 @@ export function createTaskDiagnostics(options: TaskDiagnosticsOptions) {
     account_type: account.isInOrganisation() ? 'enterprise' : 'personal',
   })
 
+  /** Why a start takes so long: only Android's own audio can hold it up for that long. */
+  const describeStartWait = (): string =>
+    JSON.stringify({
+      schema: 1,
+      device_state: options.audio.getDeviceState,
+      recording_state: options.audio.getRecordingState,
+      ui_foreground: isUiForeground.value,
+      ...getMobileAudioSession()?.getPendingOperationDiagnostic(),
+    })
+
   const lifecycle = createTaskLifecycleObserver({
     getStatus: () => task.taskStatus.value,
     getContext: lifecycleContext,
+    getStartWaitDiagnostic: () => (isAndroidApp() ? describeStartWait() : null),
     onBegin(operation) {
       if (operation === 'start') startAttempt = realtimeObservation.begin(operation)
       else realtimeObservation.note(operation, 'begin', 'user')

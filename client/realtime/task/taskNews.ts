@@ -71,7 +71,7 @@ export function createTaskNews(options: TaskNewsOptions) {
     })
   }
 
-  function keepResults(taskId: TaskId, userId: number | string | null): void {
+  function keepResults(taskId: TaskId, userId: number | null): void {
     options.recordings.complete(taskId, userId)
     options.personalization.onTaskCompleted(taskId, userId)
   }

@@ -24,6 +24,7 @@ mkdirSync(userData, { recursive: true })
 
 const LOCK = join(userData, 'instance.lock')
 const SECOND_START = 'second-start'
+const ORPHAN_LIMIT_MS = 10_000
 
 const isAlive = (pid: number): boolean => {
   try {
@@ -85,7 +86,11 @@ class App
       if (!this.emit('window-all-closed')) this.quit()
     })
     for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => this.quit())
-    process.on('disconnect', () => this.quit()) // whoever started the application has gone
+    process.on('disconnect', () => {
+      // Whoever started the application has gone, so nobody else will end one that holds its window.
+      this.quit()
+      setTimeout(() => this.exit(1), ORPHAN_LIMIT_MS).unref()
+    })
     const { temporaryFolder } = hostSettings
     if (temporaryFolder) process.on('exit', () => rmSync(temporaryFolder, { recursive: true, force: true }))
   }

@@ -20,8 +20,8 @@ export function nextDialogLayer(lowest: number | undefined, enclosing: number | 
   return counter
 }
 
-/** Layer for menus and tooltips of the caller; unset outside any dialog. */
-export function useDialogPopperZIndex(): ComputedRef<number> | undefined {
+/** Layer for menus and tooltips of the caller; undefined outside any dialog. */
+export function useDialogPopperZIndex(): ComputedRef<number | undefined> {
   const layer = inject(DIALOG_Z_INDEX_KEY, undefined)
-  return layer && computed(() => layer.value + 1)
+  return computed(() => layer && layer.value + 1)
 }

@@ -1,5 +1,5 @@
 import { computed, nextTick, ref, watch, type Ref } from 'vue'
-import { keyboardVisibleHeight } from '../window/duo'
+import { keyboardVisibleHeight } from '../duo/layout'
 import { useVisualViewportBounds } from './visualViewport'
 
 const FOCUS_MARGIN_PX = 12
@@ -44,7 +44,7 @@ export function useFittedArea(
   })
 
   const height = computed(() => keyboardVisibleHeight.value ?? bounds.height)
-  watch([height, () => bounds.top], async () => {
+  watch([height, () => Object.values(bounds).join()], async () => {
     if (!active.value) return
     await nextTick()
     if (content.value) revealFocused(content.value)

@@ -3,9 +3,10 @@ import { reactive, readonly, computed } from 'vue'
 const GAP_PX = 8
 const DEFAULT_TOP_PX = 16
 const LEAST_HEIGHT_PX = 36
-/** Class of the control kit's own toasts, and the style variable that holds where they begin. */
+/** Class of the control kit's own toasts. */
 const KIT_TOAST = 'el-message'
-const KIT_TOP_OFFSET = '--el-message-top-offset'
+/** Root style variable that says where the first toast stands; without it, `DEFAULT_TOP_PX`. */
+export const TOAST_TOP_OFFSET = '--el-message-top-offset'
 
 export interface PersistentToast {
   id: string
@@ -27,7 +28,7 @@ let documentObserver: MutationObserver | undefined
 let sizeObserver: ResizeObserver | undefined
 
 const startOffset = (): number => {
-  const value = parseFloat(getComputedStyle(document.documentElement).getPropertyValue(KIT_TOP_OFFSET))
+  const value = parseFloat(getComputedStyle(document.documentElement).getPropertyValue(TOAST_TOP_OFFSET))
   return Number.isFinite(value) ? value : DEFAULT_TOP_PX
 }
 const measure = (element: HTMLElement): number =>
@@ -77,6 +78,8 @@ const isKitToast = (element: Element): element is HTMLElement =>
 
 function track(element: HTMLElement): boolean {
   if (slots.some((slot) => slot.kind === 'kit' && slot.element === element)) return false
+  // Only a failure may break into what a screen reader is saying.
+  if (!element.classList.contains(`${KIT_TOAST}--error`)) element.setAttribute('role', 'status')
   slots.push({ kind: 'kit', element, height: measure(element) })
   sizeObserver ??= new ResizeObserver(layout)
   sizeObserver.observe(element)
@@ -110,7 +113,7 @@ function onDocumentChange(records: MutationRecord[]): void {
       if (node instanceof Element) changed = untrackWithin(node) || changed
     }
   }
-  if (!changed) layout()
+  if (!changed && slots.length > 0) layoutSoon()
 }
 
 function startHost(): void {
@@ -144,13 +147,21 @@ function show(id: string, message: string, actionText?: string, onAction?: () =>
   if (known) Object.assign(known, { message, action })
   else toasts.push({ id, message, action, top: startOffset() })
   if (!slots.some((slot) => slot.kind === 'persistent' && slot.id === id)) {
+    // A toast of the kit that came a moment ago may not have been reported yet, and stands above.
+    onDocumentChange(documentObserver?.takeRecords() ?? [])
     slots.push({ kind: 'persistent', id, height: LEAST_HEIGHT_PX })
   }
   layoutSoon()
   return id
 }
 
-function update(id: string, message?: string, actionText?: string, onAction?: () => void): void {
+interface ToastChanges {
+  message?: string
+  actionText?: string
+  onAction?: () => void
+}
+
+function update(id: string, { message, actionText, onAction }: ToastChanges): void {
   const toast = toasts.find((one) => one.id === id)
   if (!toast) return
   if (message !== undefined) toast.message = message

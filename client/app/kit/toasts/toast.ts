@@ -4,19 +4,38 @@ import {
   type MessageParams,
 } from 'element-plus/es/components/message/index.mjs'
 import 'element-plus/es/components/message/style/css'
+import { h, isVNode } from 'vue'
+import RvIcon from '../icons/RvIcon.vue'
+import type { IconName } from '../icons/sprite'
+import './toast.css'
 
 export type ToastType = 'success' | 'info' | 'warning' | 'error'
+/** A text, something drawn, or a record with more wishes: how long, which class, a close button. */
 export type ToastContent = MessageParams
 
-/** Short notices at the top of the window, in their four kinds. */
-const show =
-  (type: ToastType) =>
-  (content: ToastContent): MessageHandler =>
-    ElMessage[type](content)
-
-export const toast = {
-  success: show('success'),
-  info: show('info'),
-  warning: show('warning'),
-  error: show('error'),
+const GLYPHS: Record<ToastType, IconName> = {
+  success: 'done',
+  info: 'info',
+  warning: 'warning',
+  error: 'info',
 }
+
+const toOptions = (content: ToastContent) =>
+  typeof content === 'string' || typeof content === 'function' || isVNode(content)
+    ? { message: content }
+    : content
+
+function kind(type: ToastType): (content: ToastContent) => MessageHandler {
+  const icon = () => h(RvIcon, { name: GLYPHS[type] })
+  return (content) => ElMessage({ icon, ...toOptions(content), type })
+}
+
+/** Short notices at the top of the window. The handle closes one before its time. */
+export const toast = {
+  success: kind('success'),
+  info: kind('info'),
+  warning: kind('warning'),
+  error: kind('error'),
+}
+
+export const closeToasts = (): void => ElMessage.closeAll()

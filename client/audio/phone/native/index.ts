@@ -37,7 +37,7 @@ export {
   isRunning,
   readBroadcastStatus,
 } from './broadcast/plugin'
-export { type IosRealtimeMessage, onIosRealtimeEvent } from './broadcast/relay'
+export { ensureIosAppAudioListeners, type IosRealtimeMessage, onIosRealtimeEvent } from './broadcast/relay'
 export { untilAborted } from './waiting'
 
 export function connectNativeAudio(): void {

@@ -12,6 +12,8 @@ const STAYS_OPEN =
 
 export interface SourceTrigger {
   label: ComputedRef<string>
+  /** What the button is called: before a call it is simply the microphone's. */
+  name: ComputedRef<string>
   isOpen: ComputedRef<boolean>
   toggle(): void
   setOpen(open: boolean): void
@@ -22,10 +24,9 @@ export function useSourceTrigger(trigger: Readonly<Ref<HTMLElement | null>>): So
   const audio = useAudioStreamStore()
   const ui = useUiStore()
 
+  const isBetweenCalls = computed(() => callModePort.isOn() && !callModePort.isBusy())
   /** A call that has ended has nothing to choose any more. */
-  const isSuppressed = computed(
-    () => callModePort.isOn() && !callModePort.isBusy() && callModePort.stage() !== 'setup',
-  )
+  const isSuppressed = computed(() => isBetweenCalls.value && callModePort.stage() !== 'setup')
   const isOpen = computed(() => ui.showAudioSourceDialog && !isSuppressed.value)
 
   const label = computed(() => {
@@ -51,5 +52,9 @@ export function useSourceTrigger(trigger: Readonly<Ref<HTMLElement | null>>): So
     },
   })
 
-  return { label, isOpen, toggle: () => setOpen(!isOpen.value), setOpen }
+  const name = computed(() =>
+    isBetweenCalls.value && !isSuppressed.value ? label.value : t('audioSource.title'),
+  )
+
+  return { label, name, isOpen, toggle: () => setOpen(!isOpen.value), setOpen }
 }

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { useWindowSize } from '@/app/kit'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
-import { isDesktop, isDesktopBrowser, isIosUserAgent } from '@/core/platform'
+import { getDesktopOS, isDesktop, isDesktopBrowser, isIosUserAgent } from '@/core/platform'
 import { useVersionStore } from '@/core/versions'
 import { useTransRecordStore } from '@/realtime/task'
 import { type CreditStatistics, useUserTimeCreditStore } from '@/realtime/usage'
@@ -63,10 +63,11 @@ export function useHeaderState() {
     isModeMenuOpen,
     hasDesktopClass,
     showsGuideDot: computed(() => callModePort.isNew() && !isModeMenuOpen.value),
-    /** The desktop window draws its title bar over the page. */
-    titleBarInset: computed(() =>
-      version.platform === 'mac' || version.platform === 'windows' ? TITLE_BAR_HEIGHT : 0,
-    ),
+    /** The desktop window draws its title bar over the page, from the first picture on. */
+    titleBarInset: computed(() => {
+      const platform = version.platform ?? (isDesktop() ? getDesktopOS() : null)
+      return platform === 'mac' || platform === 'windows' ? TITLE_BAR_HEIGHT : 0
+    }),
     ringPercent: computed(() =>
       usage.isInitialized ? getRingPercent(usage.creditStatistics, account.isEnterpriseContext) : null,
     ),

@@ -1,6 +1,11 @@
 import { onMounted, watch } from 'vue'
 import { useRouter } from 'vue-router'
-import { useAccountContextStore, useAuthStore, useEnterpriseInvitationStore } from '@/core/account'
+import {
+  useAccountContextStore,
+  useAuthStore,
+  useEnterpriseInvitationStore,
+  useUiStore,
+} from '@/core/account'
 import {
   ensurePostHogInitialized,
   identifyAnalyticsUser,
@@ -8,6 +13,7 @@ import {
   resetPostHogUser,
 } from '@/core/analytics'
 import { useUserConfigStore } from '@/core/config'
+import { credentialIdentityKey } from '@/core/credentials'
 import { hasPrivacyConsent, isHarnessMode, isIosApp } from '@/core/platform'
 import { getCurrentRegion } from '@/core/region'
 import { useVersionStore } from '@/core/versions'
@@ -28,6 +34,7 @@ export function useHomeStart(): void {
   const account = useAccountContextStore()
   const invitations = useEnterpriseInvitationStore()
   const task = useTransRecordStore()
+  const ui = useUiStore()
   const usage = useUserTimeCreditStore()
   const userConfig = useUserConfigStore()
   const version = useVersionStore()
@@ -75,5 +82,11 @@ export function useHomeStart(): void {
   watch(
     () => auth.isAuthenticated,
     (isSignedIn) => (isSignedIn ? welcome() : resetPostHogUser()),
+  )
+  // The guide was opened for one account; it says nothing to the next.
+  watch(
+    () => credentialIdentityKey(auth.token),
+    () => (ui.showSpeechShareFeatureGuide = false),
+    { flush: 'sync' },
   )
 }

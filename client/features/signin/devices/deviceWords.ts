@@ -1,5 +1,4 @@
 /** How a signed-in device is named and described. */
-import type { IconName } from '@/app/kit'
 import type { DeviceSession } from '@/core/account'
 import { getCurrentLocale, t } from '@/locales'
 
@@ -27,7 +26,10 @@ export function describeActivity(lastActiveAt: number | null, now = Date.now()):
   return words.format(-Math.floor(age / divisor), unit)
 }
 
-export function iconOf({ osName, deviceName }: DeviceSession): IconName {
+export type DeviceKind = 'phone' | 'laptop' | 'computer'
+
+export function kindOf({ osName, deviceName }: DeviceSession): DeviceKind {
   const text = `${osName ?? ''} ${deviceName ?? ''}`.toLowerCase()
-  return /ios|android|iphone|ipad/.test(text) ? 'call' : 'computer'
+  if (/ios|android|iphone|ipad/.test(text)) return 'phone'
+  return /mac|laptop|book/.test(text) ? 'laptop' : 'computer'
 }

@@ -1,8 +1,9 @@
-/** Tells whether a person is moving the transcript just now, by wheel, finger or pointer. */
+/** Tells whether a person is moving the transcript just now, by wheel, finger, pointer or keys. */
 import { ScrollInput } from './scrollAnomaly'
 
 export const USER_SCROLL_SETTLE_MS = 300
 const WHEEL_MS = 250
+const SCROLL_KEYS: ReadonlySet<string> = new Set(['ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home', 'End', ' '])
 const POINTER = 1
 const TOUCH = 2
 
@@ -85,7 +86,13 @@ export function createHandScroll({ view, begin, release, rest, note }: HandScrol
       target?.addEventListener(type, endTouch as EventListener, { once: true, passive: true })
     }
   })
-  listen(view, ['keydown'], () => note(ScrollInput.KEY_DOWN, held))
+  listen(view, ['keydown'], ({ key }) => {
+    note(ScrollInput.KEY_DOWN, held)
+    if (!SCROLL_KEYS.has(key)) return
+    if (!isScrolling()) begin()
+    lastMove = now()
+    restLater()
+  })
   listen(document, ['pointerup', 'pointercancel'], ({ type }) => {
     const kind = type === 'pointerup' ? ScrollInput.POINTER_UP : ScrollInput.POINTER_CANCEL
     if (held & POINTER) setHeld(held & ~POINTER, kind)

@@ -3,7 +3,7 @@ import type { TranscriptParagraph } from '@/realtime/launch'
 import { RowHeightTree } from './rowHeights'
 
 export const ESTIMATED_ROW_HEIGHT_PX = 96
-const TOLERANCE_PX = 0.5
+export const HEIGHT_TOLERANCE_PX = 0.5
 /** New text regroups only the last rows. */
 const TAIL_ROWS = 4
 
@@ -36,7 +36,7 @@ export class MeasuredRows {
     if (!paragraph || this.ids[row] !== paragraph.id) return 0
     this.measured.set(paragraph.id, { first: paragraph.sentences[0], height })
     const difference = height - this.heights.values[row]!
-    if (Math.abs(difference) <= TOLERANCE_PX) return 0
+    if (Math.abs(difference) <= HEIGHT_TOLERANCE_PX) return 0
     this.heights.set(row, height)
     return difference
   }

@@ -5,7 +5,7 @@
  * paints, so that nobody sees the difference.
  */
 import type { MeasuredRows } from './measuredRows'
-import { captureAnchor, findAnchor, type ReadingAnchor } from './readingAnchor'
+import { captureAnchor, findAnchor, moveAnchor, type ReadingAnchor } from './readingAnchor'
 import { ScrollAction } from './scrollAnomaly'
 
 /** A newest line that is taken back keeps its room free, up to this share of the view. */
@@ -31,7 +31,8 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
    */
   let shift = 0
   let room = 0
-  let aboveHeight = 0
+  let aboveHeight = -1
+  let belowHeight = -1
   let anchor: ReadingAnchor | null = null
   /** The view had jumped to rows that weren't drawn yet, so the place at its top is still to be found. */
   let isProvisional = false
@@ -39,11 +40,16 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
   let endTop = -Infinity
   /** Where the last correction left the view, until its scroll event has come. */
   let placedTop: number | null = null
+  /** Where the view stood when it was last put right or reported as moved. */
+  let knownTop = 0
 
   function placeSpacers(): void {
-    aboveHeight = Math.max(0, rows.heights.prefix(drawn.first) + shift)
-    above.style.height = `${aboveHeight}px`
-    below.style.height = `${Math.max(0, rows.total - rows.heights.prefix(drawn.end)) + room}px`
+    const aboveNow = Math.max(0, rows.heights.prefix(drawn.first) + shift)
+    const belowNow = Math.max(0, rows.total - rows.heights.prefix(drawn.end)) + room
+    if (aboveNow !== aboveHeight) above.style.height = `${aboveNow}px`
+    if (belowNow !== belowHeight) below.style.height = `${belowNow}px`
+    aboveHeight = aboveNow
+    belowHeight = belowNow
   }
 
   function scrollTo(top: number, kind: number): void {
@@ -51,6 +57,7 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
     view.scrollTop = top
     const after = view.scrollTop
     if (after !== before) placedTop = after
+    knownTop = after
     record(kind, before, top, after)
   }
 
@@ -58,6 +65,13 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
   function keepRoomFor(top: number, textEnd: number): void {
     const missing = Math.round(top + view.clientHeight - textEnd)
     room = missing > 0 && missing <= view.clientHeight * KEPT_ROOM ? missing : 0
+  }
+
+  /** How far the reader has moved the view without an event yet. Text that gets shorter moves it too. */
+  function unreportedMove(): number {
+    const moved = view.scrollTop - knownTop
+    const isAtEnd = view.scrollTop + view.clientHeight >= view.scrollHeight - 1
+    return Math.abs(moved) < 1 || (moved < 0 && isAtEnd) ? 0 : moved
   }
 
   function remember(): void {
@@ -81,7 +95,13 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
     wasMovedByReader(): boolean {
       const isOwn = placedTop !== null && Math.abs(view.scrollTop - placedTop) < 1
       placedTop = null
+      knownTop = view.scrollTop
       return !isOwn
+    },
+
+    /** The browser may have moved the view already when it tells of a wheel or a finger. */
+    get knownTop(): number {
+      return knownTop
     },
 
     /** Tells whether the view stands above the place where followed text was left. */
@@ -93,17 +113,21 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
     },
 
     pin(kind: number = ScrollAction.FOLLOW_SETTLE): void {
+      if (unreportedMove() !== 0) return
       anchor = null
       shift = 0
       keepRoomFor(endTop, view.scrollHeight - room)
       placeSpacers()
       const end = view.scrollHeight - view.clientHeight
       if (Math.abs(view.scrollTop - end) >= 1) scrollTo(end, kind)
-      endTop = view.scrollTop
+      endTop = knownTop = view.scrollTop
     },
 
     hold(isByHand: boolean): void {
+      const moved = unreportedMove()
       if (!anchor) remember()
+      else if (moved !== 0) anchor = moveAnchor(anchor, -moved)
+      knownTop = view.scrollTop
       endTop = -Infinity
       const found = anchor && findAnchor(view, anchor)
       const drift = found?.drift ?? 0

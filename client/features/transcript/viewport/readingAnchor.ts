@@ -139,3 +139,12 @@ function measureText(mark: Element, anchor: TextAnchor, measure: (rect: DOMRect)
   const box = characterBox(nodes, stands ? anchor.before.length : 0)
   return box && measure(box).top - (stands ? anchor.top : anchor.start)
 }
+
+/** The same place after the view has moved over the text. */
+export function moveAnchor({ paragraphId, rowTop, text }: ReadingAnchor, distance: number): ReadingAnchor {
+  return {
+    paragraphId,
+    rowTop: rowTop + distance,
+    text: text && { ...text, top: text.top + distance, start: text.start + distance },
+  }
+}

@@ -14,7 +14,7 @@ import { isUiForeground } from '@/core/platform'
 import type { TranscriptParagraph } from '@/realtime/launch'
 import { captionLatencyProbe } from '@/realtime/uplink'
 import { createHandScroll, type HandScroll } from './handScroll'
-import { MeasuredRows } from './measuredRows'
+import { HEIGHT_TOLERANCE_PX, MeasuredRows } from './measuredRows'
 import { createPlacement, type Placement } from './placement'
 import {
   createScrollAnomalyDetector,
@@ -86,6 +86,7 @@ export function useTranscriptViewport(
   let gestureTop = 0
   let glideUntil = -Infinity
   let frame = 0
+  let mustSettle = false
 
   const detector = createScrollAnomalyDetector((report) =>
     events.scrollAnomaly({
@@ -147,16 +148,19 @@ export function useTranscriptViewport(
   function settle(): void {
     if (!view.value || !placement || !isUiForeground.value) return
     viewHeight = view.value.clientHeight || viewHeight
+    mustSettle = false
     measureRows(view.value)
     if (!isPinned()) placement.hold(userScrolling())
     else if (now() >= glideUntil) placement.pin()
   }
 
-  function schedule(): void {
+  /** What belongs to a new picture, once a frame. */
+  function schedule(settleFirst = true): void {
+    mustSettle ||= settleFirst
     if (frame || !placement || !isUiForeground.value) return
     frame = requestAnimationFrame(() => {
       frame = 0
-      settle()
+      if (mustSettle) settle()
       draw(readingTop())
       sample('settle')
       realtimeObservation.progress('rendered')
@@ -186,11 +190,17 @@ export function useTranscriptViewport(
     record(ScrollAction.HEIGHTS_CORRECTED, before, rows.total, changed, Math.abs(largest.to - largest.from))
   }
 
+  function hasNewHeight({ target, borderBoxSize }: ResizeObserverEntry): boolean {
+    const known = rows.heights.values[Number((target as HTMLElement).dataset.transcriptRow)]
+    return known === undefined || Math.abs((borderBoxSize[0]?.blockSize ?? 0) - known) > HEIGHT_TOLERANCE_PX
+  }
+
   /**
    * The browser has laid the page out and not painted it yet, so what grew without a new version of the
    * list is put right in time. Adding rows has to wait for the next frame.
    */
-  const rowSizes = new ResizeObserver(() => {
+  const rowSizes = new ResizeObserver((entries) => {
+    if (!entries.some(hasNewHeight)) return
     settle()
     const { first, end } = windowAt(readingTop())
     if (first < drawn.first || end > drawn.end) schedule()
@@ -264,7 +274,7 @@ export function useTranscriptViewport(
       if (!isRebuilt) reportReveal()
       rows.update(props.items, isRebuilt)
       draw(isPinned() ? rows.total - viewHeight : locateReader())
-      schedule()
+      schedule(false)
     },
     { immediate: true },
   )
@@ -295,12 +305,12 @@ export function useTranscriptViewport(
     hand = createHandScroll({
       view: element,
       begin() {
-        gestureTop = element.scrollTop
+        gestureTop = placement?.knownTop ?? 0
         glideUntil = -Infinity
         placement?.remember()
       },
       release: checkAway,
-      rest: schedule,
+      rest: () => schedule(),
       note: (kind, held) => detector.input(now(), kind, held),
     })
     element.addEventListener('scroll', onScroll, { passive: true })
@@ -314,7 +324,7 @@ export function useTranscriptViewport(
   onUpdated(() => {
     placement?.placeSpacers()
     settle()
-    schedule()
+    schedule(false)
   })
 
   onBeforeUnmount(() => {

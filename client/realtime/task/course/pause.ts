@@ -4,15 +4,15 @@
  */
 import { t } from '@/locales'
 import type { Timers } from '@/realtime/uplink'
-import type { AudioEvidence } from '../sound/audioEvidence'
-import type { TaskCapture } from '../sound/capture'
-import type { TaskConnection } from './connection'
 import { TransError, TransErrorType, taskError } from '../errors'
 import type { PhoneTaskAudio } from '../phone'
 import type { KeywordAssistantPort } from '../ports'
 import { fieldsOf, taskIdOf } from '../response'
+import type { AudioEvidence } from '../sound/audioEvidence'
+import type { TaskCapture } from '../sound/capture'
 import type { TaskState } from '../state'
 import type { PauseTaskOptions } from '../types'
+import type { TaskConnection } from './connection'
 
 const PAUSE_TIMEOUT_MS = 5000
 const SOURCE_SWITCH = 'ios_audio_source_switch'

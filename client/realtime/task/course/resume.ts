@@ -3,14 +3,14 @@
  * (the user, the automatic reconnection, a notice of the service); the newest attempt counts, and one
  * that was overtaken closes what it opened and changes nothing else.
  */
-import type { AudioCheckContext, ValidateAudio } from '../sound/audioValidation'
-import type { TaskConnection } from './connection'
 import { TransError, TransErrorType, taskError, userMessage } from '../errors'
 import type { TaskLaunch, TaskMessages } from '../messages'
 import type { PhoneTaskAudio } from '../phone'
-import type { TaskRoad } from './start'
+import type { AudioCheckContext, ValidateAudio } from '../sound/audioValidation'
 import type { TaskState } from '../state'
 import type { KeywordResumeMode, ResumeOperation } from '../types'
+import type { TaskConnection } from './connection'
+import type { TaskRoad } from './start'
 
 /** Follows one resume through its stages, for diagnostics. */
 export interface ResumeTrace {

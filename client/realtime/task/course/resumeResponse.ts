@@ -1,15 +1,15 @@
 /** The service's answer to `resume`. Whoever waits for it, a reconnection or a drain, is told first. */
 import type { Ref } from 'vue'
 import { describeWebsocketDiagnosticError } from '@/realtime/socket'
-import type { TaskConnection } from './connection'
 import { TransError, TransErrorType, taskError, userMessage } from '../errors'
 import type { TaskNotices } from '../notices'
 import type { KeywordAssistantPort } from '../ports'
 import type { ReconnectController } from '../reconnect/reconnect'
 import { parseTaskResponse } from '../response'
 import type { TaskState } from '../state'
-import type { RunTask } from './taskRun'
 import type { TaskId, TaskResponse } from '../types'
+import type { TaskConnection } from './connection'
+import type { RunTask } from './taskRun'
 
 export interface ResumeResponseOptions {
   task: TaskState

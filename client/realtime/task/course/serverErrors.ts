@@ -1,12 +1,12 @@
 /** The service reports an error. What it means depends on what the task was waiting for. */
 import { t } from '@/locales'
-import type { TaskCapture } from '../sound/capture'
-import type { TaskConnection } from './connection'
 import { TransError, TransErrorType } from '../errors'
 import type { TaskNotices } from '../notices'
 import type { ReconnectController } from '../reconnect/reconnect'
 import { parseServerError } from '../response'
+import type { TaskCapture } from '../sound/capture'
 import type { TaskState } from '../state'
+import type { TaskConnection } from './connection'
 import type { WsStopController } from './stopConfirmation'
 import type { TaskEnd } from './taskEnd'
 

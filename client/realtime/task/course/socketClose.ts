@@ -2,12 +2,12 @@
 import { t } from '@/locales'
 import type { SocketCloseEvent } from '@/realtime/notices'
 import { WsCloseEventCode, describeWebsocketCloseEvent } from '@/realtime/socket'
-import type { TaskCapture } from '../sound/capture'
-import type { TaskConnection } from './connection'
 import { TransErrorType, taskError } from '../errors'
 import type { TaskNotices } from '../notices'
 import type { ReconnectController } from '../reconnect/reconnect'
+import type { TaskCapture } from '../sound/capture'
 import type { TaskState } from '../state'
+import type { TaskConnection } from './connection'
 
 export interface SocketCloseOptions {
   task: TaskState

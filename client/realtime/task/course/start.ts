@@ -3,14 +3,14 @@
  * answered. Between the steps the user may end, sign out or start anew; then this start closes what
  * it opened and says nothing.
  */
-import type { ValidateAudio } from '../sound/audioValidation'
-import type { TaskConnection } from './connection'
 import { TransError, TransErrorType, taskError, userMessage } from '../errors'
 import type { TaskLaunch, TaskMessages } from '../messages'
 import type { PhoneSession, PhoneTaskAudio } from '../phone'
-import { prepareAudioDevice, refuseUnlessIdle, type AudioReadiness } from './preflight'
+import type { ValidateAudio } from '../sound/audioValidation'
 import type { TaskState } from '../state'
 import type { StartTaskOptions } from '../types'
+import type { TaskConnection } from './connection'
+import { prepareAudioDevice, refuseUnlessIdle, type AudioReadiness } from './preflight'
 
 export interface StartAudio<Operation> extends AudioReadiness<Operation> {
   prepareAndroidTaskAudio(): Promise<boolean>

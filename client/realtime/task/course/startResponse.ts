@@ -1,12 +1,12 @@
 /** The service's answer to `start`: from here on the task exists and its time is billed. */
 import type { Ref } from 'vue'
-import type { TaskConnection } from './connection'
 import type { TaskNotices } from '../notices'
 import type { KeywordAssistantPort } from '../ports'
 import { parseTaskResponse } from '../response'
 import type { TaskState } from '../state'
-import type { RunTask } from './taskRun'
 import type { TaskId, TaskResponse } from '../types'
+import type { TaskConnection } from './connection'
+import type { RunTask } from './taskRun'
 
 export interface StartResponseOptions {
   task: TaskState

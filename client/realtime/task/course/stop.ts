@@ -2,20 +2,20 @@
  * Ending a task: over the socket when the service confirms it in time, else by a plain request. A stop
  * that fails both ways leaves the task paused, so that it can be ended later.
  */
-import type { TaskCapture } from '../sound/capture'
-import type { TaskConnection } from './connection'
 import type { PhoneTaskAudio } from '../phone'
 import type { KeywordAssistantPort } from '../ports'
+import type { TaskCapture } from '../sound/capture'
 import type { TaskState } from '../state'
-import type { WsStopController } from './stopConfirmation'
 import type { StopTaskOptions, TaskId } from '../types'
 import type { TaskWorkspace } from '../workspace'
+import type { TaskConnection } from './connection'
+import type { WsStopController } from './stopConfirmation'
 
 /** What is known of a task when it ends, before everything about it is forgotten. */
 export interface EndedTask {
   taskId: TaskId
   accountId: number | string | null
-  userId: number | string | null
+  userId: number | null
   elapsedSeconds: number
   languagePairs: readonly string[]
   model: string

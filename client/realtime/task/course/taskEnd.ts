@@ -1,10 +1,10 @@
 /** The service has ended the task by itself; here everything that belonged to it goes too. */
 import { t } from '@/locales'
-import type { TaskConnection } from './connection'
 import { TransErrorType, TransError } from '../errors'
 import type { TaskNotices } from '../notices'
 import type { ReconnectController } from '../reconnect/reconnect'
 import type { TaskState } from '../state'
+import type { TaskConnection } from './connection'
 import type { WsStopController } from './stopConfirmation'
 
 export type EndReason = 'task_already_completed' | 'task_deleted' | 'speech_share_suspend_timeout'

@@ -1,10 +1,10 @@
 /** The two ways in which a task leaves no trace here: by a failure, and as part of every end and start. */
 import type { Ref } from 'vue'
-import type { AudioEvidence } from '../sound/audioEvidence'
-import type { TaskCapture } from '../sound/capture'
 import type { TaskClock } from '../clock'
 import type { TaskNotices } from '../notices'
 import type { PhoneTaskAudio } from '../phone'
+import type { AudioEvidence } from '../sound/audioEvidence'
+import type { TaskCapture } from '../sound/capture'
 import type { TaskState } from '../state'
 
 export interface TaskResetOptions {

@@ -2,9 +2,9 @@
  * What a confirmed start and a confirmed resume have in common: take over what the service decided,
  * set the clock, and let the sound flow.
  */
+import type { TaskClock } from '../clock'
 import type { AudioEvidence } from '../sound/audioEvidence'
 import type { TaskCapture } from '../sound/capture'
-import type { TaskClock } from '../clock'
 import type { TaskResponse } from '../types'
 
 export interface TaskRunOptions {

@@ -7,8 +7,8 @@ import type { SocketCloseEvent } from '@/realtime/notices'
 import { describeWebsocketCloseEvent, describeWebsocketDiagnosticError } from '@/realtime/socket'
 import type { Timers } from '@/realtime/uplink'
 import { TransErrorType, taskError } from '../errors'
-import { AUTO_RECONNECT_POLICY, DRAIN_RESUME_TIMEOUT_MS, allowedTries, retryDelayMs } from './reconnectPolicy'
 import type { TaskState } from '../state'
+import { AUTO_RECONNECT_POLICY, DRAIN_RESUME_TIMEOUT_MS, allowedTries, retryDelayMs } from './reconnectPolicy'
 
 export type AttemptContext = Record<string, unknown>
 

@@ -6,13 +6,13 @@ import { ref } from 'vue'
 import type { SocketCloseEvent } from '@/realtime/notices'
 import { describeWebsocketDiagnosticError } from '@/realtime/socket'
 import type { Timers } from '@/realtime/uplink'
-import type { ValidateAudio } from '../sound/audioValidation'
 import type { TaskConnection } from '../course/connection'
+import type { TaskRoad } from '../course/start'
 import { TransErrorType, taskError } from '../errors'
 import type { TaskMessages } from '../messages'
-import { DRAIN_RESUME_TIMEOUT_MS, softDrainWaitMs } from './reconnectPolicy'
-import type { TaskRoad } from '../course/start'
+import type { ValidateAudio } from '../sound/audioValidation'
 import type { TaskState } from '../state'
+import { DRAIN_RESUME_TIMEOUT_MS, softDrainWaitMs } from './reconnectPolicy'
 
 export interface DrainOptions {
   task: TaskState
@@ -181,7 +181,6 @@ export function createDrain(options: DrainOptions) {
     triggerDrainingReconnect,
     failDrainResume,
     resolveDrainResumeRequest: (): void => takeRequest()?.resolve(),
-    isDrainResumePending: (): boolean => request !== null,
     cancel,
   }
 }

@@ -1,7 +1,7 @@
 /** Everything that brings a task back after its connection went: unplanned, or announced by the service. */
 import { ref, type Ref } from 'vue'
-import { createAutoReconnect, type AutoReconnect, type AutoReconnectOptions } from './autoReconnect'
 import type { TaskCapture } from '../sound/capture'
+import { createAutoReconnect, type AutoReconnect, type AutoReconnectOptions } from './autoReconnect'
 import { createDrain, type Drain, type DrainOptions } from './drain'
 
 type Shared = 'task' | 'timers' | 'connection' | 'pauseSpeech'

@@ -1,13 +1,13 @@
 /** The service tells a running client what it is about to do; the task follows without the user. */
 import type { SocketCloseEvent } from '@/realtime/notices'
 import type { Timers } from '@/realtime/uplink'
-import type { TaskCapture } from '../sound/capture'
 import type { TaskConnection } from '../course/connection'
 import { userMessage } from '../errors'
+import { fieldsOf } from '../response'
+import type { TaskCapture } from '../sound/capture'
+import type { TaskState } from '../state'
 import type { ReconnectController } from './reconnect'
 import type { ResolvedModel } from './resolvedModel'
-import { fieldsOf } from '../response'
-import type { TaskState } from '../state'
 
 const NOTICE_MS = 5000
 

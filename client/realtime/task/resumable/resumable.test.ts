@@ -87,7 +87,7 @@ describe('a presentation that was left open', () => {
 
   it('is asked for 20 times, and then no more', async () => {
     const ask = vi.fn(async () => null)
-    world.ports.speechShare({ getLatestResumable: ask })
+    world.lendSpeechShare({ getLatestResumable: ask })
     const checking = world.store.checkSpeechShareResumableOnOpen()
     await world.run(11_000)
     expect(await checking).toBe(false)
@@ -100,7 +100,7 @@ describe('a presentation that was left open', () => {
     ['cancel', 'paused', 55, true],
     ['close', 'idle', null, false],
   ] as const)('does what the user answers: %s', async (answer, status, taskId, asksToStop) => {
-    world.ports.speechShare({ getLatestResumable: async () => found })
+    world.lendSpeechShare({ getLatestResumable: async () => found })
     const checking = world.store.checkSpeechShareResumableOnOpen()
     await world.run(10)
     const question = world.ui.resumableTaskConfirmPending
@@ -122,7 +122,7 @@ describe('a presentation that was left open', () => {
   })
 
   it('is forgotten when it cannot go on', async () => {
-    world.ports.speechShare({ getLatestResumable: async () => found })
+    world.lendSpeechShare({ getLatestResumable: async () => found })
     world.service.onConnect = (socket) => world.service.later(() => socket.closes(1006))
     const checking = world.store.checkSpeechShareResumableOnOpen().catch((error: Error) => error.message)
     await world.run(10)

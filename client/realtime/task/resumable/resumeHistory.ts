@@ -12,8 +12,8 @@ import { findTargetForLang, type SentenceRecord } from '@/realtime/results'
 import type { TaskClock } from '../clock'
 import type { ResumableTaskInfo, StoredTask } from '../ports'
 import type { TaskState } from '../state'
-import { mergeHistory, restoreRecords } from './storedParagraphs'
 import type { TaskId } from '../types'
+import { mergeHistory, restoreRecords } from './storedParagraphs'
 
 export interface ResumeHistoryOptions {
   task: TaskState

@@ -3,7 +3,6 @@
  * of the two does, and both are told when it is over.
  */
 import type { Ref } from 'vue'
-import { isEligibleForStableUplink, type CapturePipeline } from './capturePipeline'
 import type {
   AudioDiagnosticsReporter,
   AudioDiagnosticsSession,
@@ -11,6 +10,7 @@ import type {
   AudioObservationContext,
 } from '../observation'
 import type { TaskId } from '../types'
+import { isEligibleForStableUplink, type CapturePipeline } from './capturePipeline'
 
 export interface EvidenceSocket {
   isWorkerTransportEnabled(): boolean

@@ -1,6 +1,6 @@
 /** The sound source as the course of a task needs it. Its store holds values where we ask questions. */
 import type { AudioOperationRecord, useAudioStreamStore } from '@/audio'
-import type { ControlAudio } from '../taskControl'
+import type { ControlAudio } from '../taskParts'
 
 export function createAudioSource(
   audio: ReturnType<typeof useAudioStreamStore>,

@@ -10,9 +10,9 @@ import {
   type UplinkEvidence,
   type UplinkHealthState,
 } from '@/realtime/uplink'
-import { createDrainAudioBuffer } from './drainBuffer'
 import type { AudioDiagnosticsReporter, AudioObservation, ObservedFrameMeta } from '../observation'
 import type { TaskId, TaskStatus } from '../types'
+import { createDrainAudioBuffer } from './drainBuffer'
 
 export interface UplinkSocket {
   readonly isConnected: Readonly<Ref<boolean>>

@@ -18,7 +18,7 @@ export interface RecordingSyncOptions {
 export interface RecordingSync {
   /** What a phone's extension needs to record the task by itself; null where it can't. */
   describeForPhone(isResuming: boolean): Pick<RecordingTaskState, 'scope' | 'metadata'> | null
-  /** While a task resumes, the recording waits until the sound is back. */
+  /** From the next change on the recording waits: a resuming task has no sound yet. */
   detach(): void
   attach(): void
   dispose(): void
@@ -103,7 +103,6 @@ export function createRecordingSync(options: RecordingSyncOptions): RecordingSyn
     },
     detach() {
       isDetached = true
-      sync()
     },
     attach() {
       if (!isDetached) return

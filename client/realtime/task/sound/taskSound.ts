@@ -9,12 +9,12 @@ import {
   reportWebsocketDiagnostic,
   type WebsocketClient,
 } from '@/realtime/socket'
+import { createAudioDiagnosticsReporter, createAudioObservation } from '../observation'
+import type { TaskState } from '../state'
 import { createAudioEvidence } from './audioEvidence'
 import { createAudioUplink } from './audioUplink'
 import { createTaskCapture } from './capture'
 import { createCapturePipeline } from './capturePipeline'
-import { createAudioDiagnosticsReporter, createAudioObservation } from '../observation'
-import type { TaskState } from '../state'
 
 export interface TaskSoundOptions {
   task: TaskState

@@ -20,7 +20,9 @@ function show(type: string, content: ToastOptions | string) {
     type,
     text: isText ? message : String(message.children),
     close() {
-      if (!isText) (message.props?.onVnodeUnmounted as () => void)()
+      const props = isText ? null : message.props
+      const onGone = props?.onVnodeUnmounted as (() => void) | undefined
+      onGone?.()
     },
   }
   shown.push(toast)

@@ -20,7 +20,7 @@ function createRandom(seed: number): Random {
   }
 }
 
-const LIVES = 6
+const LIVES = 12
 const STEPS = 8
 /** Longer than a drain may take, and than the first try of a reconnection. */
 const SETTLE_MS = 13_000

@@ -50,13 +50,20 @@ const quietConsole = { debug: silent, log: silent, info: silent, warn: silent, e
 /** The sound source that the mocked `@/audio` hands out. */
 export const current = { microphone: new FakeMicrophone() }
 
-export async function createTaskWorld({ userId = 7 }: { userId?: number } = {}) {
+export interface TaskWorldOptions {
+  /** Answers that must be there before the store is. */
+  recordings?: Partial<LocalRecordingsPort>
+}
+
+export async function createTaskWorld({ recordings }: TaskWorldOptions = {}) {
+  const userId = 7
   const returned: (() => void)[] = []
   function lend<T extends object>(port: T, answers: Partial<T>): void {
     const before = { ...port }
     returned.push(() => connectPort(port, before))
     connectPort(port, answers)
   }
+  if (recordings) lend(localRecordingsPort, recordings)
   const service = new FakeService()
   const microphone = new FakeMicrophone()
   current.microphone = microphone
@@ -123,10 +130,7 @@ export async function createTaskWorld({ userId = 7 }: { userId?: number } = {}) 
     calls,
     http,
     /** Puts answers of higher rooms in place until the world ends. */
-    ports: {
-      speechShare: (answers: Partial<SpeechSharePort>): void => lend(speechSharePort, answers),
-      recordings: (answers: Partial<LocalRecordingsPort>): void => lend(localRecordingsPort, answers),
-    },
+    lendSpeechShare: (answers: Partial<SpeechSharePort>): void => lend(speechSharePort, answers),
     /** Everything that was said to the user so far. */
     said: (): string[] => shown.map((toast) => toast.text),
     /** Calls to one address, as far as they were made. */

@@ -1,0 +1,118 @@
+/** Plays a long live transcript in the panels' viewport and, by turns, in an ordinary virtual list. */
+import { type Component, createApp, nextTick } from 'vue'
+import { createPlainList, createViewportList } from './lists'
+import { createLiveTranscript, type LiveTranscript } from './liveTranscript'
+
+export interface TranscriptBenchOptions {
+  /** Paragraphs that are there from the start. */
+  readonly paragraphs?: number
+  /** For each list. */
+  readonly durationMs?: number
+}
+
+export interface ListFigures {
+  /** ms of work that a result costs, from its arrival until it is painted. Waiting doesn't count. */
+  readonly frame: { readonly median: number; readonly p95: number; readonly worst: number }
+  /** ms of it until the page's elements stand, in the mean. */
+  readonly scriptMs: number
+  /** Elements in the page, at most. */
+  readonly elements: number
+  /** px that the view was away from the end of the text in a painted frame, at most. */
+  readonly behindPx: number
+}
+
+export interface TranscriptBenchResult {
+  readonly viewport: ListFigures
+  readonly plainList: ListFigures
+}
+
+const RESULT_MS = 50
+const RESULTS_A_PARAGRAPH = 10
+const TURNS = 4
+const WARM_UP_RESULTS = 5
+
+interface Sample {
+  readonly scriptMs: number
+  readonly frameMs: number
+  readonly elements: number
+  readonly behindPx: number
+}
+
+const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
+
+/** Resolves with the time that the next frame takes, once it has been painted. */
+function paintFrame(): Promise<number> {
+  return new Promise((resolve) => {
+    requestAnimationFrame(() => {
+      const begin = performance.now()
+      const { port1, port2 } = new MessageChannel()
+      port1.addEventListener('message', () => {
+        port1.close()
+        resolve(performance.now() - begin)
+      })
+      port1.start()
+      port2.postMessage(null)
+    })
+  })
+}
+
+async function playTurn(
+  create: (transcript: LiveTranscript) => Component,
+  paragraphs: number,
+  results: number,
+): Promise<Sample[]> {
+  const transcript = createLiveTranscript(paragraphs)
+  const host = document.createElement('div')
+  host.style.cssText =
+    'position: fixed; inset: 0 auto auto 0; width: 568px; height: 600px; font: 20px/31px sans-serif'
+  document.body.append(host)
+  const app = createApp(create(transcript))
+  app.mount(host)
+  const view = host.firstElementChild!
+  const samples: Sample[] = []
+  try {
+    for (let count = 1 - WARM_UP_RESULTS; count <= results; count++) {
+      const begin = performance.now()
+      if (count % RESULTS_A_PARAGRAPH === 0) transcript.beginParagraph()
+      else transcript.hearMore()
+      await nextTick()
+      const scriptMs = performance.now() - begin
+      // A list that finds its place only after measuring needs a second frame.
+      const frameMs = (await paintFrame()) + (await paintFrame())
+      const elements = host.getElementsByTagName('*').length
+      const behindPx = view.scrollHeight - view.clientHeight - view.scrollTop
+      if (count > 0) samples.push({ scriptMs, frameMs, elements, behindPx })
+      await wait(Math.max(0, begin + RESULT_MS - performance.now()))
+    }
+  } finally {
+    app.unmount()
+    host.remove()
+  }
+  return samples
+}
+
+function summarise(samples: readonly Sample[]): ListFigures {
+  const costs = samples.map(({ scriptMs, frameMs }) => scriptMs + frameMs).sort((a, b) => a - b)
+  const share = (part: number): number => costs[Math.min(costs.length - 1, Math.floor(costs.length * part))]!
+  return {
+    frame: { median: share(0.5), p95: share(0.95), worst: share(1) },
+    scriptMs: samples.reduce((sum, { scriptMs }) => sum + scriptMs, 0) / samples.length,
+    elements: Math.max(...samples.map(({ elements }) => elements)),
+    behindPx: Math.max(...samples.map(({ behindPx }) => behindPx)),
+  }
+}
+
+/** The lists take turns, so that a busy machine slows both. */
+export async function runTranscriptBench(
+  options: TranscriptBenchOptions = {},
+): Promise<TranscriptBenchResult> {
+  const { paragraphs = 10_000, durationMs = 6000 } = options
+  const results = Math.max(1, Math.round(durationMs / RESULT_MS / TURNS))
+  const viewport: Sample[] = []
+  const plainList: Sample[] = []
+  for (let turn = 0; turn < TURNS; turn++) {
+    viewport.push(...(await playTurn(createViewportList, paragraphs, results)))
+    plainList.push(...(await playTurn(createPlainList, paragraphs, results)))
+  }
+  return { viewport: summarise(viewport), plainList: summarise(plainList) }
+}

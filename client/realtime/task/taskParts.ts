@@ -1,0 +1,77 @@
+/** What the operations of the task need of everything else. */
+import type { Ref } from 'vue'
+import type { ParagraphSegmentationPolicy } from '@/realtime/launch'
+import type { TranscriptState } from '@/realtime/results'
+import type { MessageHandler, WebsocketClient, WsAction } from '@/realtime/socket'
+import type { LiveSpeakers } from '@/realtime/speakers'
+import type { Timers } from '@/realtime/uplink'
+import type { TaskClock } from './clock'
+import type { PreflightOptions } from './course/preflight'
+import type { ResumeTrace } from './course/resume'
+import type { StartAudio, TaskRoad } from './course/start'
+import type { TransError } from './errors'
+import type { TaskMessages } from './messages'
+import type { TaskNotices } from './notices'
+import type { PhoneTaskAudio } from './phone'
+import type { KeywordAssistantPort, LocalRecordingsPort, RecordsPort } from './ports'
+import type { ResolvedModel } from './reconnect/resolvedModel'
+import type { ValidatedAudio } from './sound/audioValidation'
+import type { RecordingSync } from './sound/recordingSync'
+import type { TaskSound } from './sound/taskSound'
+import type { TaskState } from './state'
+import type { TaskNews } from './taskNews'
+import type { TaskWorkspace } from './workspace'
+
+/** The sound source, with the phone's own questions that elsewhere have one answer. */
+export interface ControlAudio<Operation> extends StartAudio<Operation>, ValidatedAudio<Operation> {
+  recoverInterruptedMobileCapture(operation?: Operation): Promise<void>
+  retainAndroidTaskAudioForReconnect(): boolean
+  isAndroidReconnectAudioRetained(): boolean
+  endAndroidReconnectAudioRetention(release?: boolean): void
+}
+
+/** How the task speaks, as far as its course is concerned. */
+export interface ControlSpeech {
+  pauseAll(): void
+  /** Queues and the voice that was being switched on. */
+  reset(): void
+  syncToOwner(): void
+  startVoiceClone(failureLog: string): void
+  failPendingVoiceClone(): boolean
+  describeVoiceClone(): Record<string, unknown>
+}
+
+export interface TaskControlOptions<Operation> {
+  task: TaskState
+  timers: Timers
+  socket: WebsocketClient
+  audio: ControlAudio<Operation>
+  sound: TaskSound
+  speech: ControlSpeech
+  clock: TaskClock
+  notices: TaskNotices
+  phone: PhoneTaskAudio
+  workspace: TaskWorkspace
+  model: ResolvedModel
+  requests: Pick<TaskRoad, 'resolveLaunch' | 'getWsUrl'> & { messages: TaskMessages }
+  recording: RecordingSync
+  keywords: KeywordAssistantPort
+  recordings: Pick<LocalRecordingsPort, 'waitForRecordingHandoff' | 'currentId' | 'bridge'>
+  records: Pick<RecordsPort, 'stopTask'>
+  transcript: Pick<TranscriptState, 'clearTranscript'>
+  speakers: Pick<LiveSpeakers, 'resetSpeakers' | 'waitForRealtimeSpeakerOperations'>
+  activeDiarizationEnabled: Ref<boolean | null>
+  paragraphSegmentationPolicy: Ref<ParagraphSegmentationPolicy>
+  preflight: Omit<PreflightOptions, 'taskStatus' | 'stage' | 'reconcileColdLaunch'>
+  isPhoneApp: boolean
+  /** What the results, the voices and the keyword assistant want to hear of the service. */
+  messageHandlers(): Partial<Record<WsAction, MessageHandler>>
+  observer: {
+    stage(operation: 'start' | 'stop', stage: string): void
+    recordError(operation: 'start' | 'stop', error: unknown): void
+    beginResume(reason: string): ResumeTrace
+    copyCause(from: unknown, to: TransError): void
+  }
+  showAutoPause(reason: string): void
+  news: Omit<TaskNews, 'setOnTaskStopped'>
+}
