@@ -46,6 +46,8 @@ export function mayImport(from: string, to: string): boolean {
   const [fromRoom, toRoom] = [roomOf(from), roomOf(to)]
   if (!fromRoom || !toRoom || fromRoom === toRoom) return true
   const level = CLIENT.indexOf(fromRoom)
+  // A phone exists for tests only.
+  if (level >= 0 && to.startsWith('local/phone/') && /\/testing\/|\.test\.ts$/.test(from)) return true
   if (level >= 0) return toRoom === SHARED || (CLIENT.includes(toRoom) && CLIENT.indexOf(toRoom) < level)
   const allowed = ALLOWED_BESIDE[fromRoom] ?? []
   return allowed.includes('*') || allowed.includes(toRoom)

@@ -63,7 +63,11 @@ async function configure(app: Application): Promise<void> {
   app.use(pinia)
   connectRooms()
   useNativeAppearanceSync()
-  if (isApp()) await useVersionStore().initNativeCapabilities()
+  if (isApp()) {
+    await useVersionStore().initNativeCapabilities()
+    const { connectPhoneAudio } = await import('@/realtime/phone')
+    connectPhoneAudio()
+  }
   app.use(router)
   app.use(i18n)
   const { token, userId } = readCredentials()

@@ -5,7 +5,9 @@ import { LOCAL_SIGN_IN_CODE } from '../../local/service/areas/signIn'
 /** What a person does, by the names that a person sees. */
 export async function signIn(page: Page, address = 'ada@example.com'): Promise<void> {
   await page.getByRole('button', { name: 'Sign Up/In' }).click()
-  const dialog = page.getByRole('dialog')
+  const region = page.getByRole('dialog', { name: 'Select server region' })
+  await region.getByRole('button', { name: 'Confirm' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Welcome to Rovuze' })
   await dialog.getByRole('textbox', { name: 'Email' }).fill(address)
   await dialog.getByRole('button', { name: 'Get code' }).click()
   await dialog.getByRole('textbox', { name: 'Verification code' }).fill(LOCAL_SIGN_IN_CODE)

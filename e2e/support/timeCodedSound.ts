@@ -52,3 +52,23 @@ export function readTimeCode(wav: Buffer): (number | null)[] {
 }
 
 export const PIECE_SECONDS = WINDOW / RATE
+
+const median = (values: number[]): number => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!
+
+/**
+ * How far the sound's own clock runs ahead of the recording, at every stretch where that stays the same.
+ * One value: nothing is missing, doubled or out of order. A pause adds a higher one. A crackle of the
+ * machine's sound disturbs a piece or two, but never what follows.
+ */
+export function clockOffsets(wav: Buffer): number[] {
+  const offsets = readTimeCode(wav).flatMap((time, index) =>
+    time === null ? [] : [time - index * PIECE_SECONDS],
+  )
+  const steady = offsets.map((_, index) => median(offsets.slice(Math.max(0, index - 2), index + 3)))
+  const stretches: number[] = []
+  for (const offset of steady) {
+    const last = stretches.at(-1)
+    if (last === undefined || Math.abs(offset - last) > PIECE_SECONDS / 3) stretches.push(offset)
+  }
+  return stretches
+}

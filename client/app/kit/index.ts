@@ -38,7 +38,14 @@ export {
 export { default as BrandMark } from './icons/BrandMark.vue'
 export { default as RvIcon } from './icons/RvIcon.vue'
 export type { IconName } from './icons/sprite'
+export { loadLater } from './loadLater'
 export { onboardingStatusBarMode, useNativeAppearanceSync } from './nativeAppearance'
+export {
+  type EnterpriseSetupTask,
+  pendingSetupDestinationHint,
+  type SetupDestinationHintRequest,
+  showSetupDestinationHint,
+} from './setupHint/pendingHint'
 export { default as GlobalLoading } from './toasts/GlobalLoading.vue'
 export { default as PersistentToastHost } from './toasts/PersistentToastHost.vue'
 export { type PersistentToast, TOAST_TOP_OFFSET, usePersistentToast } from './toasts/persistentToasts'

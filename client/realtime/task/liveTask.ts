@@ -92,6 +92,7 @@ export function createLiveTask() {
   })
 
   const socket = useWebsocket({ connectionRole: 'core-trans' })
+  phone.attach(socket)
   const recording = createRecordingSync({
     taskStatus,
     currentTaskId,

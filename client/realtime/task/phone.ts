@@ -3,6 +3,7 @@
  * extension, which also holds the connection to the service. Everywhere else all of this is asleep.
  */
 import { definePort } from '@/core/port'
+import type { WebsocketClient } from '@/realtime/socket'
 import type { WallClockSampler } from './clock'
 import { TransErrorType, taskError } from './errors'
 import type { StopTaskOptions } from './types'
@@ -16,6 +17,8 @@ export interface PhoneSession {
 }
 
 export interface PhoneTaskAudio {
+  /** The extension's messages reach the task's handlers through its own socket client. */
+  attach(socket: Pick<WebsocketClient, 'dispatchMessage' | 'notifyConnectionClosed'>): void
   /** The task's sound comes, or would come, from the extension. */
   usesInternalAudio(): boolean
   /** The running task is held by the extension. */
@@ -47,6 +50,7 @@ export interface PhoneTaskAudio {
 }
 
 export const phoneTaskAudio = definePort<PhoneTaskAudio>({
+  attach: () => {},
   usesInternalAudio: () => false,
   isActive: () => false,
   isBroadcasting: () => false,

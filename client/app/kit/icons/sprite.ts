@@ -36,6 +36,8 @@ export const iconSprite = {
     '<circle cx="7.5" cy="7" r="2.75"/><path d="M2.5 16c.5-2.7 2.3-4 5-4s4.5 1.3 5 4M12.75 4.4a2.75 2.75 0 0 1 0 5.2M14.5 12.25c1.7.55 2.7 1.8 3 3.75"/>',
   person: '<circle cx="10" cy="6.75" r="3.25"/><path d="M3.75 16.75c.7-3 3-4.5 6.25-4.5s5.55 1.5 6.25 4.5"/>',
   pin: '<path d="M6.75 3h6.5M7.75 3v5L5.25 11.25h9.5L12.25 8V3M10 11.25V17"/>',
+  'pin-on':
+    '<path fill="currentColor" d="M7.75 3v5L5.25 11.25h9.5L12.25 8V3z"/><path d="M6.75 3h6.5M10 11.25V17"/>',
   play: '<path class="solid" d="M6 4.3v11.4c0 .8.8 1.2 1.5.9l9-5.7c.6-.4.6-1.3 0-1.7l-9-5.8C6.8 3.1 6 3.5 6 4.3z"/>',
   plus: '<path d="M10 4v12M4 10h12"/>',
   present:

@@ -1,6 +1,6 @@
 /** Draws a piece of interface in a real page, with the looks that the application gives it. */
 import { createPinia, disposePinia } from 'pinia'
-import { createApp, nextTick, type VNodeChild } from 'vue'
+import { createApp, nextTick, type Plugin, type VNodeChild } from 'vue'
 import 'element-plus/es/components/base/style/css'
 import 'element-plus/theme-chalk/dark/css-vars.css'
 import '../styles/tokens.css'
@@ -12,10 +12,11 @@ export interface Stage {
   clear(): void
 }
 
-export function put(render: () => VNodeChild): Stage {
+export function put(render: () => VNodeChild, plugins: Plugin[] = []): Stage {
   const host = document.body.appendChild(document.createElement('div'))
   const pinia = createPinia()
   const app = createApp({ render }).use(pinia)
+  for (const plugin of plugins) app.use(plugin)
   app.mount(host)
   return {
     clear() {

@@ -105,7 +105,8 @@ describe('all toasts', () => {
 })
 
 describe('a persistent toast', () => {
-  const action = (): string | undefined => document.querySelector('.persistent-toast__action')?.textContent?.trim()
+  const action = (): string | undefined =>
+    document.querySelector('.persistent-toast__action')?.textContent?.trim()
 
   it('has a button only with both a label and something to do', async () => {
     const jump = vi.fn()

@@ -1,7 +1,8 @@
 /** Plays a long live transcript in the panels' viewport and, by turns, in an ordinary virtual list. */
 import { type Component, createApp, nextTick } from 'vue'
-import { createPlainList, createViewportList } from './lists'
-import { createLiveTranscript, type LiveTranscript } from './liveTranscript'
+import { createLiveTranscript } from './liveTranscript'
+import PlainList from './PlainList.vue'
+import ViewportList from './ViewportList.vue'
 
 export interface TranscriptBenchOptions {
   /** Paragraphs that are there from the start. */
@@ -57,7 +58,7 @@ function paintFrame(): Promise<number> {
 }
 
 async function playTurn(
-  create: (transcript: LiveTranscript) => Component,
+  list: Component,
   paragraphs: number,
   results: number,
 ): Promise<Sample[]> {
@@ -66,7 +67,7 @@ async function playTurn(
   host.style.cssText =
     'position: fixed; inset: 0 auto auto 0; width: 568px; height: 600px; font: 20px/31px sans-serif'
   document.body.append(host)
-  const app = createApp(create(transcript))
+  const app = createApp(list, { transcript })
   app.mount(host)
   const view = host.firstElementChild!
   const samples: Sample[] = []
@@ -111,8 +112,8 @@ export async function runTranscriptBench(
   const viewport: Sample[] = []
   const plainList: Sample[] = []
   for (let turn = 0; turn < TURNS; turn++) {
-    viewport.push(...(await playTurn(createViewportList, paragraphs, results)))
-    plainList.push(...(await playTurn(createPlainList, paragraphs, results)))
+    viewport.push(...(await playTurn(ViewportList, paragraphs, results)))
+    plainList.push(...(await playTurn(PlainList, paragraphs, results)))
   }
   return { viewport: summarise(viewport), plainList: summarise(plainList) }
 }

@@ -1,5 +1,7 @@
 /** A made-up transcript that grows the way a live one does. */
+import { computed } from 'vue'
 import { markSentenceChanged, type SentenceRecord, type SentenceSide } from '@/realtime/results'
+import { createIncrementalParagraphBuilder, createParagraphRevealFilter } from '../paragraphs'
 
 const WORDS =
   'the installation crew can start on Wednesday and customs cleared the first forty units this morning so we have two full weeks for testing before the handover'.split(
@@ -65,3 +67,13 @@ export function createLiveTranscript(paragraphs: number) {
 }
 
 export type LiveTranscript = ReturnType<typeof createLiveTranscript>
+
+/** Grouped and filtered as the panels do it. */
+export function useBenchParagraphs({ sentences }: LiveTranscript) {
+  const build = createIncrementalParagraphBuilder()
+  const filter = createParagraphRevealFilter()
+  const paragraphIdMap = new Map<string, string>()
+  return computed(() =>
+    filter(build({ sentenceList: sentences, langPair: 'en-de', paragraphIdMap }), 'all', () => true),
+  )
+}

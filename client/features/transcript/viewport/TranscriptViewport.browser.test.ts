@@ -1,43 +1,137 @@
 import { afterEach, expect, test } from 'vitest'
+import type { TranscriptParagraph } from '@/realtime/launch'
+import type { SentenceRecord } from '@/realtime/results'
 import { type LiveList, mountList, painted, paragraph, paragraphs, sentence, textOf } from './testing/liveList'
 
 let list: LiveList
 afterEach(() => list.unmount())
 
-async function scrollBack(to: number): Promise<void> {
-  list.view.scrollTop = to
+async function scrollBack(top: number): Promise<void> {
+  list.view.scrollTop = top
   list.state.follow = false
+  await painted()
   await painted()
 }
 
-test('ten thousand paragraphs put about three views of rows into the page', async () => {
+test('ten thousand paragraphs put about three views of rows into the page, wherever the reader jumps', async () => {
   list = mountList(paragraphs(10_000))
   await painted()
-  expect(list.rows().length).toBeLessThan(30)
   expect(list.rows().at(-1)!.dataset.transcriptRow).toBe('9999')
   expect(list.distanceToEnd()).toBeLessThanOrEqual(1)
-  await scrollBack(400_000)
-  const { top, bottom } = list.view.getBoundingClientRect()
-  expect(list.rows()[0]!.getBoundingClientRect().top).toBeLessThan(top)
-  expect(list.rows().at(-1)!.getBoundingClientRect().bottom).toBeGreaterThan(bottom)
-  expect(list.rows().length).toBeLessThan(40)
+  for (const top of [400_000, 0, 700_000]) {
+    await scrollBack(top)
+    const view = list.view.getBoundingClientRect()
+    const rows = list.rows()
+    expect(rows.length).toBeLessThan(40)
+    expect(rows[0]!.getBoundingClientRect().top).toBeLessThanOrEqual(view.top)
+    expect(rows.at(-1)!.getBoundingClientRect().bottom).toBeGreaterThanOrEqual(view.bottom)
+  }
 })
 
-test('the reader keeps the place to the pixel while text grows above, inside and below', async () => {
-  list = mountList(paragraphs(200))
+/** A transcript whose paragraphs are made anew from the same sentences, as a change of the rules does. */
+function sentences(count: number): SentenceRecord[] {
+  return Array.from({ length: count }, (_, at) => sentence(`s${at}`, textOf(4 + ((at * 7) % 23), at)))
+}
+function group(all: readonly SentenceRecord[], size: number): TranscriptParagraph[] {
+  const heads = all.filter((_, at) => at % size === 0)
+  return heads.map((_, at) => paragraph(...all.slice(at * size, (at + 1) * size)))
+}
+
+test('the reader keeps the place to the pixel in every painted frame', async () => {
+  const all = sentences(600)
+  // Paragraphs of 25 sentences are higher than the view.
+  list = mountList(group(all, 25))
   await painted()
-  await scrollBack(list.view.scrollTop - 700)
-  const line = list.topCharacter()
-  const before = line.top()
-  const row = list.rows().find((one) => one.querySelector(`[data-anchor="${line.name}"]`))!
-  const at = Number(row.dataset.transcriptRow)
-  const grow = (index: number) => (items: ReturnType<typeof paragraphs>) => {
-    const { key, source } = items[index]!.sentences[0]!
-    items[index] = paragraph(sentence(key, `${source!.text} ${textOf(30)}`))
+  await scrollBack(list.view.scrollHeight - 1500)
+  const place = list.topCharacter()
+  const before = place.top()
+  const reader = Number(place.name.slice(1))
+
+  const rewrite = (at: number, words: number) => () => {
+    const record = all[at]!
+    record.source = { ...record.source!, text: textOf(words, at) }
+    list.change((items) => {
+      const row = items.findIndex((one) => one.sentences.includes(record))
+      items[row] = { ...items[row]! }
+    })
   }
-  for (const index of [at - 1, at - 2, at, at + 1, 199, at - 1]) {
-    list.change(grow(index))
+  const regroup = (size: number) => () => list.change((items) => items.splice(0, items.length, ...group(all, size)), true)
+  const changes: Record<string, () => void> = {
+    'an earlier paragraph grows': rewrite(reader - 30, 90),
+    'it shrinks': rewrite(reader - 30, 2),
+    'an earlier sentence of the same paragraph grows': rewrite(reader - 1, 60),
+    'a later one does': rewrite(reader + 2, 70),
+    'the newest sentence does': rewrite(599, 80),
+    'a paragraph is added': () => list.change((items) => items.push(paragraph(sentence('new', textOf(40))))),
+    'paragraphs are divided': regroup(3),
+    'paragraphs are joined': regroup(40),
+    'an earlier paragraph comes into view': () =>
+      list.change((items) => items.splice(1, 0, paragraph(sentence('late', textOf(50))))),
+    'the panel gets narrower': () => (list.host.style.width = '380px'),
+    'the text gets larger': () => (list.host.style.fontSize = '27px'),
+  }
+  for (const [change, make] of Object.entries(changes)) {
+    make()
     await painted()
-    expect(line.top(), `after row ${index - at}`).toBeCloseTo(before, 0)
+    expect(Math.abs(place.top() - before), change).toBeLessThanOrEqual(change.includes('larger') ? 4 : 0.5)
   }
+})
+
+test('followed text stands at its end in every frame, also when its last line comes and goes', async () => {
+  list = mountList(paragraphs(50))
+  await painted()
+  const say = (words: number) => (items: TranscriptParagraph[]) =>
+    items.splice(-1, 1, paragraph(sentence('live', textOf(words))))
+  list.change((items) => items.push(paragraph(sentence('live', 'the'))))
+  const tops: number[] = []
+  for (const words of [4, 9, 14, 12, 9, 14, 20, 40]) {
+    list.change(say(words))
+    await painted()
+    expect(list.distanceToEnd()).toBeLessThanOrEqual(1)
+    tops.push(list.view.scrollTop)
+  }
+  expect(tops).toEqual(tops.toSorted((a, b) => a - b))
+
+  list.host.style.height = '400px'
+  await painted()
+  expect(list.distanceToEnd()).toBeLessThanOrEqual(1)
+  list.host.style.font = '34px/50px sans-serif'
+  await painted()
+  expect(list.distanceToEnd()).toBeLessThanOrEqual(1)
+})
+
+test('a hand on the text is never pulled along, and tells the host when it leads away', async () => {
+  list = mountList(paragraphs(80))
+  await painted()
+  list.wheel(-2)
+  await painted()
+  expect(list.events.away).toBe(0)
+  list.wheel(-3)
+  expect(list.viewport()!.userScrolling()).toBe(true)
+  await painted()
+  expect(list.events.away).toBeGreaterThan(0)
+
+  const place = list.topCharacter()
+  const before = place.top()
+  list.change((items) => items.push(...paragraphs(3).map((one) => ({ ...one, id: `more-${one.id}` }))))
+  await painted()
+  expect(place.top()).toBeCloseTo(before, 0)
+
+  list.viewport()!.stopUserScroll()
+  expect(list.viewport()!.userScrolling()).toBe(false)
+  list.change(() => {})
+  await painted()
+  expect(list.distanceToEnd()).toBeLessThanOrEqual(1)
+})
+
+test('older text that comes into view above the reader is reported once', async () => {
+  list = mountList(paragraphs(60))
+  await painted()
+  await scrollBack(3000)
+  Object.assign(list.state, { revealedAt: 2 })
+  list.change((items) => items.splice(2, 0, paragraph(sentence('late', 'late'))))
+  await painted()
+  expect(list.events.reveals).toEqual([
+    { revealed_index: 2, reading_index: expect.any(Number), visible_rows: 61 },
+  ])
 })

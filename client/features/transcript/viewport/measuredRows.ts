@@ -32,11 +32,14 @@ export class MeasuredRows {
   }
 
   /** Takes a measurement; answers by how much the row's height changed. */
-  measure(row: number, paragraph: TranscriptParagraph | undefined, height: number): number {
-    if (!paragraph || this.ids[row] !== paragraph.id) return 0
-    this.measured.set(paragraph.id, { first: paragraph.sentences[0], height })
+  measure(row: number, paragraph: TranscriptParagraph, height: number): number {
+    const { id, sentences } = paragraph
+    if (this.ids[row] !== id) return 0
     const difference = height - this.heights.values[row]!
-    if (Math.abs(difference) <= HEIGHT_TOLERANCE_PX) return 0
+    const hasChanged = Math.abs(difference) > HEIGHT_TOLERANCE_PX
+    if (!hasChanged && this.measured.get(id)?.first === sentences[0]) return 0
+    this.measured.set(id, { first: sentences[0], height })
+    if (!hasChanged) return 0
     this.heights.set(row, height)
     return difference
   }

@@ -76,7 +76,8 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
 
   function remember(): void {
     anchor = captureAnchor(view)
-    isProvisional = view.scrollTop < aboveHeight
+    knownTop = view.scrollTop
+    isProvisional = knownTop < aboveHeight
   }
 
   return {

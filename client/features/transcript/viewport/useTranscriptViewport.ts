@@ -173,12 +173,9 @@ export function useTranscriptViewport(
     const before = rows.total
     let changed = 0
     let largest = { row: 0, from: 0, to: 0 }
-    for (const child of element.children as HTMLCollectionOf<HTMLElement>) {
-      const { paragraphId, transcriptRow } = child.dataset
-      const row = Number(transcriptRow)
-      const paragraph = props.items[row]
-      if (paragraphId === undefined || paragraph?.id !== paragraphId) continue
-      const to = child.getBoundingClientRect().height
+    for (const [at, { row, paragraph }] of drawnRows.value.entries()) {
+      // The first child stands for the rows above.
+      const to = element.children[at + 1]?.getBoundingClientRect().height ?? 0
       const from = rows.heights.values[row]!
       if (rows.measure(row, paragraph, to) === 0) continue
       changed += 1

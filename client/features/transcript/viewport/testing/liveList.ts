@@ -1,5 +1,5 @@
 /** A transcript list as the panels keep it, small enough to be ruled by a test line by line. */
-import { createApp, h, nextTick, reactive, shallowReactive } from 'vue'
+import { createApp, h, reactive, shallowReactive } from 'vue'
 import type { TranscriptParagraph } from '@/realtime/launch'
 import type { SentenceRecord } from '@/realtime/results'
 import '@/app/kit/styles/tokens.css'
@@ -25,13 +25,16 @@ export function paragraph(...sentences: SentenceRecord[]): TranscriptParagraph {
 export const paragraphs = (count: number, words = (at: number) => 8 + (at % 5) * 9): TranscriptParagraph[] =>
   Array.from({ length: count }, (_, at) => paragraph(sentence(`s${at}`, textOf(words(at), at))))
 
-export const nextFrame = (): Promise<void> => new Promise((resolve) => requestAnimationFrame(() => resolve()))
-
-/** Until the page has been painted with all that was changed. */
-export async function painted(): Promise<void> {
-  await nextTick()
-  await nextFrame()
-  await nextFrame()
+/** Until the next frame has been painted. What stands then is what people see. */
+export function painted(): Promise<void> {
+  return new Promise((resolve) => {
+    requestAnimationFrame(() => {
+      const { port1, port2 } = new MessageChannel()
+      port1.addEventListener('message', () => resolve(), { once: true })
+      port1.start()
+      port2.postMessage(null)
+    })
+  })
 }
 
 export type LiveList = ReturnType<typeof mountList>
@@ -42,12 +45,14 @@ export function mountList(items: TranscriptParagraph[], options: { follow?: bool
   document.body.append(host)
   const state = shallowReactive({ items, version: 1, generation: 1, follow: options.follow ?? true })
   const events = reactive({ away: 0, reveals: [] as unknown[] })
+  let viewport: InstanceType<typeof TranscriptViewport> | null = null
   const app = createApp({
     render: () =>
       h(
         TranscriptViewport,
         {
           ...state,
+          ref: (instance: unknown) => (viewport = instance as typeof viewport),
           onUserScrollAway: () => (events.away += 1),
           onHistoricalReveal: (details: unknown) => events.reveals.push(details),
         },
@@ -69,6 +74,8 @@ export function mountList(items: TranscriptParagraph[], options: { follow?: bool
     view,
     state,
     events,
+    /** What the host may call. */
+    viewport: () => viewport,
     unmount(): void {
       app.unmount()
       host.remove()
@@ -81,6 +88,11 @@ export function mountList(items: TranscriptParagraph[], options: { follow?: bool
       state.version += 1
     },
     rows: (): HTMLElement[] => [...view.querySelectorAll<HTMLElement>('[data-paragraph-id]')],
+    /** A wheel, and the movement that the browser makes of it. */
+    wheel(distance: number): void {
+      view.dispatchEvent(new WheelEvent('wheel', { deltaY: distance }))
+      view.scrollTop += distance
+    },
     distanceToEnd: (): number => view.scrollHeight - view.clientHeight - view.scrollTop,
     /** The first character that can be read, wherever later changes take it. */
     topCharacter() {

@@ -1,0 +1,66 @@
+import { onScopeDispose, type Ref, watch } from 'vue'
+
+/**
+ * Everything that a press beside it or Escape closes. One press may close several; one Escape closes the
+ * newest alone, and goes no further, so that the dialog around it stays.
+ */
+export interface Dismissable {
+  /** Whether the target belongs to it: its trigger, its box. */
+  contains(target: Node): boolean
+  /** What it was opened from, if that can be dismissed too. */
+  readonly parent?: Dismissable | null
+  close(reason: 'outside' | 'escape'): void
+}
+
+const open: Dismissable[] = []
+
+const isInside = (one: Dismissable, target: Node): boolean =>
+  open.some((other) => {
+    for (let at: Dismissable | null | undefined = other; at; at = at.parent) {
+      if (at === one) return other.contains(target)
+    }
+    return false
+  })
+
+function closeOutside(target: EventTarget | null): void {
+  const at = target instanceof Node ? target : document.body
+  for (const one of open.toReversed()) if (!isInside(one, at)) one.close('outside')
+}
+const onPointerDown = ({ target }: PointerEvent): void => closeOutside(target)
+/** A press inside an embedded page reaches us only as a lost focus. */
+const onBlur = (): void => {
+  if (document.activeElement instanceof HTMLIFrameElement) closeOutside(document.activeElement)
+}
+function onKeyDown(event: KeyboardEvent): void {
+  if (event.key !== 'Escape' || event.defaultPrevented) return
+  event.preventDefault()
+  event.stopPropagation()
+  open.at(-1)?.close('escape')
+}
+
+function listen(change: 'addEventListener' | 'removeEventListener'): void {
+  document[change]('pointerdown', onPointerDown as EventListener, true)
+  document[change]('keydown', onKeyDown as EventListener, true)
+  window[change]('blur', onBlur)
+}
+
+function add(one: Dismissable): void {
+  if (open.length === 0) listen('addEventListener')
+  open.push(one)
+}
+function remove(one: Dismissable): void {
+  const at = open.indexOf(one)
+  if (at < 0) return
+  open.splice(at, 1)
+  if (open.length === 0) listen('removeEventListener')
+}
+
+/** Lets a press beside it and Escape close something while it is open. Returns it, as a parent for others. */
+export function useDismissable({
+  open: isOpen,
+  ...one
+}: Dismissable & { open: Readonly<Ref<boolean>> }): Dismissable {
+  watch(isOpen, (value) => (value ? add(one) : remove(one)), { immediate: true })
+  onScopeDispose(() => remove(one))
+  return one
+}

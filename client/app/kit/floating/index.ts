@@ -1,0 +1,12 @@
+/** What floats beside something on the page: boxes, panels, and the placement of the control kit's own. */
+export { useDismissable } from './dismissal'
+export { default as FloatingBox } from './FloatingBox.vue'
+export type { Placement } from './place'
+export {
+  createFixedPopperOptions,
+  FIXED_POPPER_OPTIONS,
+  FIXED_POPPER_STYLE,
+  getTitleBarHeight,
+  titleBarAwarePadding,
+} from './poppers'
+export { default as PopupPanel } from './PopupPanel.vue'

@@ -1,0 +1,172 @@
+/**
+ * How long a finished frame takes from the audio thread to the service's end of the socket: on our road
+ * (worklet, worker with its gates, recording copy, diagnostics and paced queue) and on the shortest one
+ * there is, a worker that sends what the worklet posts. Both carry sound at the same time, half a frame
+ * apart, so that a busy machine slows both.
+ */
+import { PROCESSOR_NAME, REALTIME_PCM_FRAME_SAMPLES, ensureRealtimePcmCaptureWorklet } from '@/audio/pcm'
+import { CoreTransWorkerTransport } from '../transport'
+import { default as processorsUrl } from './benchProcessors.ts?worker&url'
+import { renderHeavily } from './renderHeavily'
+
+const SAMPLE_RATE = 16000
+/** Until the scripts are compiled and the queue knows the pace. */
+const WARM_UP_FRAMES = 24
+
+export interface UplinkBenchOptions {
+  /** Address of an `uplinkBenchServer`. */
+  socketUrl: string
+  /** Measured frames in each part; one takes 128 ms. */
+  frames?: number
+}
+
+/** Milliseconds from the finished frame to its arrival. */
+export interface UplinkDelays {
+  median: number
+  p95: number
+  worst: number
+}
+
+export interface UplinkComparison {
+  ours: UplinkDelays
+  bare: UplinkDelays
+  /** Our median as a multiple of the bare one. */
+  ratio: number
+}
+
+export interface UplinkBenchResult {
+  idlePage: UplinkComparison
+  renderingPage: UplinkComparison
+}
+
+interface Arrival {
+  index: number
+  receivedAtMs: number
+}
+
+/** What became of the frames of one road, in order. */
+class RoadLog {
+  private readonly finishedAt: number[] = []
+  private readonly receivedAt: number[] = []
+  private wanted = 0
+  private onWanted: () => void = () => undefined
+
+  noteFinished(at: number): void {
+    this.finishedAt.push(at)
+  }
+
+  noteReceived({ index, receivedAtMs }: Arrival): void {
+    this.receivedAt[index] = receivedAtMs
+    if (this.receivedAt.length >= this.wanted) this.onWanted()
+  }
+
+  get received(): number {
+    return this.receivedAt.length
+  }
+
+  waitFor(frames: number): Promise<void> {
+    return new Promise((resolve) => {
+      this.wanted = frames
+      this.onWanted = resolve
+    })
+  }
+
+  delays(from: number, to: number): UplinkDelays {
+    const sorted = this.receivedAt
+      .slice(from, to)
+      .map((at, index) => at - this.finishedAt[from + index]!)
+      .sort((a, b) => a - b)
+    const share = (part: number): number => sorted[Math.min(sorted.length - 1, Math.floor(sorted.length * part))]!
+    return { median: share(0.5), p95: share(0.95), worst: share(1) }
+  }
+}
+
+function capture(context: AudioContext, log: RoadLog, processor: string, lateBySamples: number): MessagePort {
+  const processorOptions = { lateBySamples, outputFrameSamples: REALTIME_PCM_FRAME_SAMPLES }
+  const source = new AudioWorkletNode(context, 'bench-frame-source', { numberOfInputs: 0, processorOptions })
+  source.port.addEventListener('message', ({ data }) => log.noteFinished(data))
+  source.port.start()
+  const node = new AudioWorkletNode(context, processor, { processorOptions })
+  source.connect(node).connect(context.destination)
+  return node.port
+}
+
+/** Everything that a live task switches on is on. */
+async function openOurRoad(socketUrl: string, port: MessagePort, log: RoadLog): Promise<() => void> {
+  let worker: Worker | undefined
+  const transport = new CoreTransWorkerTransport(() => {
+    worker = new Worker(new URL('../coreTransWebsocketWorker.ts', import.meta.url), { type: 'module' })
+    return worker
+  })
+  transport.setEnabled(true)
+  await transport.connect(socketUrl)
+  const isRunning = new Promise<void>((resolve) => {
+    transport.subscribe((news) => {
+      if (news.type !== 'message') return
+      const message = JSON.parse(news.data)
+      if (message.action === 'start_response') resolve()
+      else log.noteReceived(message)
+    })
+  })
+  transport.sendText(JSON.stringify({ action: 'start' }))
+  await isRunning
+  transport.beginAudioDiagnostics({ supportedVersion: 1, pipeline: 'stable_v1', captureMode: 'stable_v1' })
+  transport.beginAudioObservation({
+    uplinkEvidence: true,
+    taskId: 1,
+    pipeline: 'stable_v1',
+    model: '1.1',
+    languagePairs: 'en-zh',
+  })
+  transport.startRecordingCopy(
+    () => undefined,
+    (error) => console.error(error),
+  )
+  transport.attachAudioWorkletPort(port)
+  return () => worker?.terminate()
+}
+
+async function openBareRoad(socketUrl: string, port: MessagePort, log: RoadLog): Promise<() => void> {
+  const worker = new Worker(new URL('./bareUplinkWorker.ts', import.meta.url), { type: 'module' })
+  await new Promise<void>((resolve) => {
+    worker.addEventListener('message', ({ data }) => {
+      if (data === 'open') resolve()
+      else log.noteReceived(JSON.parse(data))
+    })
+    worker.postMessage({ socketUrl, port }, [port])
+  })
+  return () => worker.terminate()
+}
+
+export async function runUplinkBench({ socketUrl, frames = 80 }: UplinkBenchOptions): Promise<UplinkBenchResult> {
+  const context = new AudioContext({ sampleRate: SAMPLE_RATE })
+  await context.suspend()
+  await ensureRealtimePcmCaptureWorklet(context)
+  await context.audioWorklet.addModule(processorsUrl)
+  const ours = new RoadLog()
+  const bare = new RoadLog()
+
+  async function compare(): Promise<UplinkComparison> {
+    const from = Math.max(ours.received, bare.received) + WARM_UP_FRAMES
+    const to = from + frames
+    await Promise.all([ours.waitFor(to), bare.waitFor(to)])
+    const [our, other] = [ours.delays(from, to), bare.delays(from, to)]
+    return { ours: our, bare: other, ratio: our.median / other.median }
+  }
+
+  const close = await Promise.all([
+    openOurRoad(socketUrl, capture(context, ours, PROCESSOR_NAME, 0), ours),
+    openBareRoad(socketUrl, capture(context, bare, 'bench-bare-capture', REALTIME_PCM_FRAME_SAMPLES / 2), bare),
+  ])
+  await context.resume()
+  try {
+    const idlePage = await compare()
+    const stopRendering = renderHeavily()
+    const renderingPage = await compare()
+    stopRendering()
+    return { idlePage, renderingPage }
+  } finally {
+    for (const end of close) end()
+    await context.close()
+  }
+}

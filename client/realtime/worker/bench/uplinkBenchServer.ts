@@ -1,0 +1,44 @@
+import type { AddressInfo } from 'node:net'
+import { WebSocketServer } from 'ws'
+
+export interface UplinkBenchServer {
+  socketUrl: string
+  close(): Promise<void>
+}
+
+/** Wall-clock time in fractions of a millisecond: what must be added to the fine clock. */
+function readClockOffset(): number {
+  const before = Date.now()
+  while (Date.now() === before) continue
+  return Date.now() - performance.now()
+}
+
+/** A service that runs every task at once and answers each frame of sound with the time of its arrival. */
+export async function startUplinkBenchServer(): Promise<UplinkBenchServer> {
+  const server = new WebSocketServer({ host: '127.0.0.1', port: 0 })
+  server.on('connection', (socket) => {
+    const clockOffset = readClockOffset()
+    let index = 0
+    socket.on('message', (data, isBinary) => {
+      const receivedAtMs = performance.now() + clockOffset
+      if (isBinary) {
+        socket.send(JSON.stringify({ index, receivedAtMs }))
+        index += 1
+      } else if (JSON.parse(String(data)).action === 'start') {
+        socket.send(JSON.stringify({ action: 'start_response', data: { status: 'running' } }))
+      }
+    })
+  })
+  await new Promise<void>((resolve, reject) => {
+    server.once('listening', resolve)
+    server.once('error', reject)
+  })
+  return {
+    socketUrl: `ws://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    close: () =>
+      new Promise((resolve) => {
+        for (const socket of server.clients) socket.terminate()
+        server.close(() => resolve())
+      }),
+  }
+}

@@ -1,0 +1,31 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { openDesktop, type DesktopVisitor } from './support/desktop'
+import { endTask, readUntil, signIn, startButton } from './support/journey'
+import { openStage, type Stage } from './support/stage'
+import { listTasks, receivedSound } from './support/tasks'
+import { clockOffsets } from './support/timeCodedSound'
+
+let stage: Stage
+let visitor: DesktopVisitor
+beforeAll(async () => {
+  stage = await openStage()
+  visitor = await openDesktop(stage)
+})
+afterAll(async () => {
+  await visitor?.close()
+  await stage?.close()
+})
+
+it('carries a whole task in the window of the desktop application', async () => {
+  const { page } = visitor
+  await signIn(page)
+  await startButton(page).click()
+  await readUntil(page, 0, 'Good morning, everyone')
+  await readUntil(page, 1, 'We can hear you clearly in Ningbo.')
+  await endTask(page)
+
+  const [task] = await listTasks(stage.service)
+  expect(clockOffsets(await receivedSound(stage.service, task!.id))).toHaveLength(1)
+  expect(await page.evaluate(() => Object.keys(window).includes('desktopAPI'))).toBe(true)
+  expect(visitor.problems).toEqual([])
+})
