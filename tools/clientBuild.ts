@@ -34,8 +34,14 @@ export async function buildClient(apiBase: string): Promise<void> {
   const mark = sourceMark(apiBase)
   if (existsSync(join(CLIENT_DIST, 'index.html')) && existsSync(MARK) && readFileSync(MARK, 'utf8') === mark)
     return
+  const before = process.env.VITE_API_BASE_URL
   process.env.VITE_API_BASE_URL = apiBase
-  await build({ logLevel: 'warn' })
+  try {
+    await build({ logLevel: 'warn' })
+  } finally {
+    if (before === undefined) delete process.env.VITE_API_BASE_URL
+    else process.env.VITE_API_BASE_URL = before
+  }
   mkdirSync('.cache', { recursive: true })
   writeFileSync(MARK, mark)
 }

@@ -3,10 +3,15 @@ import type { Page } from 'playwright-core'
 import { LOCAL_SIGN_IN_CODE } from '../../local/service/areas/signIn'
 
 /** What a person does, by the names that a person sees. */
-export async function signIn(page: Page, address = 'ada@example.com'): Promise<void> {
+export async function signIn(page: Page, { address = 'ada@example.com', again = false } = {}): Promise<void> {
   await page.getByRole('button', { name: 'Sign Up/In' }).click()
-  const region = page.getByRole('dialog', { name: 'Select server region' })
-  await region.getByRole('button', { name: 'Confirm' }).click()
+  if (!again) {
+    // Asked once on a device: in which region the account lives.
+    await page
+      .getByRole('dialog', { name: 'Select server region' })
+      .getByRole('button', { name: 'Confirm' })
+      .click()
+  }
   const dialog = page.getByRole('dialog', { name: 'Welcome to Rovuze' })
   await dialog.getByRole('textbox', { name: 'Email' }).fill(address)
   await dialog.getByRole('button', { name: 'Get code' }).click()

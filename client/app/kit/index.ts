@@ -1,8 +1,12 @@
-/** The shared interface kit: what every screen is built from. */
+/**
+ * The shared interface kit: what every screen is built from. What only some screens need has doors of its
+ * own: `kit/floating`, `kit/tooltips`, `kit/forms`, `kit/heads` and `kit/setupHint`.
+ */
 export { type ActionButtonSize, DIALOG_ACTION_BUTTON_CLASS } from './buttons/ActionButton.vue'
 export { default as CircleLoading } from './buttons/CircleLoading.vue'
 export { default as CloseIconButton } from './buttons/CloseIconButton.vue'
 export { default as CopyIconButton } from './buttons/CopyIconButton.vue'
+export { default as LoadingIndicator } from './buttons/LoadingIndicator.vue'
 export { default as PrimaryButton } from './buttons/PrimaryButton.vue'
 export { default as SecondaryButton } from './buttons/SecondaryButton.vue'
 export { copyTextWithFeedback, normalizeNfc, writeClipboardText } from './clipboard'
@@ -38,6 +42,8 @@ export {
 export { default as BrandMark } from './icons/BrandMark.vue'
 export { default as RvIcon } from './icons/RvIcon.vue'
 export type { IconName } from './icons/sprite'
+export { GOOGLE_PLAY_URL, isGooglePlayDistribution } from './distribution'
+export { checkEchoRiskWarning, type EchoRiskPort, echoRiskPort } from './echoRisk'
 export { loadLater } from './loadLater'
 export { onboardingStatusBarMode, useNativeAppearanceSync } from './nativeAppearance'
 export {

@@ -1,13 +1,11 @@
 /**
- * A small flag for each language. The drawings are a module of their own that is fetched when a flag
- * is first asked for; whoever reads a flag in a template or a computed value gets it on arrival.
+ * A small flag for each language: PNG pictures of 51 by 51 pixels, in a file of their own that is fetched
+ * when a flag is first asked for. Whoever reads a flag in a template or a computed value gets it on arrival.
  */
 import { shallowRef } from 'vue'
 import type { CatalogLanguage } from './catalog'
 import { isTraditionalChineseAlias } from './languageCodes'
 import { getRealtimeCatalog } from './snapshot'
-
-type FlagTable = Readonly<Record<string, string>>
 
 /** Shown for a language without a picture, and in place of a picture that can't be loaded. */
 export const GLOBE_FLAG_IMAGE = `data:image/svg+xml,${encodeURIComponent(
@@ -20,14 +18,14 @@ const FLAG_CODES =
   'zh en ja ko de fr ru it es yue pt ar nl pl sv da no fi hu cs sk bg hr sr ro lt lv et el tr he th vi id ms tl ' +
   'af sq eu ca cy be uk mk bs gl kk az fa ur pa gu ta te kn ml mr bn hi sw sl'
 
-const drawn = shallowRef<FlagTable>({})
+const pictures = shallowRef<Readonly<Record<string, string>>>({})
 let loading: Promise<void> | undefined
 
-/** Fetches the drawings ahead of the first picker. Never fails: languages then keep the placeholder. */
+/** Fetches the pictures ahead of the first picker. Never fails: languages then keep the placeholder. */
 export function loadLanguageFlags(): Promise<void> {
-  loading ??= import('./flagDrawings').then(
-    (module) => {
-      drawn.value = module.drawLanguageFlags()
+  loading ??= import('./flagPictures.json').then(
+    (file) => {
+      pictures.value = file.default
     },
     (error: unknown) => {
       loading = undefined
@@ -47,7 +45,8 @@ export const LANGUAGE_FLAG_IMAGES: Readonly<Record<string, string | undefined>> 
 
 function readFlag(code: string): string | undefined {
   void loadLanguageFlags()
-  return drawn.value[code === 'yue' ? 'zh' : code]
+  const picture = pictures.value[code === 'yue' ? 'zh' : code]
+  return picture && `data:image/png;base64,${picture}`
 }
 
 export function getBuiltInLanguageFlag(code: string): string | undefined {

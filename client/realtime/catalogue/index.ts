@@ -1,5 +1,30 @@
 /** Interpretation models and languages: what can be chosen, what it is called, where it runs. */
-export { aiConfigApi, type AiConfigChanges, type AiConfigRecord, type KeywordEntry } from './aiConfigApi'
+export {
+  aiConfigApi,
+  type AiConfigChanges,
+  type AiConfigRecord,
+  type KeywordEntry,
+} from './assistant/aiConfigApi'
+export {
+  formatKeywordEntry,
+  keywordContainsComma,
+  type KeywordFormatError,
+  type ParsedKeyword,
+  parseKeywordList,
+  parseStructuredKeyword,
+} from './assistant/keywords'
+export {
+  buildKeywordsCsvTemplate,
+  KEYWORDS_CSV_HEADER,
+  KeywordsCsvFileError,
+  type KeywordsCsvFailure,
+  splitCsvRows,
+} from './assistant/keywordsCsv'
+export {
+  personalizationApi,
+  type PersonalizationSection,
+  type PersonalizationView,
+} from './assistant/personalizationApi'
 export type * from './catalog'
 export { DEFAULT_MAX_TARGET_LANGS } from './catalog'
 export {
@@ -57,7 +82,8 @@ export {
   type EnterpriseMemberStatus,
   isInvitationPending,
   isMemberSubscribed,
-} from './membership'
+} from './organisation/membership'
+export { getEnterpriseSubscriptionPackages, type SeatPackage } from './organisation/seatPackages'
 export {
   getAutomaticModel,
   getDefaultModelForPair,
@@ -91,6 +117,7 @@ export {
   toBaseModelCode,
 } from './modelInfo'
 export {
+  emptyPage,
   isSpeechShareReleaseEnabled,
   rejectReleaseDisabled,
   SPEECH_SHARE_RELEASE_DISABLED_MESSAGE,

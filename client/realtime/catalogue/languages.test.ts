@@ -16,7 +16,7 @@ import {
   reverseLangPair,
 } from './languageCodes'
 import { REALTIME_V11_LANGUAGES } from './languageLists'
-import { sortLanguageOptions } from './languages'
+import { buildLanguageOptions, sortLanguageOptions } from './languages'
 
 describe('language codes', () => {
   it.each([
@@ -61,15 +61,16 @@ it('puts the frequent languages first', () => {
 describe('flags', () => {
   it('shows the placeholder until the pictures have arrived, and for unknown languages', async () => {
     const address = computed(() => getLanguageFlagUrl('ja'))
-    expect(address.value).toBe(GLOBE_FLAG_IMAGE)
+    const [option] = buildLanguageOptions(['ja'])
+    expect([address.value, option?.img]).toEqual([GLOBE_FLAG_IMAGE, GLOBE_FLAG_IMAGE])
     await loadLanguageFlags()
-    expect(address.value).toMatch(/^data:image\/svg\+xml,/)
-    expect(address.value).not.toBe(GLOBE_FLAG_IMAGE)
+    expect(option?.img).toBe(address.value)
+    expect(address.value).toMatch(/^data:image\/png;base64,/)
     expect(getLanguageFlagUrl('xx')).toBe(GLOBE_FLAG_IMAGE)
     expect(getBuiltInLanguageFlag('xx')).toBeUndefined()
   })
 
-  it('draws one for each language; all kinds of Chinese share theirs', async () => {
+  it('has one for each language; all kinds of Chinese share theirs', async () => {
     await loadLanguageFlags()
     const pictures = REALTIME_V11_LANGUAGES.map((code) => LANGUAGE_FLAG_IMAGES[code])
     expect(new Set(pictures).size).toBe(60)

@@ -39,20 +39,25 @@ function sortLanguages(codes: readonly string[]): string[] {
   return codes.toSorted((a, b) => rank(a) - rank(b) || a.localeCompare(b))
 }
 
-const toOption = (value: string, picture: string | undefined): LanguageOption => ({
+/** The picture is looked up when it is read: pictures may arrive after a list was built. */
+const toOption = (value: string, find: (code: string) => string | undefined): LanguageOption => ({
   value,
-  flag: picture,
-  img: picture,
+  get flag() {
+    return find(value)
+  },
+  get img() {
+    return find(value)
+  },
 })
 
 /** Options with the built-in pictures only. */
 export function sortLanguageOptions(codes: readonly string[]): LanguageOption[] {
-  return sortLanguages(codes).map((code) => toOption(code, getBuiltInLanguageFlag(code)))
+  return sortLanguages(codes).map((code) => toOption(code, getBuiltInLanguageFlag))
 }
 
 /** Options with the catalogue's pictures, or a placeholder where there is none. */
 export function buildLanguageOptions(codes: readonly string[]): LanguageOption[] {
-  return sortLanguages(codes).map((code) => toOption(code, getLanguageFlagUrl(code)))
+  return sortLanguages(codes).map((code) => toOption(code, getLanguageFlagUrl))
 }
 
 export function isPairBidirectionalForModel(pair: string, model: string): boolean {

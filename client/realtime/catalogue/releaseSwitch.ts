@@ -5,7 +5,12 @@ export function isSpeechShareReleaseEnabled(): boolean {
   return true
 }
 
-/** The answer of every presentation request while the switch is off. */
+/** The answer of presentation requests while the switch is off. */
 export function rejectReleaseDisabled(): Promise<never> {
   return Promise.reject(new Error(SPEECH_SHARE_RELEASE_DISABLED_MESSAGE))
+}
+
+/** And that of requests for a page of a list. */
+export function emptyPage(page = 1, size = 20) {
+  return { records: [], total: 0, size, current: page, pages: 0 }
 }

@@ -164,10 +164,11 @@ describe('launch of a presentation', () => {
 })
 
 it.each([
-  ['wss://h/api/ws/asr/', '/api/ws/asr', 'wss://h'],
-  [' wss://h/api/ ', undefined, 'wss://h'],
-  ['wss://h/API', '', 'wss://h'],
-  ['wss://h/other', '/api/ws/asr', 'wss://h/other'],
+  ['wss://api-cn.rovuze.example/api/ws/asr/', '/api/ws/asr', 'wss://api-cn.rovuze.example'],
+  [' ws://localhost/api/ ', undefined, 'ws://localhost'],
+  ['ws://localhost/API', '', 'ws://localhost'],
+  ['ws://localhost/other', '/api/ws/asr', 'ws://localhost/other'],
+  ['wss://evil.example/?token=&x=', '/api/ws/asr', ''],
 ])('takes the base out of the owner’s socket address %s', (wsBaseUrl, wsEndpoint, base) => {
   setSpeechShareOwnerEndpoints({ wsBaseUrl, wsEndpoint })
   expect(getSpeechShareOwnerWsBase()).toBe(base)

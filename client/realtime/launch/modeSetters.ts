@@ -4,6 +4,7 @@ import type { OneWaySelection, RealtimeMode } from '@/core/config'
 import type { MessageKey, MessageValues } from '@/locales'
 import {
   AUTO_LANGUAGE,
+  getDefaultSpeechShareModelCode,
   getModelCandidates,
   getModelWsEndpoint,
   getSpeechShareModel,
@@ -173,7 +174,7 @@ export function createModeSetters(options: ModeSettersOptions) {
     markUserSelection = false,
   ): void {
     if (isLocked()) return
-    const model = getSpeechShareModel(code).publicModelCode
+    const model = getSpeechShareModel(code || getDefaultSpeechShareModelCode()).publicModelCode
     state.speechShareModelCode.value = model
     speechShare.normalizeSpeechShareSelectionsForModel(model)
     const isMultiTarget = state.localTranslationMode.value === 'multi_target' && mode !== 'speech_share'

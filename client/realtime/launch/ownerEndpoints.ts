@@ -3,7 +3,7 @@
  * One pair for the whole client: the live task and the presentation's host share it.
  */
 import type { RequestOptions } from '@/core/http'
-import { isAllowedSpeechShareOwnerApi } from '@/core/region'
+import { isAllowedSpeechShareOwnerApi, isServiceAddress } from '@/core/region'
 
 export { isAllowedSpeechShareOwnerApi }
 
@@ -22,10 +22,17 @@ export interface OwnerEndpoints {
   readonly wsEndpoint?: string | null
 }
 
+/** The user's token follows these addresses, so a foreign one counts as none. */
+function ownAddress(address: string): string {
+  if (!address || isServiceAddress(address)) return address
+  console.error('[TransRecord] owner endpoint refused: its address is not one of the service')
+  return ''
+}
+
 export function setSpeechShareOwnerEndpoints({ apiBaseUrl, wsBaseUrl, wsEndpoint }: OwnerEndpoints): void {
-  ownerApiBase = withoutTrailingSlashes(apiBaseUrl)
+  ownerApiBase = ownAddress(withoutTrailingSlashes(apiBaseUrl))
   const path = withoutTrailingSlashes(wsEndpoint).replace(/^\/+/, '')
-  let base = withoutTrailingSlashes(wsBaseUrl)
+  let base = ownAddress(withoutTrailingSlashes(wsBaseUrl))
   if (path && base.endsWith(`/${path}`)) base = withoutTrailingSlashes(base.slice(0, -path.length))
   ownerWsBase = base.replace(/\/api$/i, '')
 }

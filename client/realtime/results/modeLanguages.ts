@@ -1,6 +1,6 @@
 /** How each translation mode reads the languages of a result. */
 import { toValue, type MaybeRefOrGetter } from 'vue'
-import { AUTO_LANGUAGE, langMatches, normalizeLangCode, parseLangPair } from '@/realtime/catalogue'
+import { AUTO_LANGUAGE, langMatches, parseLangPair } from '@/realtime/catalogue'
 import { languageBase, sentenceLanguage, sourcePart } from './languages'
 import type { SegmentationMode, SentenceRecord, SentenceSide } from './records'
 import type { ResultSegment } from './resultMessages'
@@ -19,8 +19,6 @@ export interface ModeLanguageState {
 /** The target of a pair; empty for a malformed one. */
 export const targetOfPair = (pair: string): string => parseLangPair(pair)?.[1] ?? ''
 
-const spokenLanguage = (record: SentenceRecord): string => record.source?.lang || sourcePart(record.transType)
-
 export function createModeLanguages(state: ModeLanguageState) {
   const mainTarget = (): string => toValue(state.normalizedSpeechShareMainTargetLang)
 
@@ -38,12 +36,11 @@ export function createModeLanguages(state: ModeLanguageState) {
       if (toValue(state.speechShareModeEnabled)) return toValue(state.speechShareMainLangPair)
       if (!toValue(state.isLocalMultiTargetMode)) return result.transType
       // A pair is read at its first hyphen, so only the language itself may stand before it.
-      const spoken = sourcePart(normalizeLangCode(result.lang || sourcePart(result.transType)))
+      const spoken = languageBase(result.lang || sourcePart(result.transType))
       const target = targetOpposite(spoken)
-      if (!spoken || spoken === AUTO_LANGUAGE || !target) {
-        return result.transType || toValue(state.localMultiTargetMainLangPair)
-      }
-      return `${spoken}-${target}`
+      return spoken && target
+        ? `${spoken}-${target}`
+        : result.transType || toValue(state.localMultiTargetMainLangPair)
     },
 
     /** The pair and target of a translation, or null for a language outside the audience. */
@@ -60,7 +57,7 @@ export function createModeLanguages(state: ModeLanguageState) {
     isDisplayTarget(record: SentenceRecord, target: string): boolean {
       const shown = toValue(state.speechShareModeEnabled)
         ? mainTarget()
-        : targetOpposite(spokenLanguage(record))
+        : targetOpposite(sentenceLanguage(record))
       return langMatches(target, shown)
     },
 
@@ -81,7 +78,7 @@ const differ = (a: string, b: string): boolean => a !== '' && b !== '' && !langM
 
 /** A translation into the spoken language is never shown. */
 export function isSpokenLanguage(record: SentenceRecord, language: string): boolean {
-  return langMatches(language, spokenLanguage(record))
+  return langMatches(language, sentenceLanguage(record))
 }
 
 export function findTargetForLang(record: SentenceRecord, language: string): SentenceSide | null {

@@ -28,23 +28,17 @@ export interface ResultSegment {
 export interface TranscriptMessage {
   readonly transType: string
   readonly remainingTime: number | undefined
-  readonly transcription: ResultSegment
+  readonly transcription: ResultSegment | undefined
   /** The translation into the first listed language. */
   readonly translation: ResultSegment | undefined
 }
 
 type Fields = Readonly<Record<string, unknown>>
 
-/** Longer than any language code or pair of two. */
-const CODE_MAX_LENGTH = 64
-
 export const isFields = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-const code = (value: unknown): string => {
-  const text = typeof value === 'string' ? value.trim() : ''
-  return text.length <= CODE_MAX_LENGTH ? text : ''
-}
+const code = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
 const amount = (value: unknown): number | undefined =>
   typeof value === 'number' && Number.isFinite(value) && value >= 0 ? value : undefined
@@ -71,14 +65,13 @@ export function parseResultSegment(data: unknown): ResultSegment | undefined {
 }
 
 export function parseTranscriptMessage(data: unknown): TranscriptMessage | undefined {
-  if (!isFields(data) || !isFields(data.result)) return undefined
-  const transcription = parseResultSegment(data.result.transcriptionResult)
-  if (!transcription) return undefined
+  if (!isFields(data)) return undefined
+  const result = isFields(data.result) ? data.result : {}
   return {
     transType: code(data.transType),
     remainingTime: amount(data.remainingTime),
-    transcription,
-    translation: parseFirstTranslation(data.result.translationResult),
+    transcription: parseResultSegment(result.transcriptionResult),
+    translation: parseFirstTranslation(result.translationResult),
   }
 }
 

@@ -9,8 +9,7 @@ import {
   markSentenceChanged,
   sentenceSegmentationSignature,
 } from './revision'
-import { createTranscriptHandlers } from './transcriptHandlers'
-import { createTranscriptState } from './transcriptState'
+import { createLoneTranscript } from './testing/loneTranscript'
 
 const record = (id: number, transType = 'en-zh'): SentenceRecord => ({
   key: `sentence:${id}:0`,
@@ -103,27 +102,12 @@ describe.each(['pair', 'one_way', 'multi_target', 'speech_share'] as const)(
     it.each([1, 2, 3])('shows followers of the log what a rescan shows (seed %i)', (seed) => {
       const random = randomFrom(seed)
       const pick = <T>(...values: T[]): T => values[random(values.length)]!
-      const { sentenceList, textMap, clearTranscript } = createTranscriptState()
-      const handlers = createTranscriptHandlers({
-        textMap,
-        sentenceList,
-        channelInfoList: [{ langPair: 'en-zh' }, { langPair: 'zh-en' }],
-        ttsSoundList: [],
-        taskStatus: 'running',
+      const { sentenceList, clearTranscript, ...handlers } = createLoneTranscript({
         speechShareModeEnabled: mode === 'speech_share',
         isLocalMultiTargetMode: mode === 'multi_target',
         localTranslationMode: mode,
         transcriptSegmentationMode: mode === 'speech_share' ? 'pair' : mode,
         normalizedSpeechShareMainTargetLang: () => pick('en', 'zh'),
-        normalizedSpeechShareAudienceTargetLangs: ['en', 'zh', 'ja'],
-        normalizedLocalMultiTargetBroadcastTargetLang: '',
-        speechShareMainLangPair: 'auto-en',
-        localMultiTargetMainLangPair: 'auto-en',
-        isSoftDrainPending: false,
-        triggerDrainingReconnect: () => {},
-        upsertSpeaker: () => {},
-        syncRemainingTime: () => {},
-        syncElapsedTimeFromRealtimePayload: () => {},
       })
       const message = () => ({
         transType: pick('en-zh', 'zh-en', 'auto-ja', 'en-ja'),
@@ -181,28 +165,7 @@ describe('views of a pair', () => {
 
 it('touches no more records of a long transcript than of a short one', () => {
   function countReads(length: number): number {
-    const { sentenceList, textMap } = createTranscriptState()
-    const handlers = createTranscriptHandlers({
-      textMap,
-      sentenceList,
-      channelInfoList: [],
-      ttsSoundList: [],
-      taskStatus: 'running',
-      speechShareModeEnabled: false,
-      isLocalMultiTargetMode: false,
-      localTranslationMode: 'pair',
-      transcriptSegmentationMode: 'pair',
-      normalizedSpeechShareMainTargetLang: 'en',
-      normalizedSpeechShareAudienceTargetLangs: [],
-      normalizedLocalMultiTargetBroadcastTargetLang: '',
-      speechShareMainLangPair: '',
-      localMultiTargetMainLangPair: '',
-      isSoftDrainPending: false,
-      triggerDrainingReconnect: () => {},
-      upsertSpeaker: () => {},
-      syncRemainingTime: () => {},
-      syncElapsedTimeFromRealtimePayload: () => {},
-    })
+    const { sentenceList, ...handlers } = createLoneTranscript()
     let reads = 0
     sentenceList.value = new Proxy(listOf(length), {
       get(target, key, receiver) {

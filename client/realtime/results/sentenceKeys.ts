@@ -15,7 +15,7 @@ export function buildSentenceKey(sentenceId: number, segmentIndex: number): stri
 /** The service's sentence number, which some messages carry as text. */
 export function parseSentenceId(value: unknown): number | undefined {
   const id = typeof value === 'string' && value.trim() ? Number(value) : value
-  return typeof id === 'number' && Number.isSafeInteger(id) && id >= 0 ? id : undefined
+  return typeof id === 'number' && Number.isInteger(id) && id >= 0 ? id : undefined
 }
 
 export function parseSentenceRef(value: unknown): SentenceRef | undefined {

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { createTranscriptHandlers, type TranscriptSpeechPlayer } from './transcriptHandlers'
-import { createTranscriptState } from './transcriptState'
+import { createLoneTranscript } from './testing/loneTranscript'
+import type { TranscriptSpeechPlayer } from './transcriptHandlers'
 
 type Mode = 'pair' | 'one_way' | 'multi_target' | 'speech_share'
 
@@ -14,7 +14,6 @@ const player = () =>
 
 function setUp(mode: Mode, languages: { main?: string; audience?: string[]; broadcast?: string } = {}) {
   const { main = 'en', audience = ['en', 'zh', 'ja'], broadcast = 'en' } = languages
-  const transcript = createTranscriptState()
   const players = [player(), player()] as const
   const calls = {
     upsertSpeaker: vi.fn(),
@@ -24,12 +23,9 @@ function setUp(mode: Mode, languages: { main?: string; audience?: string[]; broa
   }
   const isSoftDrainPending = ref(false)
   const mainTarget = ref(main)
-  const handlers = createTranscriptHandlers({
-    ...transcript,
+  const transcript = createLoneTranscript({
     ...calls,
-    channelInfoList: [{ langPair: 'en-zh' }, { langPair: 'zh-en' }],
     ttsSoundList: players,
-    taskStatus: 'running',
     speechShareModeEnabled: mode === 'speech_share',
     isLocalMultiTargetMode: mode === 'multi_target',
     localTranslationMode: mode === 'speech_share' ? 'pair' : mode,
@@ -40,10 +36,9 @@ function setUp(mode: Mode, languages: { main?: string; audience?: string[]; broa
     speechShareMainLangPair: () => `de-${mainTarget.value}`,
     localMultiTargetMainLangPair: `auto-${main}`,
     isSoftDrainPending,
-    syncElapsedTimeFromRealtimePayload: () => {},
   })
   const records = () => transcript.sentenceList.value
-  return { ...handlers, ...calls, ...transcript, players, isSoftDrainPending, mainTarget, records }
+  return { ...transcript, ...calls, players, isSoftDrainPending, mainTarget, records }
 }
 
 const said = (sentenceId: number, text: string, more: object = {}) => ({
@@ -110,6 +105,15 @@ describe('two-way mode', () => {
       forceSegmentByLang: true,
       isAfterLangSwitch: true,
     })
+  })
+
+  it('keeps a sentence that comes without its pair, and places it by its translation', () => {
+    const task = setUp('pair')
+    task.handleAsr(said(1, 'Hello.', { transType: null }))
+    expect(task.records()).toMatchObject([{ transType: '', source: { text: 'Hello.' } }])
+    task.handleTranslation(said(1, '你好。', { lang: 'zh' }))
+    expect(task.records()).toMatchObject([{ transType: 'en-zh', target: { text: '你好。' } }])
+    expect(task.records()[0]?.forceSegmentByLang).toBeUndefined()
   })
 
   it('keeps a translation without its sentence out of the records, and streaming text apart from them', () => {
@@ -202,6 +206,17 @@ describe('multilingual mode', () => {
     ])
   })
 
+  it.each([
+    ['zh-TW', 'zh-en'],
+    ['zh_HK', 'zh-en'],
+    ['en-US', 'en-zh'],
+    ['und', 'auto-en'],
+  ])('puts speech in %s into the pair %s', (lang, transType) => {
+    const task = setUp('multi_target', { main: lang.startsWith('zh') ? 'zh' : 'en' })
+    task.handleAsr(said(1, 'Yes.', { transType: 'auto-en', lang }))
+    expect(task.records()[0]?.transType).toBe(transType)
+  })
+
   it('forgets a translation when its language turns out to be the spoken one', () => {
     const task = setUp('multi_target')
     task.handleAsr(said(1, 'Hal', { transType: 'auto-en', lang: 'de', sentenceEnd: false }))
@@ -255,6 +270,9 @@ it('streams text: final parts add up, tails are replaced, and speech in one pair
   transcript('zh-en', '你好', { sentenceEnd: true, beginTime: 500 })
   expect(task.textMap.value.get('en-zh')?.source).toMatchObject({ text: 'Hello', temp: '' })
   expect(task.records()).toEqual([])
+
+  task.handleTranscript({ transType: 'en-zh', remainingTime: 60 })
+  expect(task.syncRemainingTime).toHaveBeenCalledWith(60)
 })
 
 it('survives whatever a broken service sends, and keeps the sentence that it had', () => {
@@ -279,7 +297,6 @@ it('survives whatever a broken service sends, and keeps the sentence that it had
     task.handleTranscript(data)
     task.handleTtsAudioData(data)
   }
-  task.handleAsr(said(2, 'No pair', { transType: null }))
   task.handleAsr(said(3, 'Odd number', { sentenceId: 1.5 }))
   expect(task.records()).toEqual(whole)
 

@@ -80,6 +80,7 @@ export function createTranscriptHandlers(options: TranscriptHandlersOptions) {
     const { transType, transcription, translation } = message
     const textMap = toValue(options.textMap)
     syncRemainingTime(message.remainingTime)
+    if (!transcription) return
     options.syncElapsedTimeFromRealtimePayload(transcription)
     clearStaleTails(textMap, transType, transcription.beginTime)
     appendToStream(textMap, transType, 'source', transcription)
@@ -106,8 +107,6 @@ export function createTranscriptHandlers(options: TranscriptHandlersOptions) {
     const known = findSentenceByKey(list, key)
     const reportLateFinal = known && watchLateFinal(list, known)
     if (known && transType && known.transType !== transType) correctPair(known, transType, result.lang)
-    // Without a pair there is no panel that could show a new sentence.
-    if (!known && !transType) return
     const record = known ?? appendRecord(list, key, result, transType)
     applyRecognition(record, result)
     markSentenceChanged(list, key)
@@ -136,7 +135,10 @@ export function createTranscriptHandlers(options: TranscriptHandlersOptions) {
 
   function correctPair(record: SentenceRecord, transType: string, language: string): void {
     console.debug('[TransRecord] language corrected', record.transType, transType)
-    record.forceSegmentByLang = languages.isCorrectionSwitch(record, language, transType)
+    // A sentence that came without a pair only finds its place.
+    if (record.transType) {
+      record.forceSegmentByLang = languages.isCorrectionSwitch(record, language, transType)
+    }
     record.transType = transType
   }
 

@@ -76,7 +76,7 @@ export function snapshotSpeechQueue(
     }))
 }
 
-const targetOf = (pair: string): string => (pair.split('-', 2)[1] ?? pair).trim().toLowerCase()
+const targetOf = (pair: string): string => (pair.split('-', 2)[1] ?? '').trim().toLowerCase()
 
 export function isSpeechLanguageChange(pair: string, nextPair: string | undefined): boolean {
   return nextPair !== undefined && targetOf(nextPair) !== targetOf(pair)
@@ -96,8 +96,8 @@ export function isSpeechVoiceChange(current: VoiceChoice, next: Partial<VoiceCho
 
 export function matchesSpeechPair(pair: string, wanted: string, matchTargetOnly = false): boolean {
   if (!matchTargetOnly) return pair === wanted
-  const [, target = ''] = pair.split('-')
-  return target.trim() !== '' && wanted.includes('-') && targetOf(pair) === targetOf(wanted)
+  const target = targetOf(pair)
+  return target !== '' && target === targetOf(wanted)
 }
 
 export function isCancelledSpeechRequest(error: unknown): boolean {

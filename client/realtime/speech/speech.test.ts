@@ -227,22 +227,3 @@ it('asks for the providers’ state every 15 seconds, also after a failure', asy
   expect(await Promise.all(both)).toEqual([state, state])
   expect(get).toHaveBeenCalledTimes(2)
 })
-
-it('hurries when clips pile up, and puts unheard text back in its order', () => {
-  expect([3, 4, 8, 20].map((backlog) => speech.getTtsPlaybackRate(backlog))).toEqual([1, 1.1, 1.5, 1.5])
-  expect(speech.getTtsPlaybackRate(20, true)).toBe(1)
-  expect([0, 4, 20].map(speech.getTtsGapWaitMs)).toEqual([2000, 1400, 500])
-  const text = (id: string, seq?: number) => ({
-    id,
-    seq,
-    sentenceKeys: [id],
-    text: id,
-    transType: 'en-zh',
-    timestamp: 50,
-  })
-  const queue = speech.snapshotSpeechQueue(
-    { ready: [text('c', 1)], inFlight: [text('b', 2)], pending: [text('d'), text('a', 0)] },
-    99,
-  )
-  expect(queue.map((item) => item.id)).toEqual(['a', 'ready_c', 'b', 'd'])
-})

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { shown } from './testing/fakeToasts'
 import { createTaskWorld, type TaskWorld } from './testing/taskWorld'
 
 let world: TaskWorld
@@ -61,6 +62,18 @@ describe('a lost connection', () => {
     expect(store.currentTaskId).toBe(1001)
     expect(world.ui.showAutoPauseModal).toBe(true)
     expect(store.isAutoReconnecting).toBe(false)
+  })
+
+  it('is tried again when the service takes the resume and says nothing', async () => {
+    const { resume } = service.answers
+    service.answers.resume = () => undefined
+    await drop(1006)
+    await world.run(31_000)
+    service.answers.resume = resume!
+    expect(store.taskStatus).toBe('resuming')
+    await world.run(4000)
+    expect(store.taskStatus).toBe('running')
+    expect(service.open).toHaveLength(1)
   })
 
   it('is left alone when the sign-in is no good any more', async () => {
@@ -159,11 +172,14 @@ describe('a pause', () => {
 })
 
 describe('a resume by hand', () => {
-  it('ends in a pause when its connection drops before the answer', async () => {
+  it.each([
+    ['its connection drops before the answer', 1000, () => service.last.closes(1006)],
+    ['no answer comes at all', 31_000, () => undefined],
+  ])('ends in a pause when %s', async (_name, ms, answer) => {
     await pause()
-    service.answers.resume = (socket) => service.later(() => socket.closes(1006))
+    service.answers.resume = () => service.later(answer)
     await world.resume()
-    await world.run()
+    await world.run(ms)
     expect(store.taskStatus).toBe('paused')
     expect(world.said().at(-1)).toBe('Failed to resume task, please try again')
     expect(store.isAutoReconnecting).toBe(false)
@@ -242,6 +258,19 @@ describe('a server that goes away', () => {
     await world.run(1000)
     expect(store.taskStatus).toBe('running')
     expect(store.effectiveModelCode).toBe('1.0')
+  })
+
+  it('names the new model only when there is one, to whom had chosen the old', async () => {
+    store.setSelectedModel('1.1')
+    announce({ type: 'model_fallback_reconnect', toModel: '1.1B2' })
+    await world.run(1000)
+    expect(store.effectiveModelCode).toBe('1.1')
+    service.model = '1.1B2'
+    announce({ type: 'model_fallback_reconnect', toModel: '1.1B2' })
+    await world.run(1000)
+    // One notice at a time: the first is still that the task began.
+    for (const toast of shown) toast.close()
+    expect(world.said()).toEqual(['Translation started', 'Model 1.1 is unavailable. Switched to 1.1B2.'])
   })
 
   it('begins a task anew that it cannot go on with', async () => {

@@ -192,6 +192,17 @@ describe('a start that does not succeed', () => {
     expect(world.said()).toEqual([words])
   })
 
+  it('gives up on a service that is there and never answers', async () => {
+    service.answers.start = () => undefined
+    await world.start()
+    await world.run(29_000)
+    expect(store.taskStatus).toBe('starting')
+    await world.run(1000)
+    expect(store.taskStatus).toBe('idle')
+    expect(service.open).toEqual([])
+    expect(world.said()).toEqual(['Connection failed during startup [Code: 4005] no_answer'])
+  })
+
   it('ends the task when the microphone fails after the service has confirmed it', async () => {
     world.microphone.open = () => Promise.reject(new Error('busy'))
     await world.start()
@@ -199,6 +210,16 @@ describe('a start that does not succeed', () => {
     expect(service.open).toEqual([])
     expect(world.microphone.isCapturing).toBe(false)
   })
+})
+
+it('starts one task when two starts come at once', async () => {
+  world.microphone.deviceState.value = 'NO_DEVICE'
+  const starts = Promise.all([outcomeOf(store.startTransTask()), outcomeOf(store.startTransTask())])
+  world.microphone.deviceState.value = 'READY'
+  await world.run()
+  expect(await starts).toMatchObject([undefined, { type: 'STATE_ERROR' }])
+  expect(store.taskStatus).toBe('running')
+  expect(sentActions()).toEqual(['start'])
 })
 
 describe('a start that was given up', () => {

@@ -5,7 +5,7 @@ import { useAudioStreamStore, type AudioOperationRecord } from '@/audio'
 import { useUserConfigStore } from '@/core/config'
 import { tokenIdentity } from '@/core/credentials'
 import { useClientFeatureFlagsStore } from '@/core/flags'
-import { isApp, isUiForeground } from '@/core/platform'
+import { isUiForeground } from '@/core/platform'
 import { t } from '@/locales'
 import { isSpeechShareReleaseEnabled, normalizeModelCode, refreshRealtimeCatalog } from '@/realtime/catalogue'
 import {
@@ -169,7 +169,6 @@ export function createLiveTask() {
     recordings,
     records,
     news,
-    isPhoneApp: isApp(),
     transcript,
     speakers,
     activeDiarizationEnabled,
@@ -242,6 +241,7 @@ export function createLiveTask() {
     clock,
     selection,
     transcript,
+    endTask: control.endTask,
     workspace,
     dialogs,
     notices,
@@ -257,28 +257,27 @@ export function createLiveTask() {
     noticeScope: account.noticeScope,
     observeStatus: lifecycle.statusChanged,
     setKeptAwake: createKeepAwake(),
-    clearPauseTimeout: control.clearPauseTimeout,
     dropOrphan() {
-      sound.capture.stop()
+      control.endTask()
       connection.close('task_lost')
     },
-    onIdle: mainTarget.reset,
+    onIdle() {
+      reconnect.cancelAutoReconnect()
+      workspace.releaseTaskAccountContext()
+      mainTarget.reset()
+    },
   })
   createSessionReset({
     token: () => account.auth.token,
     identityOf: tokenIdentity,
-    task,
     connection,
-    reconnect,
     phone,
     cancelResumableCheck: resumables.cancel,
     forgetChineseScript: () => {
       script.override.value = null
     },
     closeDialogs: dialogs.closeAll,
-    clearPauseTimeout: control.clearPauseTimeout,
-    forgetTask: control.forgetTask,
-    releaseWorkspace: workspace.releaseTaskAccountContext,
+    endTask: control.endTask,
     forgetOwnerEndpoints() {
       selection.resolvedWsUrl.value = ''
       clearSpeechShareOwnerEndpoints()

@@ -2,8 +2,6 @@
 import { watch } from 'vue'
 import type { TaskConnection } from './course/connection'
 import type { PhoneTaskAudio } from './phone'
-import type { ReconnectController } from './reconnect/reconnect'
-import type { TaskState } from './state'
 
 export interface SessionIdentity {
   userId?: number | string | null
@@ -13,22 +11,16 @@ export interface SessionIdentity {
 export interface SessionResetOptions {
   token(): string | null
   identityOf(token: string): SessionIdentity | null
-  task: TaskState
   connection: TaskConnection
-  reconnect: Pick<ReconnectController, 'cancelAutoReconnect' | 'suppressResumeToast'>
   phone: PhoneTaskAudio
   cancelResumableCheck(): void
   forgetChineseScript(): void
   closeDialogs(): void
-  clearPauseTimeout(): void
-  forgetTask(): void
-  releaseWorkspace(): void
+  endTask(): void
   forgetOwnerEndpoints(): void
 }
 
 export function createSessionReset(options: SessionResetOptions): () => void {
-  const { task, reconnect } = options
-
   function isSamePerson(before: string, now: string | null): boolean {
     const old = options.identityOf(before)
     const current = now ? options.identityOf(now) : null
@@ -40,16 +32,10 @@ export function createSessionReset(options: SessionResetOptions): () => void {
     options.forgetChineseScript()
     options.cancelResumableCheck()
     options.closeDialogs()
-    reconnect.cancelAutoReconnect()
-    options.clearPauseTimeout()
-    task.moveTo('idle')
-    task.currentTaskId.value = null
+    options.endTask()
     options.connection.close('auth_session_changed')
     options.phone.forget()
-    options.forgetTask()
-    options.releaseWorkspace()
     options.forgetOwnerEndpoints()
-    reconnect.suppressResumeToast.value = false
   }
 
   return watch(

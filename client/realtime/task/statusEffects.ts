@@ -16,9 +16,9 @@ export interface StatusEffectsOptions {
   keywords: Pick<KeywordAssistantPort, 'taskId' | 'activate' | 'endInteraction'>
   observeStatus(status: TaskStatus, before: TaskStatus): void
   setKeptAwake(wanted: boolean): void
-  clearPauseTimeout(): void
   /** A task without an id can't go on. */
   dropOrphan(): void
+  /** Nothing may go on for a task that is over. */
   onIdle(): void
 }
 
@@ -42,12 +42,10 @@ export function watchStatusEffects(options: StatusEffectsOptions): void {
   )
 
   watch(
-    currentTaskId,
-    (taskId) => {
-      if (taskId !== null || taskStatus.value === 'idle' || taskStatus.value === 'starting') return
-      console.warn(`[TransRecord] ${taskStatus.value} without a task, back to idle`)
-      options.clearPauseTimeout()
-      task.moveTo('idle')
+    [taskStatus, currentTaskId] as const,
+    ([status, taskId]) => {
+      if (taskId !== null || status === 'idle' || status === 'starting') return
+      console.warn(`[TransRecord] ${status} without a task, back to idle`)
       options.dropOrphan()
     },
     { flush: 'sync' },
@@ -60,9 +58,7 @@ export function watchStatusEffects(options: StatusEffectsOptions): void {
       if (status === 'idle') keywords.endInteraction()
       const taskId = currentTaskId.value
       if (status === 'running' && taskId !== null && keywords.taskId() === taskId) keywords.activate(taskId)
-      if (status !== 'paused') return
-      options.clearPauseTimeout()
-      if (before !== undefined) notices.success('transRecord.pauseRecording', 'pause')
+      if (status === 'paused' && before !== undefined) notices.success('transRecord.pauseRecording', 'pause')
     },
     { immediate: true },
   )

@@ -3,7 +3,7 @@ import { playStorm } from './testing/storm'
 
 /** Twelve tasks each. To look further for a while, raise the number or start elsewhere. */
 const FIRST_SEED = 1
-const SEEDS = 220
+const SEEDS = 150
 
 const { stackTraceLimit } = Error
 

@@ -2,6 +2,7 @@
  * The operations of the task and its answers to the service, put together. Each part knows only what it
  * is given here. Some of them need each other, so they are called through the finished whole.
  */
+import { isApp, isIosApp } from '@/core/platform'
 import { normalizeParagraphSegmentationPolicy } from '@/realtime/launch'
 import { reportWebsocketDiagnostic, WsAction, type MessageHandler } from '@/realtime/socket'
 import { createTaskConnection } from './course/connection'
@@ -11,12 +12,13 @@ import { createResume } from './course/resume'
 import { createResumeResponse } from './course/resumeResponse'
 import { createServerErrors } from './course/serverErrors'
 import { createSocketClose } from './course/socketClose'
-import { createStart, type TaskRoad } from './course/start'
+import { createStart } from './course/start'
 import { createStartResponse } from './course/startResponse'
 import { createStop } from './course/stop'
 import { createWsStopController } from './course/stopConfirmation'
 import { createTaskEnd } from './course/taskEnd'
 import { createTaskReset } from './course/taskReset'
+import { createTaskRoad } from './course/taskRoad'
 import { createTaskRun } from './course/taskRun'
 import { createReconnectController } from './reconnect/reconnect'
 import { createSystemNotificationHandler } from './reconnect/systemNotifications'
@@ -57,7 +59,6 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
   }
 
   const pauseTimeout = createPauseTimeout({ timers, task, quiet, reportPauseReason })
-  const { clearPauseTimeout } = pauseTimeout
   const validateAudio = createAudioValidation(audio, timers)
   const confirmation = createWsStopController({
     timers,
@@ -67,7 +68,7 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
       speech.pauseAll()
     },
   })
-  const { handleError, cleanupTransTask, forgetTask } = createTaskReset({
+  const { handleError, cleanupTransTask, endTask } = createTaskReset({
     task,
     activeDiarizationEnabled: options.activeDiarizationEnabled,
     resetParagraphPolicy: () => applyParagraphPolicy(undefined),
@@ -76,7 +77,6 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     clock,
     capture,
     notices,
-    clearPauseTimeout,
     clearTranscript: options.transcript.clearTranscript,
     resetSpeakers: options.speakers.resetSpeakers,
     clearUplink: uplink.clearAll,
@@ -88,16 +88,21 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
   })
 
   const { messages } = options.requests
-  const road: TaskRoad = {
+  const road = createTaskRoad({
     ...options.requests,
+    task,
+    timers,
+    connection,
+    phone,
     phoneRecording: options.recording.describeForPhone,
     freezeCapturePipeline: pipeline.freezeCapturePipelineForTask,
-    chooseTransport: (isPhoneTask) =>
-      socket.setWorkerTransportEnabled(!isPhoneTask && pipeline.isStableUplinkActive()),
+    chooseTransport: () =>
+      socket.setWorkerTransportEnabled(!phone.isActive() && pipeline.isStableUplinkActive()),
     setupWsEventHandlers,
     send: (action, data) => socket.send(action === 'start' ? WsAction.START : WsAction.RESUME, data),
     syncSpeech: speech.syncToOwner,
-  }
+    treatAsClosed: (close) => void checkAutoPauseOnWebsocketClose(close),
+  })
   const lockWorkspace = (): void => void workspace.ensureCurrentTaskAccountContextLocked()
   const stopOnService = (taskId: TaskId) => options.records.stopTask(taskId)
 
@@ -109,7 +114,7 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     connection,
     messages,
     road,
-    workspace,
+    lockWorkspace: workspace.lockTaskAccountContext,
     checkStart: createPreflight({
       ...options.preflight,
       taskStatus: task.taskStatus,
@@ -118,14 +123,14 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     }),
     recordings: {
       waitForRecordingHandoff: options.recordings.waitForRecordingHandoff,
-      isOpenInPhonePlayer: () => options.isPhoneApp && options.recordings.currentId() !== null,
+      isOpenInPhonePlayer: () => isApp() && options.recordings.currentId() !== null,
     },
     cleanup: () => cleanupTransTask({ preserveActiveModelCode: true }),
     pauseSpeech: speech.pauseAll,
     observer: startObserver,
   })
 
-  const { resumeTransTask, invalidateResumeAttempt, isAwaitingResponse } = createResume<Operation>({
+  const { resumeTransTask, invalidateResumeAttempt } = createResume<Operation>({
     task,
     beginTrace: observer.beginResume,
     copyCause: observer.copyCause,
@@ -138,7 +143,7 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     recording: {
       ...options.recording,
       isDetachedWhileResuming: () =>
-        options.isPhoneApp || options.recordings.bridge()?.newCaptureOperation !== undefined,
+        isIosApp() || options.recordings.bridge()?.newCaptureOperation !== undefined,
     },
     waitForRecordingHandoff: options.recordings.waitForRecordingHandoff,
     lockWorkspace,
@@ -151,11 +156,11 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     connection,
     messages,
     road,
-    validateAudio: () => validateAudio(),
+    validateAudio,
     lockWorkspace,
     capture,
     pauseSpeech: speech.pauseAll,
-    clearPauseTimeout,
+    quiet,
     clearQueues: uplink.clearQueues,
     resumeTransTask: () => resumeTransTask('preserve', 'automatic_resume', 'auto_reconnect'),
     invalidateResumeAttempt,
@@ -172,13 +177,11 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
   const { cancelAutoReconnect } = reconnect
 
   const { pauseTransTask, handlePauseResponse } = createPause({
-    ...pauseTimeout,
     task,
-    timers,
     connection,
     sendPause: () => socket.send(WsAction.PAUSE),
-    capture,
-    pauseSpeech: speech.pauseAll,
+    startPauseTimeout: pauseTimeout.startPauseTimeout,
+    quiet,
     evidence,
     phone,
     keywords: options.keywords,
@@ -198,12 +201,11 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     keywords: options.keywords,
     workspace,
     cancelAutoReconnect,
-    clearPauseTimeout,
     waitForSpeakerEdits: options.speakers.waitForRealtimeSpeakerOperations,
     stopOnService: options.records.stopTask,
     stage: (name) => observer.stage('stop', name),
     describeTask: news.describe,
-    forgetTask,
+    endTask,
     reportCompleted(ended) {
       news.completed(ended)
       evidence.endPageObservation('stop')
@@ -214,12 +216,9 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
   const taskEnd = createTaskEnd({
     task,
     connection,
-    confirmation,
     reconnect,
-    clearPauseTimeout,
     pauseSpeech: speech.pauseAll,
-    forgetTask,
-    releaseWorkspace: workspace.releaseTaskAccountContext,
+    endTask,
     notices,
     keepResults: news.endedByService,
     refreshLists: news.refresh,
@@ -264,8 +263,7 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     confirmation,
     reconnect,
     taskEnd,
-    capture,
-    pauseSpeech: speech.pauseAll,
+    quiet,
     notices,
     failPendingVoiceClone: speech.failPendingVoiceClone,
     handleError,
@@ -277,14 +275,12 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     task,
     timers,
     connection,
-    capture,
-    pauseSpeech: speech.pauseAll,
-    clearPauseTimeout,
+    quiet,
     reconnect,
     model: options.model,
     startAgain: () => startTransTask({ skipMultiTargetConfirm: true }),
     resumeAgain: () => resumeTransTask('preserve', 'automatic_resume', 'system_notification'),
-    forgetTask: () => forgetTask({ preserveActiveModelCode: true }),
+    endTask: () => endTask({ preserveActiveModelCode: true }),
     refreshLists: news.refresh,
     handleError,
     showNotice: (message, look) => notices.show(message, 'warning', look),
@@ -292,15 +288,11 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
 
   const checkAutoPauseOnWebsocketClose = createSocketClose({
     task,
-    connection,
     reconnect,
-    capture,
-    pauseSpeech: speech.pauseAll,
-    clearPauseTimeout,
-    isResumeAwaitingResponse: isAwaitingResponse,
+    quiet,
+    isAsking: road.isAsking,
     retainAudioForReconnect: () => void audio.retainAndroidTaskAudioForReconnect(),
-    forgetTask,
-    forgetWorkspace: workspace.releaseTaskAccountContext,
+    endTask,
     suspendKeywords: options.keywords.suspend,
     failPendingVoiceClone: speech.failPendingVoiceClone,
     describeVoiceClone: speech.describeVoiceClone,
@@ -339,7 +331,7 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     resumeTransTask,
     stopTransTask,
     cleanupTransTask,
-    forgetTask,
+    endTask,
     handleError,
     quiet,
     checkAutoPauseOnWebsocketClose,

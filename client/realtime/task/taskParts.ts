@@ -8,7 +8,8 @@ import type { Timers } from '@/realtime/uplink'
 import type { TaskClock } from './clock'
 import type { PreflightOptions } from './course/preflight'
 import type { ResumeTrace } from './course/resume'
-import type { StartAudio, TaskRoad } from './course/start'
+import type { StartAudio } from './course/start'
+import type { TaskRoadOptions } from './course/taskRoad'
 import type { TransError } from './errors'
 import type { TaskMessages } from './messages'
 import type { TaskNotices } from './notices'
@@ -53,7 +54,7 @@ export interface TaskControlOptions<Operation> {
   phone: PhoneTaskAudio
   workspace: TaskWorkspace
   model: ResolvedModel
-  requests: Pick<TaskRoad, 'resolveLaunch' | 'getWsUrl'> & { messages: TaskMessages }
+  requests: Pick<TaskRoadOptions, 'resolveLaunch' | 'getWsUrl'> & { messages: TaskMessages }
   recording: RecordingSync
   keywords: KeywordAssistantPort
   recordings: Pick<LocalRecordingsPort, 'waitForRecordingHandoff' | 'currentId' | 'bridge'>
@@ -63,7 +64,6 @@ export interface TaskControlOptions<Operation> {
   activeDiarizationEnabled: Ref<boolean | null>
   paragraphSegmentationPolicy: Ref<ParagraphSegmentationPolicy>
   preflight: Omit<PreflightOptions, 'taskStatus' | 'stage' | 'reconcileColdLaunch'>
-  isPhoneApp: boolean
   /** What the results, the voices and the keyword assistant want to hear of the service. */
   messageHandlers(): Partial<Record<WsAction, MessageHandler>>
   observer: {

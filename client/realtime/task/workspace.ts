@@ -1,4 +1,6 @@
 /** A task stays in the workspace in which it started, even when the user looks at another one. */
+import { shallowRef } from 'vue'
+
 export interface AccountContextSource {
   /** The organisation account in use, or null in the personal workspace. */
   currentAccountId(): number | string | null
@@ -6,23 +8,24 @@ export interface AccountContextSource {
 }
 
 export function createTaskWorkspace(source: AccountContextSource) {
-  let locked: { accountId: number | string | null } | null = null
+  const locked = shallowRef<{ accountId: number | string | null } | null>(null)
 
-  const accountId = (): number | string | null => (locked ? locked.accountId : source.currentAccountId())
+  const accountId = (): number | string | null =>
+    locked.value ? locked.value.accountId : source.currentAccountId()
 
   function lockTaskAccountContext(): void {
-    locked = { accountId: source.currentAccountId() }
+    locked.value = { accountId: source.currentAccountId() }
   }
 
   return {
     accountId,
     lockTaskAccountContext,
     ensureCurrentTaskAccountContextLocked(): number | string | null {
-      if (!locked) lockTaskAccountContext()
+      if (!locked.value) lockTaskAccountContext()
       return accountId()
     },
     releaseTaskAccountContext(): void {
-      locked = null
+      locked.value = null
     },
     /** What is done to the task on the service must happen in its own workspace. */
     enterTaskWorkspace(): void {

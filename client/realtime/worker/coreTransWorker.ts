@@ -1,10 +1,10 @@
 import { isRealtimePcmWorkletMessage } from '@/audio/pcm/workletMessages'
 import type { RealtimePcmWorkletMessage } from '@/audio/pcm/workletMessages'
-import { createAudioDiagnosticsReporter, createAudioObservation } from '../task/observation'
-import type { AudioDiagnosticReport } from '../task/observation'
+import type { AudioDiagnosticReport, AudioObservationReport } from '../task/observation'
 import type { UplinkHealthState } from '../uplink'
 import { createPacedQueue } from '../uplink/queue'
 import type { UplinkDrop } from '../uplink/queue'
+import { createSoundClock } from '../uplink/soundClock'
 import { plainTimers } from '../uplink/timers'
 import type { Timers } from '../uplink/timers'
 import { ConnectionRecord, controlActionOf } from './connectionRecord'
@@ -15,6 +15,7 @@ import { fieldsOf, inspect } from './inspection'
 import type { InspectedMessage } from './inspection'
 import type { PageMessage, WorkerNews, WorkerUplinkProbeState } from './messages'
 import { createWorkerProgressSampler } from './progressSampler'
+import { createSoundMeter } from './soundMeter'
 
 const SOCKET_OPEN = 1
 const SOCKET_CLOSED = 3
@@ -46,26 +47,24 @@ export class CoreTransWorker {
 
   private readonly post: CoreTransWorkerOptions['post']
   private readonly progress = createWorkerProgressSampler()
+  private readonly clock = createSoundClock()
   private readonly recording
+  private readonly meter
   private readonly queue
-  private readonly reporter
-  private readonly observation
 
   constructor(private readonly options: CoreTransWorkerOptions) {
     this.post = options.post
     this.recording = createFrameCopier(this.post)
-    this.reporter = createAudioDiagnosticsReporter({
-      now: () => performance.now(),
+    this.meter = createSoundMeter({
       sendReport: (report) => this.sendReport(report),
-      getWebsocketBufferedBytes: () => this.bufferedAmount(),
+      reportObservation: (report) => this.reportObservation(report),
+      bufferedAmount: () => this.bufferedAmount(),
       getCaptionLatency: () => this.captionLatency,
     })
-    this.observation = createAudioObservation({
-      report: (properties) => this.reportObservation(properties),
-    })
     this.queue = createPacedQueue({
+      ...this.meter.queueEvents,
       timers: options.timers ?? plainTimers,
-      now: () => performance.now(),
+      now: this.clock.now,
       transport: {
         isConnected: () => this.isOpen() && this.ready,
         bufferedAmount: () => this.bufferedAmount(),
@@ -77,15 +76,10 @@ export class CoreTransWorker {
         const { connectionId, connection } = this
         this.post({ type: 'uplink-evidence', connectionId, task: connection.observedTask, evidence })
       },
-      onEnqueue: ({ queuedAudioMs }) => {
-        this.observation.recordQueue(queuedAudioMs, this.bufferedAmount())
-        this.reporter.recordQueueEnqueue({ queuedAudioMs })
+      onDrop: (drop) => {
+        this.meter.queueEvents.onDrop?.(drop)
+        this.reportDrop(drop)
       },
-      onSend: (sent) => {
-        this.observation.recordSent(sent.data, sent.queuedAudioMs, this.bufferedAmount())
-        this.reporter.recordQueueSend(sent)
-      },
-      onDrop: (drop) => this.reportDrop(drop),
     })
   }
 
@@ -120,19 +114,19 @@ export class CoreTransWorker {
         if (this.port?.id === message.portId) this.releasePort()
         return
       case 'audio-clear':
-        return this.queue.clear()
+        return this.clearQueue()
       case 'audio-diagnostics-begin':
-        this.reporter.begin(message.options)
+        this.meter.reporter.begin(message.options)
         return
       case 'audio-diagnostics-end':
-        return this.reporter.end()
+        return this.meter.reporter.end()
       case 'audio-observation-begin':
         this.connection.observedTask = message.session.taskId
         if (message.session.uplinkEvidence) this.queue.beginEvidence()
-        return this.observation.begin(message.session)
+        return this.meter.observation.begin(message.session)
       case 'audio-observation-end':
         this.queue.endEvidence()
-        return this.observation.end(message.reason ?? 'ended')
+        return this.meter.observation.end(message.reason ?? 'ended')
     }
   }
 
@@ -236,7 +230,12 @@ export class CoreTransWorker {
     }
     if (order === 'end') this.capture = false
     // Speech from across a lost connection goes on with the resume; speech from a pause never leaves.
-    if (!this.capture) this.queue.clear()
+    if (!this.capture) this.clearQueue()
+  }
+
+  private clearQueue(): void {
+    this.queue.clear()
+    this.clock.restart()
   }
 
   private sendText(message: Extract<PageMessage, { type: 'send-text' }>): void {
@@ -276,17 +275,18 @@ export class CoreTransWorker {
     try {
       this.socket.send(frame)
     } catch {
-      this.reporter.recordTransportSend(frame, false)
+      this.meter.recordTransportSend(frame, false)
       return false // the queue keeps the frame and tries again
     }
     this.progress.count('uplink')
-    this.reporter.recordTransportSend(frame, true)
+    this.meter.recordTransportSend(frame, true)
     return true
   }
 
   private attachPort(id: number, port: MessagePort): void {
     this.releasePort()
     this.port = { id, port }
+    this.clock.restart()
     port.addEventListener('message', ({ data }: MessageEvent<unknown>) => {
       if (this.port?.port === port && isRealtimePcmWorkletMessage(data)) this.takeFrame(data)
     })
@@ -301,25 +301,18 @@ export class CoreTransWorker {
     released?.close()
   }
 
-  private takeFrame({ sequence, captureAudioTimeMs, pcm }: RealtimePcmWorkletMessage): void {
-    this.recording.copy(pcm)
-    if (!this.capture) return
+  /** Live sound leaves first; the copy for the recording can wait a moment. */
+  private takeFrame(frame: RealtimePcmWorkletMessage): void {
+    if (this.capture) this.passOn(frame)
+    this.recording.copy(frame.pcm)
+  }
+
+  private passOn(frame: RealtimePcmWorkletMessage): void {
+    const { sequence, captureAudioTimeMs, pcm } = frame
     this.connection.noteFrame(sequence, captureAudioTimeMs)
     this.progress.count('capture')
     this.progress.count('output')
-    const meta = {
-      source: 'web_audio',
-      captureMode: 'stable_v1',
-      captureSequence: sequence,
-      captureAudioTimeMs,
-      callbackAtMs: performance.now(),
-      audioContextState: 'running',
-    }
-    const samples = new Int16Array(pcm)
-    this.reporter.recordCapture(samples, meta)
-    this.reporter.recordOutput(samples, meta)
-    this.observation.recordCapture(meta)
-    this.queue.enqueue(pcm)
+    this.meter.measure(frame, () => this.clock.pass(captureAudioTimeMs, () => this.queue.enqueue(pcm)))
   }
 
   private describeTransport(): WorkerUplinkProbeState {
@@ -344,8 +337,6 @@ export class CoreTransWorker {
   }
 
   private reportDrop(drop: UplinkDrop): void {
-    this.observation.recordDrop(drop.droppedFrames)
-    this.reporter.recordDrop(drop)
     const droppedAudioMs = Math.round(drop.droppedAudioMs)
     const remainingQueueMs = Math.round(drop.remainingQueueMs)
     this.post({ type: 'audio-uplink-drop', data: { ...drop, droppedAudioMs, remainingQueueMs } })
@@ -362,7 +353,7 @@ export class CoreTransWorker {
     }
   }
 
-  private reportObservation(report: Record<string, unknown>): void {
+  private reportObservation(report: AudioObservationReport): void {
     const properties = { ...report, ...this.connection.describeResults() }
     this.post({ type: 'soniox-audio-observation', properties })
   }

@@ -116,6 +116,7 @@ it('offers a feature only where its system, its channel and its helper are there
     hasRecordingHelper: () => true,
     hasWindowsHelper: () => true,
     hasMacModule: () => false,
+    canShareText: () => false,
   }
   const records = (changes: Partial<CapabilityFacts>): boolean | undefined =>
     nativeCapabilities({ ...facts, ...changes }).desktop_recording_library

@@ -2,7 +2,7 @@
  * Where the native programs and modules lie that come with the shell. Only a shell that runs unpackaged
  * also looks into its development tree: an installed one would run whatever lies in the working directory.
  */
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { app } from 'electron'
 import { isMac, isWindows, systemName } from '@shared/systemName'
@@ -19,18 +19,20 @@ const places = (): PartPlaces => ({
   developmentTree: app.isPackaged ? null : process.cwd(),
 })
 
+/** The shell was told to be on another system, whose native programs can't run on this machine. */
+export const isSystemPlayed = systemName !== process.platform
+
+const standInsOf = (tree: string, name: string): string[] =>
+  isSystemPlayed ? [resolve(tree, 'local', 'helpers', 'programs', name)] : []
+
+/** The script that takes the place of a native program of a system that is only played. */
+export function findStandIn(name: string, { developmentTree: tree } = places()): string | null {
+  return (tree && standInsOf(tree, name).find(existsSync)) || null
+}
+
 interface Candidate {
   kind: 'packaged' | 'dev-built'
   path: string
-}
-
-function manifestVersion(tree: string): string {
-  try {
-    const { version } = JSON.parse(readFileSync(join(tree, 'package.json'), 'utf8')) as { version?: unknown }
-    return typeof version === 'string' && version ? version : '0.0.0'
-  } catch {
-    return '0.0.0' // no manifest: the folder of an unnamed version
-  }
 }
 
 function find(packaged: (string | undefined)[], devBuilt: (string | undefined)[]): Candidate | null {
@@ -47,8 +49,9 @@ export function findWindowsHelper(name: string, { resources, developmentTree: tr
     resources ? [join(resources, folder, name), join(resources, name)] : [],
     tree
       ? [
-          resolve(tree, 'release', manifestVersion(tree), folder, name),
+          resolve(tree, 'release', shellVersionName(systemName), folder, name),
           resolve(tree, 'desktop-build', folder, name),
+          ...standInsOf(tree, name),
         ]
       : [],
   )
@@ -60,7 +63,7 @@ export function findMacModule(name: string, { resources, developmentTree: tree }
     resources ? [join(resources, folder, name)] : [],
     tree
       ? [
-          resolve(tree, 'release', app.getVersion(), folder, name),
+          resolve(tree, 'release', shellVersionName(systemName), folder, name),
           resolve(tree, 'desktop-build', folder, name),
         ]
       : [],

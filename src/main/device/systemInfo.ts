@@ -15,6 +15,7 @@ export interface CapabilityFacts {
   hasRecordingHelper(): boolean
   hasWindowsHelper(name: string): boolean
   hasMacModule(name: string): boolean
+  canShareText(): boolean
 }
 
 export function nativeCapabilities(facts: CapabilityFacts): Record<string, boolean> {
@@ -58,8 +59,7 @@ export function nativeCapabilities(facts: CapabilityFacts): Record<string, boole
       arch === 'x64' &&
       facts.hasWindowsHelper('rovuze-win-virtual-mic-helper.exe'),
     desktop_windows_store_review: isWindows,
-    desktop_windows_text_share:
-      onWindows(SHELL_CALL.SHARE_TEXT) && facts.hasWindowsHelper('rovuze_windows_share.node'),
+    desktop_windows_text_share: onWindows(SHELL_CALL.SHARE_TEXT) && facts.canShareText(),
     desktop_mac_app_review: isMac && facts.hasMacModule('rovuze_mac_app_review.node'),
     desktop_mac_apple_sign_in:
       onMac(SHELL_CALL.DESKTOP_MAC_APPLE_SIGN_IN) && facts.hasMacModule('rovuze_mac_apple_sign.node'),

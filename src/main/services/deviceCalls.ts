@@ -6,6 +6,7 @@ import { probeAccessDeviceUuid } from '../device/hardwareId'
 import { createDeviceIdentity, readInstallationId } from '../device/identity'
 import { findRecordingHelper, isMacModuleAvailable, isWindowsHelperAvailable } from '../device/nativeParts'
 import { buildShellSystemInfo } from '../device/systemInfo'
+import { loadWindowsShareModule } from '../nativeModules/windowsShare'
 import type { Shell } from '../shell'
 
 export function serveDeviceCalls({ channels, stage }: Shell): void {
@@ -33,6 +34,7 @@ export function serveDeviceCalls({ channels, stage }: Shell): void {
         hasRecordingHelper: () => findRecordingHelper() !== null,
         hasWindowsHelper: isWindowsHelperAvailable,
         hasMacModule: isMacModuleAvailable,
+        canShareText: () => loadWindowsShareModule() !== null,
       }),
     { failure: '获取系统信息失败:' },
   )

@@ -2,11 +2,14 @@
 import type { ShellService } from '../shell'
 import { serveAppearance } from './appearance'
 import { serveDeviceCalls } from './deviceCalls'
+import { serveMacSound } from './macSound'
+import { serveNativeSheets } from './nativeSheets'
 import { serveOnboardingTrace } from './onboardingTrace'
 import { serveStageCalls } from './stageCalls'
 import { serveSystemCalls } from './systemCalls'
 import { serveSystemSound } from './systemSound'
 import { serveWindowCalls } from './windowCalls'
+import { serveWindowsSound } from './windowsSound'
 
 export const shellServices: ShellService[] = [
   serveAppearance,
@@ -16,4 +19,7 @@ export const shellServices: ShellService[] = [
   serveSystemCalls,
   serveWindowCalls,
   serveOnboardingTrace,
+  serveMacSound,
+  serveWindowsSound,
+  serveNativeSheets,
 ]

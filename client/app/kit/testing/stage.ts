@@ -27,7 +27,7 @@ export function put(render: () => VNodeChild, plugins: Plugin[] = []): Stage {
   }
 }
 
-export const nextFrame = (): Promise<void> => new Promise((resolve) => requestAnimationFrame(() => resolve()))
+const nextFrame = (): Promise<void> => new Promise((resolve) => requestAnimationFrame(() => resolve()))
 
 /** Until the page has been painted with all that was changed. */
 export async function painted(): Promise<void> {

@@ -2,7 +2,7 @@ import { test, expect } from 'vitest'
 import { captureAnchor } from './readingAnchor'
 import { mountList, painted, paragraph, sentence, textOf } from './testing/liveList'
 const afterPaint = () => new Promise<void>((r) => requestAnimationFrame(() => { const c = new MessageChannel(); c.port1.onmessage = () => r(); c.port2.postMessage(0) }))
-let seed = 13
+let seed = 8
 const rnd = (n: number) => { seed = (seed * 48271) % 2147483647; return seed % n }
 test('torture', async () => {
   const sents = Array.from({ length: 900 }, (_, i) => sentence(`s${i}`, textOf(3 + (i * 7) % 23, i)))

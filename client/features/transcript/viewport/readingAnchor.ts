@@ -4,7 +4,7 @@
  * anew around it: the sentence stays the same one.
  */
 
-/** Marks the elements that hold one text each, with a name that is unique in the transcript. */
+/** Marks the elements that hold one text each. The name is unique and ends with the sentence's key. */
 export const ANCHOR_ATTRIBUTE = 'data-anchor'
 
 interface TextAnchor {

@@ -128,19 +128,18 @@ export function useTranscriptViewport(
     drawnRows.value = props.items.slice(first, end).map((paragraph, at) => ({ row: first + at, paragraph }))
   }
 
-  /** Where the reader's place has gone in a changed list. */
+  /** Where the reader's place has gone in a changed list: near enough to draw it, the rest is measured. */
   function locateReader(): number {
     const anchor = placement?.anchor
     if (!anchor) return readingTop()
     const { items } = props
-    const isReader = (paragraph?: TranscriptParagraph): boolean => paragraph?.id === anchor.paragraphId
-    let row = drawnRows.value.find(({ paragraph }) => isReader(paragraph))?.row ?? -1
-    if (!isReader(items[row])) row = items.findIndex(isReader)
-    // Its paragraph may have been joined to another one.
-    if (row < 0) {
-      row = items.findIndex(({ sentences }) => sentences.some(({ key }) => `p-${key}` === anchor.paragraphId))
-    }
-    return row < 0 ? readingTop() : Math.max(0, rows.heights.prefix(row) - anchor.rowTop)
+    const { paragraphId, rowTop, text } = anchor
+    const known = drawnRows.value.find(({ paragraph }) => paragraph.id === paragraphId)
+    if (known && items[known.row] === known.paragraph) return rows.heights.prefix(known.row) - rowTop
+    const row = items.findIndex(({ id, sentences }) =>
+      text ? sentences.some(({ key }) => text.name.endsWith(key)) : id === paragraphId,
+    )
+    return row < 0 ? readingTop() : rows.heights.prefix(row) - (text?.top ?? rowTop)
   }
 
   /* When places are put right: before the next paint after any change. */

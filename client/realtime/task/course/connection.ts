@@ -15,8 +15,6 @@ export type ConnectOutcome = 'open' | 'failed' | 'abandoned'
 
 export interface TaskConnection {
   isConnected(): boolean
-  /** A connect is on its way; whoever asked for it will report how it went. */
-  isConnecting(): boolean
   open(url: string): Promise<ConnectOutcome>
   /** Ends what is open and gives up what is still connecting. */
   close(reason: string): void
@@ -53,5 +51,5 @@ export function createTaskConnection(socket: ConnectableSocket): TaskConnection 
     return isOpen ? 'open' : 'failed'
   }
 
-  return { isConnected: () => socket.isConnected.value, isConnecting: () => isConnecting, open, close }
+  return { isConnected: () => socket.isConnected.value, open, close }
 }

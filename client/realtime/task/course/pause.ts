@@ -5,11 +5,11 @@
 import { t } from '@/locales'
 import type { Timers } from '@/realtime/uplink'
 import { TransError, TransErrorType, taskError } from '../errors'
+import { createPhaseLimit } from '../phaseLimit'
 import type { PhoneTaskAudio } from '../phone'
 import type { KeywordAssistantPort } from '../ports'
 import { fieldsOf, taskIdOf } from '../response'
 import type { AudioEvidence } from '../sound/audioEvidence'
-import type { TaskCapture } from '../sound/capture'
 import type { TaskState } from '../state'
 import type { PauseTaskOptions } from '../types'
 import type { TaskConnection } from './connection'
@@ -19,11 +19,11 @@ const SOURCE_SWITCH = 'ios_audio_source_switch'
 
 export interface PauseOptions {
   task: TaskState
-  timers: Timers
   connection: TaskConnection
   sendPause(): boolean
-  capture: TaskCapture
-  pauseSpeech(): void
+  startPauseTimeout(): void
+  /** Neither microphone nor speech. */
+  quiet(): void
   evidence: AudioEvidence
   phone: PhoneTaskAudio
   keywords: Pick<KeywordAssistantPort, 'suspend' | 'endInteraction'>
@@ -39,37 +39,24 @@ export function createPauseTimeout(options: {
   quiet(): void
   reportPauseReason(reason: string): void
 }) {
-  let cancel: (() => void) | null = null
-
-  function clearPauseTimeout(): void {
-    cancel?.()
-    cancel = null
-  }
+  const { task, quiet, reportPauseReason } = options
+  const limit = createPhaseLimit(task, options.timers)
 
   function startPauseTimeout(): void {
-    clearPauseTimeout()
-    cancel = options.timers.after(PAUSE_TIMEOUT_MS, () => {
-      cancel = null
-      if (options.task.taskStatus.value !== 'pausing') return
+    limit.set(PAUSE_TIMEOUT_MS, () => {
+      if (task.taskStatus.value !== 'pausing') return
       console.warn('[TransRecord] the service did not complete the pause')
-      options.reportPauseReason('pause_request_timeout')
-      options.task.moveTo('paused')
-      options.quiet()
+      reportPauseReason('pause_request_timeout')
+      task.moveTo('paused')
+      quiet()
     })
   }
 
-  return { startPauseTimeout, clearPauseTimeout }
+  return { startPauseTimeout, clearPauseTimeout: limit.clear }
 }
 
-export type PauseTimeout = ReturnType<typeof createPauseTimeout>
-
-export function createPause(options: PauseOptions & PauseTimeout) {
-  const { task, phone, connection, evidence } = options
-
-  function quiet(): void {
-    options.capture.pause()
-    options.pauseSpeech()
-  }
+export function createPause(options: PauseOptions) {
+  const { task, phone, connection, evidence, quiet } = options
 
   async function pauseOnPhone(): Promise<true> {
     task.moveTo('pausing')
@@ -77,7 +64,6 @@ export function createPause(options: PauseOptions & PauseTimeout) {
     try {
       await phone.pause()
     } catch (error) {
-      options.clearPauseTimeout()
       if (task.taskStatus.value === 'pausing') task.moveTo('running')
       throw error
     }
@@ -137,9 +123,8 @@ export function createPause(options: PauseOptions & PauseTimeout) {
     }
     evidence.end('pause')
     quiet()
-    if (!phone.isActive()) return options.startPauseTimeout()
-    options.clearPauseTimeout()
-    task.moveTo('paused')
+    if (phone.isActive()) task.moveTo('paused')
+    else options.startPauseTimeout()
   }
 
   return { pauseTransTask, handlePauseResponse }

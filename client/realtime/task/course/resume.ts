@@ -4,13 +4,19 @@
  * that was overtaken closes what it opened and changes nothing else.
  */
 import { TransError, TransErrorType, taskError, userMessage } from '../errors'
-import type { TaskLaunch, TaskMessages } from '../messages'
+import type { TaskMessages } from '../messages'
 import type { PhoneTaskAudio } from '../phone'
-import type { AudioCheckContext, ValidateAudio } from '../sound/audioValidation'
+import type { ValidateAudio } from '../sound/audioValidation'
 import type { TaskState } from '../state'
 import type { KeywordResumeMode, ResumeOperation } from '../types'
 import type { TaskConnection } from './connection'
-import type { TaskRoad } from './start'
+import type { RoadStep, TaskRoad } from './taskRoad'
+
+const STAGES: Readonly<Record<RoadStep, string>> = {
+  connect: 'websocket_connect',
+  send: 'resume_send',
+  speech: 'tts_sync',
+}
 
 /** Follows one resume through its stages, for diagnostics. */
 export interface ResumeTrace {
@@ -39,8 +45,6 @@ export interface ResumeOptions<Operation> {
 export function createResume<Operation>(options: ResumeOptions<Operation>) {
   const { task, phone, connection, road, recording } = options
   let newest = 0
-  /** The attempt whose `resume` waits for its answer. */
-  let awaiting = 0
 
   /** Sound is back on this side. False when the attempt was overtaken. */
   async function takeSound(owns: () => boolean, trace: ResumeTrace, operation?: Operation): Promise<boolean> {
@@ -53,8 +57,7 @@ export function createResume<Operation>(options: ResumeOptions<Operation>) {
     recording.attach()
     await recoverCapture(operation)
     if (!owns()) return false
-    const context: AudioCheckContext<Operation> = { operation, evidence: trace.evidence }
-    await options.validateAudio(context)
+    await options.validateAudio({ operation, evidence: trace.evidence, isWanted: owns })
     return owns()
   }
 
@@ -80,44 +83,19 @@ export function createResume<Operation>(options: ResumeOptions<Operation>) {
     await road.freezeCapturePipeline(launch.resolvedPublicModelCode)
     if (!owns()) return false
     trace.mark('transport_setup')
-    connection.close('replaced')
-    road.chooseTransport(phone.isActive())
-    if (phone.isActive()) return await resumeOnPhone(launch, mode)
-
-    trace.mark('websocket_connect')
-    const outcome = await connection.open(road.getWsUrl())
-    if (!owns()) {
-      if (outcome === 'open') connection.close('abandoned')
-      return false
-    }
-    if (outcome !== 'open') throw taskError(TransErrorType.NETWORK_ERROR, 'transRecord.connectionFailed')
-    road.setupWsEventHandlers()
-    trace.mark('resume_send')
-    if (!road.send('resume', options.messages.resume(launch, mode))) {
-      connection.close('resume_not_sent')
-      throw taskError(TransErrorType.NETWORK_ERROR, 'transRecord.resumeTaskFailed')
-    }
-    awaiting = newest
-    trace.mark('tts_sync')
-    road.syncSpeech()
-    return true
-  }
-
-  async function resumeOnPhone(launch: TaskLaunch, mode: KeywordResumeMode): Promise<true> {
-    road.setupWsEventHandlers()
-    await phone.openSession({
+    road.chooseTransport()
+    return await road.ask({
       action: 'resume',
-      url: road.getWsUrl(),
-      data: options.messages.resume(launch, mode, true),
-      recording: road.phoneRecording(true),
+      data: () => options.messages.resume(launch, mode, phone.isActive()),
+      owns,
+      onStep: (step) => trace.mark(STAGES[step]),
     })
-    return true
   }
 
-  function refuseUnlessPaused(): void {
+  function refusal(): TransError | null {
     const status = task.taskStatus.value
-    if (status === 'paused') return
-    throw taskError(
+    if (status === 'paused') return null
+    return taskError(
       TransErrorType.STATE_ERROR,
       status === 'pausing' ? 'transRecord.operationTooFast' : 'transRecord.resumeOnlyInPausedState',
     )
@@ -144,7 +122,11 @@ export function createResume<Operation>(options: ResumeOptions<Operation>) {
       trace.finish('already_running')
       return true
     }
-    refuseUnlessPaused()
+    const refused = refusal()
+    if (refused) {
+      trace.finish('refused', refused)
+      throw refused
+    }
     if (operation === 'task_resume') options.clearUplink()
     if (recording.isDetachedWhileResuming()) recording.detach()
     task.moveTo('resuming')
@@ -152,6 +134,7 @@ export function createResume<Operation>(options: ResumeOptions<Operation>) {
     const attempt = newest
     const isSamePhase = task.holdPhase()
     const owns = (): boolean => attempt === newest && isSamePhase()
+    connection.close('replaced')
     try {
       const isSent = (await takeSound(owns, trace, audioOperation)) && (await reachService(owns, mode, trace))
       trace.finish(isSent ? 'request_sent' : 'superseded')
@@ -159,6 +142,7 @@ export function createResume<Operation>(options: ResumeOptions<Operation>) {
     } catch (error) {
       trace.finish('failure', error)
       if (!owns()) return false
+      connection.close('resume_failed')
       task.moveTo('paused')
       await phone.rollBack()
       throw failureOf(error)
@@ -171,8 +155,5 @@ export function createResume<Operation>(options: ResumeOptions<Operation>) {
     invalidateResumeAttempt: (): void => {
       newest += 1
     },
-    /** `resume` is out, and nothing has come back yet. */
-    isAwaitingResponse: (): boolean =>
-      task.taskStatus.value === 'resuming' && awaiting === newest && newest > 0,
   }
 }

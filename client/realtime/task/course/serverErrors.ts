@@ -4,7 +4,6 @@ import { TransError, TransErrorType } from '../errors'
 import type { TaskNotices } from '../notices'
 import type { ReconnectController } from '../reconnect/reconnect'
 import { parseServerError } from '../response'
-import type { TaskCapture } from '../sound/capture'
 import type { TaskState } from '../state'
 import type { TaskConnection } from './connection'
 import type { WsStopController } from './stopConfirmation'
@@ -32,8 +31,8 @@ export interface ServerErrorOptions {
   confirmation: Pick<WsStopController, 'resolvePendingWsStopRequest' | 'rejectPendingWsStopRequest'>
   reconnect: ReconnectController
   taskEnd: Pick<TaskEnd, 'endByService'>
-  capture: TaskCapture
-  pauseSpeech(): void
+  /** Neither microphone nor speech. */
+  quiet(): void
   notices: TaskNotices
   /** A voice that was being switched on takes the error for itself. */
   failPendingVoiceClone(): boolean
@@ -73,8 +72,7 @@ export function createServerErrors(options: ServerErrorOptions) {
   function pauseForSilence(message: string): void {
     options.reportPauseReason('server_error_no_response', { error_message: message })
     task.moveTo('paused')
-    options.capture.pause()
-    options.pauseSpeech()
+    options.quiet()
     options.showAutoPause(message)
   }
 

@@ -5,23 +5,18 @@ import { WsCloseEventCode, describeWebsocketCloseEvent } from '@/realtime/socket
 import { TransErrorType, taskError } from '../errors'
 import type { TaskNotices } from '../notices'
 import type { ReconnectController } from '../reconnect/reconnect'
-import type { TaskCapture } from '../sound/capture'
 import type { TaskState } from '../state'
-import type { TaskConnection } from './connection'
 
 export interface SocketCloseOptions {
   task: TaskState
-  connection: TaskConnection
   reconnect: ReconnectController
-  capture: TaskCapture
-  pauseSpeech(): void
-  clearPauseTimeout(): void
-  /** `resume` is out and its answer was still to come. */
-  isResumeAwaitingResponse(): boolean
+  /** A start or resume is on its way to the service, and will tell by itself how that went. */
+  isAsking(): boolean
+  /** Neither microphone nor speech. */
+  quiet(): void
   /** A phone keeps the microphone for the reconnection. */
   retainAudioForReconnect(): void
-  forgetTask(): void
-  forgetWorkspace(): void
+  endTask(): void
   suspendKeywords(): void
   failPendingVoiceClone(): boolean
   describeVoiceClone(): Record<string, unknown>
@@ -31,7 +26,7 @@ export interface SocketCloseOptions {
 }
 
 export function createSocketClose(options: SocketCloseOptions) {
-  const { task, reconnect, notices } = options
+  const { task, reconnect, notices, quiet } = options
 
   function reportClose(close: SocketCloseEvent): void {
     options.report('websocket_close', {
@@ -47,17 +42,9 @@ export function createSocketClose(options: SocketCloseOptions) {
     })
   }
 
-  function quiet(): void {
-    options.capture.pause()
-    options.pauseSpeech()
-  }
-
   function failStart(close: SocketCloseEvent): void {
-    task.moveTo('idle')
     // The service may have confirmed the task already, with the microphone still opening.
-    options.forgetTask()
-    task.currentTaskId.value = null
-    options.forgetWorkspace()
+    options.endTask()
     const reason = close.reason || t('header.unknown')
     notices.fail(
       close.code === WsCloseEventCode.NORMAL_CLOSURE
@@ -78,7 +65,6 @@ export function createSocketClose(options: SocketCloseOptions) {
     if (isClean) {
       options.reportPauseReason('websocket_normal_close_during_running', describeWebsocketCloseEvent(close))
     }
-    options.clearPauseTimeout()
     task.moveTo('paused')
     if (!isClean) options.retainAudioForReconnect()
     quiet()
@@ -107,18 +93,13 @@ export function createSocketClose(options: SocketCloseOptions) {
     const drainReason = `drain_resume_socket_closed:${close.code}:${close.reason || 'unknown'}`
     if (reconnect.failDrainResume(drainReason, resumeFailed)) return true
 
-    // A connect that fails is reported by whoever connects.
-    if (options.connection.isConnecting()) return false
-    if (status === 'starting') {
-      failStart(close)
-      return true
-    }
     if (status === 'running' || status === 'pausing') {
       loseRunningTask(close, isSignInGood)
       return true
     }
-    if (status !== 'resuming' || !options.isResumeAwaitingResponse()) return false
-    failResume()
+    if (options.isAsking() || (status !== 'starting' && status !== 'resuming')) return false
+    if (status === 'starting') failStart(close)
+    else failResume()
     return true
   }
 }

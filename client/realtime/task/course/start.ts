@@ -4,32 +4,18 @@
  * it opened and says nothing.
  */
 import { TransError, TransErrorType, taskError, userMessage } from '../errors'
-import type { TaskLaunch, TaskMessages } from '../messages'
-import type { PhoneSession, PhoneTaskAudio } from '../phone'
+import type { TaskMessages } from '../messages'
+import type { PhoneTaskAudio } from '../phone'
 import type { ValidateAudio } from '../sound/audioValidation'
 import type { TaskState } from '../state'
 import type { StartTaskOptions } from '../types'
 import type { TaskConnection } from './connection'
 import { prepareAudioDevice, refuseUnlessIdle, type AudioReadiness } from './preflight'
+import type { TaskRoad } from './taskRoad'
 
 export interface StartAudio<Operation> extends AudioReadiness<Operation> {
   prepareAndroidTaskAudio(): Promise<boolean>
   releaseAndroidTaskAudio(): void
-}
-
-/** The launch resolution, the pipeline and the transport: what both start and resume set up. */
-export interface TaskRoad {
-  /** `owns` tells whether the answer is still wanted when it comes. */
-  resolveLaunch(owns: () => boolean, onStage?: (stage: string) => void): Promise<TaskLaunch>
-  freezeCapturePipeline(publicModelCode: string): Promise<unknown>
-  /** Chooses who owns the next connection; only possible while none is open. */
-  chooseTransport(isPhoneTask: boolean): void
-  getWsUrl(): string
-  setupWsEventHandlers(): void
-  send(action: 'start' | 'resume', data: object): boolean
-  phoneRecording(isResuming: boolean): PhoneSession['recording']
-  /** Tells the service which voices to use, when it is the one that speaks. */
-  syncSpeech(): void
 }
 
 export interface StartOptions<Operation> {
@@ -42,7 +28,7 @@ export interface StartOptions<Operation> {
   messages: TaskMessages
   road: TaskRoad
   recordings: { waitForRecordingHandoff(): Promise<unknown>; isOpenInPhonePlayer(): boolean }
-  workspace: { lockTaskAccountContext(): void; releaseTaskAccountContext(): void }
+  lockWorkspace(): void
   cleanup(): void
   pauseSpeech(): void
   observer: { stage(name: string): void; recordError(error: unknown): void }
@@ -84,51 +70,27 @@ export function createStart<Operation>(options: StartOptions<Operation>) {
     if (isDevicePending) await prepareAudioDevice(audio, operation)
     if (!owns()) return false
     observer.stage('audio_validate')
-    await options.validateAudio({ operation })
+    await options.validateAudio({ operation, isWanted: owns })
     return owns()
   }
 
   /** The service's side: which model, which address, and the `start` itself. */
   async function reachService(owns: () => boolean): Promise<boolean> {
-    options.workspace.lockTaskAccountContext()
+    options.lockWorkspace()
     const launch = await road.resolveLaunch(owns, observer.stage)
     if (!owns()) return false
     options.cleanup()
     observer.stage('feature_flags')
     await road.freezeCapturePipeline(launch.resolvedPublicModelCode)
     if (!owns()) return false
-    connection.close('replaced')
-    road.chooseTransport(phone.isActive())
-    observer.stage('ws_connect')
-    if (phone.isActive()) return await startOnPhone(launch)
-
-    const outcome = await connection.open(road.getWsUrl())
-    if (!owns()) {
-      if (outcome === 'open') connection.close('abandoned')
-      return false
-    }
-    if (outcome !== 'open') throw taskError(TransErrorType.NETWORK_ERROR, 'transRecord.connectionFailed')
-    road.setupWsEventHandlers()
-    observer.stage('start_response')
-    if (!road.send('start', messages.start(launch))) {
-      throw taskError(TransErrorType.NETWORK_ERROR, 'transRecord.startTaskFailed')
-    }
-    road.syncSpeech()
-    return true
-  }
-
-  /** Here the answer to `start` has already been handled when this resolves. */
-  async function startOnPhone(launch: TaskLaunch): Promise<true> {
-    road.setupWsEventHandlers()
-    options.pauseSpeech()
-    observer.stage('start_response')
-    await phone.openSession({
+    road.chooseTransport()
+    if (phone.isActive()) options.pauseSpeech()
+    return await road.ask({
       action: 'start',
-      url: road.getWsUrl(),
-      data: messages.start(launch),
-      recording: road.phoneRecording(false),
+      data: () => messages.start(launch),
+      owns,
+      onStep: (step) => observer.stage(step === 'connect' ? 'ws_connect' : 'start_response'),
     })
-    return true
   }
 
   function failureOf(error: unknown, isPhoneTask: boolean): TransError {
@@ -144,7 +106,6 @@ export function createStart<Operation>(options: StartOptions<Operation>) {
     connection.close('start_failed')
     audio.releaseAndroidTaskAudio()
     task.moveTo('idle')
-    options.workspace.releaseTaskAccountContext()
   }
 
   async function startBroadcast(isPhoneTask: boolean): Promise<void> {
@@ -156,7 +117,6 @@ export function createStart<Operation>(options: StartOptions<Operation>) {
       await phone.rollBack()
       throw failureOf(error, isPhoneTask)
     }
-    refuseUnlessIdle(task.taskStatus.value)
   }
 
   /** Resolves with false when something else became of the task meanwhile. */
@@ -165,8 +125,12 @@ export function createStart<Operation>(options: StartOptions<Operation>) {
     if (!prepared) return
     const isPhoneTask = phone.usesInternalAudio()
     await startBroadcast(isPhoneTask)
+    // In one breath, so that of two starts only one goes on.
+    refuseUnlessIdle(task.taskStatus.value)
     task.moveTo('starting')
     const owns = task.holdPhase()
+    // A socket that the last task left open could close now, and would seem to be this one's.
+    connection.close('replaced')
     try {
       const hasSound = await takeSound(owns, prepared.isDevicePending, operation)
       if (hasSound && (await reachService(owns))) return

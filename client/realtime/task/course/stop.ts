@@ -31,13 +31,12 @@ export interface StopOptions {
   keywords: Pick<KeywordAssistantPort, 'endInteraction'>
   workspace: TaskWorkspace
   cancelAutoReconnect(): void
-  clearPauseTimeout(): void
   waitForSpeakerEdits(): Promise<void>
   stopOnService(taskId: TaskId, stop?: StopTaskOptions): Promise<unknown>
   stage(name: string): void
   describeTask(taskId: TaskId): EndedTask
-  /** Resets everything that belonged to the task: transcript, queues, clock. */
-  forgetTask(): void
+  /** To `idle`, with everything that belonged to the task: transcript, queues, clock. */
+  endTask(): void
   /** Before anything is forgotten. */
   reportCompleted(ended: EndedTask): void
   /** Tells the rest of the client, which may ask for lists and titles. */
@@ -50,12 +49,9 @@ export function createStop(options: StopOptions) {
 
   /** Nothing exists on the service yet; a start that is under way gives up. */
   function stopLocally(): void {
-    options.clearPauseTimeout()
     phone.forget()
-    task.moveTo('idle')
+    options.endTask()
     connection.close('stopped_before_start')
-    options.forgetTask()
-    workspace.releaseTaskAccountContext()
   }
 
   async function stopOnSocket(stop?: StopTaskOptions): Promise<boolean> {
@@ -82,12 +78,9 @@ export function createStop(options: StopOptions) {
   function finish(ended: EndedTask, finishesBroadcast: boolean): void {
     workspace.enterTaskWorkspace()
     options.stage('local_cleanup')
-    task.moveTo('idle')
     phone.forget()
     options.reportCompleted(ended)
-    options.forgetTask()
-    task.currentTaskId.value = null
-    workspace.releaseTaskAccountContext()
+    options.endTask()
     options.announceEnd(ended)
     if (finishesBroadcast) void phone.finishBroadcast('transRecord.translationStopped')
   }
@@ -95,7 +88,6 @@ export function createStop(options: StopOptions) {
   async function stop(taskId: TaskId, stopOptions?: StopTaskOptions): Promise<void> {
     const ended = options.describeTask(taskId)
     const finishesBroadcast = phone.isActive() && phone.isBroadcasting()
-    options.clearPauseTimeout()
     task.moveTo('stopping')
     // The service or a sign-out may end the task first; then there is nothing left to do here.
     const owns = task.holdPhase()

@@ -5,19 +5,15 @@ import type { TaskNotices } from '../notices'
 import type { ReconnectController } from '../reconnect/reconnect'
 import type { TaskState } from '../state'
 import type { TaskConnection } from './connection'
-import type { WsStopController } from './stopConfirmation'
 
 export type EndReason = 'task_already_completed' | 'task_deleted' | 'speech_share_suspend_timeout'
 
 export interface TaskEndOptions {
   task: TaskState
   connection: TaskConnection
-  confirmation: Pick<WsStopController, 'resolvePendingWsStopRequest'>
-  reconnect: Pick<ReconnectController, 'failDrainResume' | 'cancelAutoReconnect' | 'suppressResumeToast'>
-  clearPauseTimeout(): void
+  reconnect: Pick<ReconnectController, 'failDrainResume'>
   pauseSpeech(): void
-  forgetTask(): void
-  releaseWorkspace(): void
+  endTask(): void
   notices: TaskNotices
   /** The task's recording and what was learnt from it are kept. */
   keepResults(): void
@@ -31,17 +27,9 @@ export function createTaskEnd(options: TaskEndOptions) {
     console.warn(`[TransRecord] the service ended the task: ${reason}`)
     if (reason !== 'task_deleted' && task.currentTaskId.value !== null) options.keepResults()
     reconnect.failDrainResume(reason, new TransError(TransErrorType.STATE_ERROR, message))
-    reconnect.cancelAutoReconnect()
-    options.clearPauseTimeout()
-    reconnect.suppressResumeToast.value = false
-    task.moveTo('idle')
+    options.endTask()
     options.pauseSpeech()
     options.connection.close(reason)
-    options.forgetTask()
-    options.releaseWorkspace()
-    task.currentTaskId.value = null
-    // A stop that was under way finds its task gone and ends quietly.
-    options.confirmation.resolvePendingWsStopRequest()
     options.refreshLists()
     options.notices.end(message)
   }

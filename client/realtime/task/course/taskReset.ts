@@ -1,4 +1,4 @@
-/** The two ways in which a task leaves no trace here: by a failure, and as part of every end and start. */
+/** How a task leaves no trace here: by a failure, by its end, and before the next one begins. */
 import type { Ref } from 'vue'
 import type { TaskClock } from '../clock'
 import type { TaskNotices } from '../notices'
@@ -16,7 +16,6 @@ export interface TaskResetOptions {
   clock: TaskClock
   capture: TaskCapture
   notices: TaskNotices
-  clearPauseTimeout(): void
   /** Results of the task: transcript and speakers. */
   clearTranscript(): void
   resetSpeakers(): void
@@ -43,7 +42,6 @@ export function createTaskReset(options: TaskResetOptions) {
     console.error('handleError:', message)
     if (task.currentTaskId.value !== null) options.reportFailed()
     evidence.end('task_error')
-    options.clearPauseTimeout()
     task.moveTo('idle')
     clock.stopTimer()
     task.currentTaskId.value = null
@@ -68,14 +66,16 @@ export function createTaskReset(options: TaskResetOptions) {
     options.resetSpeech()
   }
 
-  /** After a task has ended, in whatever way: its clock and its microphone stop too. */
-  function forgetTask(how?: { preserveActiveModelCode?: boolean }): void {
+  /** The task is over, in whatever way: its clock and its microphone stop, and its id is gone. */
+  function endTask(how?: { preserveActiveModelCode?: boolean }): void {
+    task.moveTo('idle')
     clock.stopTimer()
     options.capture.stop()
     cleanupTransTask(how)
+    task.currentTaskId.value = null
   }
 
-  return { handleError, cleanupTransTask, forgetTask }
+  return { handleError, cleanupTransTask, endTask }
 }
 
 export type TaskReset = ReturnType<typeof createTaskReset>

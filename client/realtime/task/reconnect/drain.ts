@@ -7,10 +7,9 @@ import type { SocketCloseEvent } from '@/realtime/notices'
 import { describeWebsocketDiagnosticError } from '@/realtime/socket'
 import type { Timers } from '@/realtime/uplink'
 import type { TaskConnection } from '../course/connection'
-import type { TaskRoad } from '../course/start'
+import type { TaskRoad } from '../course/taskRoad'
 import { TransErrorType, taskError } from '../errors'
 import type { TaskMessages } from '../messages'
-import type { ValidateAudio } from '../sound/audioValidation'
 import type { TaskState } from '../state'
 import { DRAIN_RESUME_TIMEOUT_MS, softDrainWaitMs } from './reconnectPolicy'
 
@@ -20,7 +19,7 @@ export interface DrainOptions {
   connection: TaskConnection
   messages: TaskMessages
   road: TaskRoad
-  validateAudio: ValidateAudio
+  validateAudio(context: { isWanted: () => boolean }): Promise<void>
   lockWorkspace(): void
   pauseSpeech(): void
   /** Other reconnections give way. */
@@ -86,39 +85,20 @@ export function createDrain(options: DrainOptions) {
   }
 
   async function reachNewServer(owns: () => boolean): Promise<void> {
-    await options.validateAudio()
+    await options.validateAudio({ isWanted: owns })
     if (!owns()) return
     options.lockWorkspace()
     const launch = await road.resolveLaunch(owns)
     if (!owns()) return
-    await Promise.all([openRequest(), sendResume(launch, owns)])
-  }
-
-  async function sendResume(launch: Parameters<TaskMessages['drainResume']>[0], owns: () => boolean) {
-    const outcome = await connection.open(road.getWsUrl())
-    if (!owns()) {
-      if (outcome === 'open') connection.close('abandoned')
-      return
-    }
-    if (outcome !== 'open') throw taskError(TransErrorType.NETWORK_ERROR, 'transRecord.connectionFailed')
-    road.setupWsEventHandlers()
-    if (!road.send('resume', options.messages.drainResume(launch))) {
-      throw taskError(TransErrorType.NETWORK_ERROR, 'transRecord.resumeTaskFailed')
-    }
-    road.syncSpeech()
+    const data = () => options.messages.drainResume(launch)
+    await Promise.all([openRequest(), road.ask({ action: 'resume', data, owns })])
   }
 
   async function moveTask(ownGeneration: number): Promise<void> {
     const isCurrent = (): boolean => ownGeneration === generation
+    task.moveTo('resuming')
+    const isSamePhase = task.holdPhase()
     try {
-      if (task.currentTaskId.value === null) {
-        throw taskError(TransErrorType.STATE_ERROR, 'transRecord.noTaskIdToStop')
-      }
-      if (!['running', 'pausing', 'paused'].includes(task.taskStatus.value)) {
-        throw taskError(TransErrorType.STATE_ERROR, 'transRecord.resumeOnlyInPausedState')
-      }
-      task.moveTo('resuming')
-      const isSamePhase = task.holdPhase()
       await reachNewServer(() => isCurrent() && isSamePhase())
     } catch (error) {
       if (isCurrent()) recover(error)
@@ -127,7 +107,7 @@ export function createDrain(options: DrainOptions) {
     if (isCurrent()) isDrainingReconnecting.value = false
   }
 
-  /** The quick way failed; the patient one takes over, unless the task is gone. */
+  /** The quick way failed; the patient one takes over. */
   function recover(error: unknown): void {
     console.warn('[TransRecord] moving to another server failed:', error)
     takeRequest()
@@ -137,7 +117,6 @@ export function createDrain(options: DrainOptions) {
       describeWebsocketDiagnosticError(error),
     )
     connection.close('server_draining_failed')
-    if (task.taskStatus.value !== 'paused' || task.currentTaskId.value === null) return
     options.attemptAutoReconnect({ code: 1012, reason: 'server_draining', wasClean: false })
   }
 

@@ -15,7 +15,8 @@ export interface ReconnectOptions
     >,
     Pick<DrainOptions, Shared> {
   capture: TaskCapture
-  clearPauseTimeout(): void
+  /** Neither microphone nor speech. */
+  quiet(): void
   /** Sound that waits in the queues belongs to the try that failed. */
   clearQueues(): void
 }
@@ -33,11 +34,9 @@ export function createReconnectController(options: ReconnectOptions): ReconnectC
   const suppressResumeToast = ref(false)
 
   function pauseRuntimeForResumeFailure(reason?: string, properties: Record<string, unknown> = {}): void {
-    options.clearPauseTimeout()
     if (reason) options.reportPauseReason(reason, properties)
     if (task.taskStatus.value === 'resuming') task.moveTo('paused')
-    capture.pause()
-    options.pauseSpeech()
+    options.quiet()
     suppressResumeToast.value = false
   }
 

@@ -67,10 +67,10 @@ export function createResolvedModel(options: ResolvedModelOptions) {
       options.saveTranslationMode(mode)
     }
     refreshCatalog()
-    const fallbackFrom = namedModel(response.fallbackFrom)
-    const from = pendingSwitch?.from ?? (fallbackFrom === model ? '' : fallbackFrom)
+    // After an announced switch the service may still have found room on the old model.
+    const from = pendingSwitch?.from ?? namedModel(response.fallbackFrom)
     pendingSwitch = null
-    if (from && options.hasUserChosenModel() && isModelAvailable(model)) {
+    if (from && from !== model && options.hasUserChosenModel() && isModelAvailable(model)) {
       options.showWarning(modelUnavailableText(from, model))
     }
   }

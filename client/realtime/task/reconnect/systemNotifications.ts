@@ -4,7 +4,6 @@ import type { Timers } from '@/realtime/uplink'
 import type { TaskConnection } from '../course/connection'
 import { userMessage } from '../errors'
 import { fieldsOf } from '../response'
-import type { TaskCapture } from '../sound/capture'
 import type { TaskState } from '../state'
 import type { ReconnectController } from './reconnect'
 import type { ResolvedModel } from './resolvedModel'
@@ -15,15 +14,15 @@ export interface SystemNotificationOptions {
   task: TaskState
   timers: Timers
   connection: TaskConnection
-  capture: TaskCapture
-  pauseSpeech(): void
-  clearPauseTimeout(): void
+  /** Neither microphone nor speech. */
+  quiet(): void
   reconnect: ReconnectController
   model: ResolvedModel
   /** With the confirmation that the user gave before. */
   startAgain(): Promise<unknown>
   resumeAgain(): Promise<unknown>
-  forgetTask(): void
+  /** The model that the service has just chosen stays. */
+  endTask(): void
   refreshLists(): void
   handleError(message: string): void
   showNotice(message: string, look: { duration: number; showClose: boolean }): void
@@ -64,31 +63,23 @@ export function createSystemNotificationHandler(options: SystemNotificationOptio
     })
   }
 
-  function quiet(): void {
-    options.capture.pause()
-    options.pauseSpeech()
-  }
-
   function triggerModelFallbackReconnect(data: unknown): void {
     const { fromModel, toModel } = fieldsOf(data)
     if (!options.model.switchModel(fromModel, toModel)) return
     const status = task.taskStatus.value
     if (status === 'running') return reconnect.triggerDrainingReconnect()
     if (status === 'paused' || status === 'pausing') {
-      options.clearPauseTimeout()
       task.moveTo('paused')
-      quiet()
+      options.quiet()
       connection.close('model_fallback_reconnect_paused')
     } else if (status === 'starting') {
       connection.close('model_fallback_reconnect')
-      task.moveTo('idle')
-      options.forgetTask()
-      task.currentTaskId.value = null
+      options.endTask()
       startOnNextTurn()
     } else if (status === 'resuming') {
       reconnect.cancelAutoReconnect()
       task.moveTo('paused')
-      quiet()
+      options.quiet()
       connection.close('model_fallback_reconnect')
       resumeOnNextTurn()
     }
@@ -96,14 +87,9 @@ export function createSystemNotificationHandler(options: SystemNotificationOptio
 
   /** The service can't go on with this task; it is begun anew, without a stop for the old one. */
   function triggerOversizedCreditDeltaRestart(): void {
-    reconnect.cancelAutoReconnect()
-    options.clearPauseTimeout()
-    reconnect.suppressResumeToast.value = false
     connection.close('oversized_credit_delta_restart')
-    options.pauseSpeech()
-    task.moveTo('idle')
-    options.forgetTask()
-    task.currentTaskId.value = null
+    options.quiet()
+    options.endTask()
     options.refreshLists()
     startOnNextTurn()
   }

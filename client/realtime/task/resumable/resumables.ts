@@ -22,6 +22,7 @@ export interface ResumablesOptions {
   clock: TaskClock
   selection: PanelSelection
   transcript: TranscriptState
+  endTask(): void
   chineseScript: Ref<ChineseScript | null>
   workspace: TaskWorkspace
   dialogs: TaskDialogs
@@ -51,10 +52,7 @@ export function createResumables(options: ResumablesOptions) {
   function onResumeFailure(error: unknown): void {
     const isForMissingSound = error instanceof TransError && error.type === TransErrorType.DEVICE_ERROR
     if (!isForMissingSound) {
-      task.moveTo('idle')
-      task.currentTaskId.value = null
-      workspace.releaseTaskAccountContext()
-      transcript.clearTranscript()
+      options.endTask()
       selection.setSpeechShareModeEnabled(false)
       selection.state.resolvedWsUrl.value = ''
     }

@@ -21,6 +21,8 @@ const STREAM_FAILURES = [
 export interface AudioCheckContext<Operation = unknown> {
   operation?: Operation
   evidence?: number
+  /** No source is opened again for a start or resume that was given up. */
+  isWanted?: () => boolean
 }
 
 export interface ValidatedAudio<Operation = unknown> {
@@ -79,6 +81,7 @@ export function createAudioValidation<Operation>(
       await new Promise<void>((resolve) => {
         timers.after(RETRY_DELAY_MS, resolve)
       })
+      if (context.isWanted?.() === false) return
     }
   }
 }

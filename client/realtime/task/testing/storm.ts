@@ -24,8 +24,8 @@ const LIVES = 12
 const STEPS = 8
 /** Longer than a drain may take, and than the first try of a reconnection. */
 const SETTLE_MS = 13_000
-/** Until a stop has given up on the socket and asked by request. */
-const STOP_MS = 30_000
+/** Until whoever waits for an answer that was lost has given up: a start, a resume or a stop. */
+const LOST_ANSWER_MS = 35_000
 const CLOSE_CODES = [1000, 1006, 1006, 1012, 4401]
 
 /** What the user may not say into the service: the task doesn't run, and nothing is on its way back. */
@@ -183,9 +183,9 @@ function createStorm(world: TaskWorld, random: Random) {
 
   const acts: Record<string, () => void> = {
     start,
-    start2: start,
+    startTwice: () => [start, start].forEach((press) => press()),
     resume,
-    resume2: resume,
+    resumeTwice: () => [resume, resume].forEach((press) => press()),
     pause: () => press('pause', () => store.pauseTransTask()),
     stop: () => press('stop', () => store.stopTransTask()),
     abort: () => store.abortAutoReconnect(),
@@ -232,16 +232,12 @@ function createStorm(world: TaskWorld, random: Random) {
     if (store.isAutoReconnecting || store.isDrainingReconnecting) fault('a reconnection goes on')
   }
 
-  /** The service answers as it should again; an answer that it lost ends with its connection. */
+  /** The service answers as it should again, but not what it was asked before. */
   async function settle(): Promise<void> {
     turnGood()
     await world.run(SETTLE_MS)
     if (store.taskStatus === 'pausing') fault('pausing lasts for ever')
-    if (store.taskStatus === 'stopping') await world.run(STOP_MS)
-    if (store.isActioningStatus) {
-      for (const socket of service.open) socket.closes(1006)
-      await world.run(SETTLE_MS)
-    }
+    if (store.isActioningStatus) await world.run(LOST_ANSWER_MS)
     note('settled')
     checkSentences()
     const status = store.taskStatus
