@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
+import { formatMultiplier } from '@/app/kit/heads'
 import { getRingPercent } from './header/useHeaderState'
 import {
-  formatMultiplier,
   getParticipantMultiplier,
   resolveBillingMultiplier,
   resolveLanguageMultiplier,

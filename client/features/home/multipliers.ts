@@ -50,10 +50,6 @@ export function resolveBillingMultiplier(
   return getParticipantMultiplier(viewerPeak) + Math.max(1, languageMultiplier)
 }
 
-/** 3x, 1.5x */
-export const formatMultiplier = (multiplier: number): string =>
-  `${Number.isInteger(multiplier) ? multiplier : multiplier.toFixed(1)}x`
-
 /** Filled segments of the drawn scale, 1 to 5. */
 export function getScaleFill(participantMultiplier: number): number {
   const tier = Number.isFinite(participantMultiplier) ? Math.floor(participantMultiplier) : 0

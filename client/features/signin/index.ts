@@ -1,15 +1,13 @@
 /** Signing in: the dialog with all its ways, and the small pieces of it that other screens use. */
-import { loadLater } from './loadLater'
+import { loadLater } from '@/app/kit'
 
 export type { VerifyCodeAction, VerifyCodeRecord } from './code/verifyCode'
 export { useDeviceSessions } from './devices/useDeviceSessions'
-export { followPopperReference, type PopperHolder } from './language/followPopperReference'
 export { UI_LOCALE_OPTIONS, type UiLocaleOption } from './language/uiLocales'
-export { loadLater } from './loadLater'
 export { type SignInPort, signInPort } from './ports'
 
 /** The sign-in dialog with the questions around it. Mount it once on a screen. */
-export const SignInHost = loadLater(() => import('./SignInHost.vue'))
+export const LoginDialog = loadLater(() => import('./LoginDialog.vue'))
 
 export const AgreementCheckbox = loadLater(() => import('./terms/AgreementCheckbox.vue'))
 export const AgreementConfirmation = loadLater(() => import('./terms/AgreementConfirmation.vue'))

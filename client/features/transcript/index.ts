@@ -3,6 +3,9 @@ export type { PanelsProps, ViewerPlaybackController, ViewerProps } from './panel
 export { toDisplaySpeakerColor } from './panel/speakerColor'
 export { default as TranslatePanelsContainer } from './panel/TranslatePanelsContainer.vue'
 export * from './paragraphs'
+export { default as ChooseLangPop } from './pickers/ChooseLangPop.vue'
+export type { OfferedModel } from './pickers/modelOptions'
+export { default as ModelSelector } from './pickers/ModelSelector.vue'
 export * from './text'
 export {
   type HistoricalReveal,

@@ -86,6 +86,11 @@ describe('the course of a task', () => {
     expect(store.currentTaskId).toBeNull()
     expect(stopped).toHaveBeenCalledWith(1001, null)
     expect(world.callsTo('/trans_task/stop_task')).toEqual([])
+
+    // What was said can still be read, until the next task begins.
+    expect(store.sentenceList).toHaveLength(1)
+    await world.start()
+    expect(store.sentenceList).toHaveLength(0)
   })
 
   it('sends the sound of a model without the paced road straight on the socket', async () => {

@@ -54,6 +54,7 @@ export function watchStatusEffects(options: StatusEffectsOptions): void {
   watch(
     taskStatus,
     (status, before) => {
+      console.debug('[TransRecord] status:', status)
       options.setKeptAwake(needsScreen(status))
       if (status === 'idle') keywords.endInteraction()
       const taskId = currentTaskId.value

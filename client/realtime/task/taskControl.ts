@@ -332,7 +332,6 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     stopTransTask,
     cleanupTransTask,
     endTask,
-    handleError,
     quiet,
     checkAutoPauseOnWebsocketClose,
     applySpeechShareSuspendTimeoutEnd: taskEnd.applySpeechShareSuspendTimeoutEnd,

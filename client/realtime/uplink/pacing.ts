@@ -33,3 +33,12 @@ export function sendRate(backlogMs: number): number {
   const progress = (backlogMs - CATCH_UP_START_MS) / (FULL_CATCH_UP_BACKLOG_MS - CATCH_UP_START_MS)
   return 1 + (MAX_CATCH_UP_RATE - 1) * Math.min(1, progress)
 }
+
+/**
+ * The clock of a queue that live sound passes through, 1 % fast. By an exact clock a frame that once came
+ * late, be it the first one on a cold machine, would hold back all that follow by the same time, for
+ * hours: they may never leave faster than they were spoken, and the sound card sets that pace, not we.
+ */
+export function liveSoundClock(): number {
+  return performance.now() * 1.01
+}

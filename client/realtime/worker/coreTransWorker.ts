@@ -2,9 +2,9 @@ import { isRealtimePcmWorkletMessage } from '@/audio/pcm/workletMessages'
 import type { RealtimePcmWorkletMessage } from '@/audio/pcm/workletMessages'
 import type { AudioDiagnosticReport, AudioObservationReport } from '../task/observation'
 import type { UplinkHealthState } from '../uplink'
+import { liveSoundClock } from '../uplink/pacing'
 import { createPacedQueue } from '../uplink/queue'
 import type { UplinkDrop } from '../uplink/queue'
-import { createSoundClock } from '../uplink/soundClock'
 import { plainTimers } from '../uplink/timers'
 import type { Timers } from '../uplink/timers'
 import { ConnectionRecord, controlActionOf } from './connectionRecord'
@@ -47,7 +47,6 @@ export class CoreTransWorker {
 
   private readonly post: CoreTransWorkerOptions['post']
   private readonly progress = createWorkerProgressSampler()
-  private readonly clock = createSoundClock()
   private readonly recording
   private readonly meter
   private readonly queue
@@ -64,7 +63,7 @@ export class CoreTransWorker {
     this.queue = createPacedQueue({
       ...this.meter.queueEvents,
       timers: options.timers ?? plainTimers,
-      now: this.clock.now,
+      now: liveSoundClock,
       transport: {
         isConnected: () => this.isOpen() && this.ready,
         bufferedAmount: () => this.bufferedAmount(),
@@ -114,7 +113,7 @@ export class CoreTransWorker {
         if (this.port?.id === message.portId) this.releasePort()
         return
       case 'audio-clear':
-        return this.clearQueue()
+        return this.queue.clear()
       case 'audio-diagnostics-begin':
         this.meter.reporter.begin(message.options)
         return
@@ -230,12 +229,7 @@ export class CoreTransWorker {
     }
     if (order === 'end') this.capture = false
     // Speech from across a lost connection goes on with the resume; speech from a pause never leaves.
-    if (!this.capture) this.clearQueue()
-  }
-
-  private clearQueue(): void {
-    this.queue.clear()
-    this.clock.restart()
+    if (!this.capture) this.queue.clear()
   }
 
   private sendText(message: Extract<PageMessage, { type: 'send-text' }>): void {
@@ -286,7 +280,6 @@ export class CoreTransWorker {
   private attachPort(id: number, port: MessagePort): void {
     this.releasePort()
     this.port = { id, port }
-    this.clock.restart()
     port.addEventListener('message', ({ data }: MessageEvent<unknown>) => {
       if (this.port?.port === port && isRealtimePcmWorkletMessage(data)) this.takeFrame(data)
     })
@@ -312,7 +305,7 @@ export class CoreTransWorker {
     this.connection.noteFrame(sequence, captureAudioTimeMs)
     this.progress.count('capture')
     this.progress.count('output')
-    this.meter.measure(frame, () => this.clock.pass(captureAudioTimeMs, () => this.queue.enqueue(pcm)))
+    this.meter.measure(frame, () => this.queue.enqueue(pcm))
   }
 
   private describeTransport(): WorkerUplinkProbeState {

@@ -1,12 +1,12 @@
 import { computed, type ComputedRef, type Ref, watch } from 'vue'
+import { useDismissable } from '@/app/kit/floating'
 import { useAudioStreamStore } from '@/audio'
 import { useUiStore } from '@/core/account'
 import { isIosApp } from '@/core/platform'
 import { t } from '@/locales'
-import { useDismissable } from '../floating/useDismissable'
 import { callModePort } from '../ports'
 
-/** The panel itself, menus that hang from it, and the mode controls beside it: none of them closes it. */
+/** The panel itself, and the mode controls beside it: none of them closes it. */
 const STAYS_OPEN =
   '.header-audio-panel, [data-desktop-mode-switcher], [data-mobile-mode-switcher], [data-meeting-mode-control]'
 
@@ -45,7 +45,10 @@ export function useSourceTrigger(trigger: Readonly<Ref<HTMLElement | null>>): So
   watch([callModePort.isBusy, isSuppressed], () => setOpen(false))
   useDismissable({
     open: isOpen,
-    isInside: (path) => path.some((element) => element === trigger.value || element.matches(STAYS_OPEN)),
+    contains(target) {
+      const element = target instanceof Element ? target : target.parentElement
+      return trigger.value?.contains(target) === true || Boolean(element?.closest(STAYS_OPEN))
+    },
     close(reason) {
       setOpen(false)
       if (reason === 'escape') trigger.value?.focus()

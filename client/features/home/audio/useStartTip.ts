@@ -1,4 +1,5 @@
-import { watch } from 'vue'
+import { computed, watch } from 'vue'
+import { pendingSetupDestinationHint } from '@/app/kit'
 import { useAuthStore, useUiStore } from '@/core/account'
 import { readLocalText, writeLocalMark } from '@/core/platform'
 import { useUserTimeCreditStore } from '@/realtime/usage'
@@ -10,15 +11,18 @@ export function useStartTip(): { dismissStartTip(): void } {
   const auth = useAuthStore()
   const ui = useUiStore()
   const usage = useUserTimeCreditStore()
+  /** An organisation's set-up already points at the start button. */
+  const isPointedAt = computed(() => pendingSetupDestinationHint.value?.task === 'firstTask')
 
-  watch([() => usage.creditStatistics, () => auth.isAuthenticated], ([statistics, isSignedIn]) => {
-    if (!isSignedIn) {
-      ui.showStartGuidePop = false
-      return
-    }
-    const isUntouched = (statistics?.availableTime ?? 0) > 0 && statistics?.totalUsedTime === 0
-    if (isUntouched && readLocalText(DISMISSED_KEY) === null) ui.showStartGuidePop = true
+  const isDue = (): boolean => {
+    const { availableTime = 0, totalUsedTime } = usage.creditStatistics
+    return availableTime > 0 && totalUsedTime === 0 && readLocalText(DISMISSED_KEY) === null
+  }
+  watch([() => usage.creditStatistics, () => auth.isAuthenticated], () => {
+    if (!auth.isAuthenticated || isPointedAt.value) ui.showStartGuidePop = false
+    else if (isDue()) ui.showStartGuidePop = true
   })
+  watch(isPointedAt, (isElsewhere) => isElsewhere && (ui.showStartGuidePop = false), { immediate: true })
 
   return {
     dismissStartTip() {

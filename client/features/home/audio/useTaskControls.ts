@@ -1,6 +1,12 @@
 import { type Ref, ref } from 'vue'
 import { toast } from '@/app/kit'
-import { iosBroadcastStartPending, presentIosBroadcastPicker, useAudioStreamStore } from '@/audio'
+import {
+  abortIosBroadcastStart,
+  iosBroadcastDeferredHandoff,
+  iosBroadcastStartPending,
+  presentIosBroadcastPicker,
+  useAudioStreamStore,
+} from '@/audio'
 import { useAuthStore, useUiStore } from '@/core/account'
 import { isIosApp, readLocalText, writeLocalMark } from '@/core/platform'
 import { t } from '@/locales'
@@ -48,15 +54,25 @@ export function useTaskControls({ onStartPressed, retryAudio }: TaskControlsOpti
     ui.showLoginModal = true
   }
 
-  async function startTask(): Promise<void> {
-    if (isIosApp() && iosBroadcastStartPending.value) {
-      await presentIosBroadcastPicker()
-      return
+  /** On iOS the user may still be asked whether the phone's own sound may be heard. */
+  async function settleBroadcast(): Promise<boolean> {
+    if (!isIosApp() || !iosBroadcastStartPending.value) return true
+    if (iosBroadcastDeferredHandoff.value) {
+      await abortIosBroadcastStart()
+      return true
     }
+    await presentIosBroadcastPicker()
+    return false
+  }
+
+  async function startTask(): Promise<void> {
     const wasSignedIn = auth.isAuthenticated
-    if (wasSignedIn) await retryAudio()
-    console.log('[AudioControl] starting with', audio.getAudioState)
-    await attempt(() => task.startTransTask())
+    await attempt(async () => {
+      if (!(await settleBroadcast())) return
+      if (wasSignedIn) await retryAudio()
+      console.log('[AudioControl] starting with', audio.getAudioState)
+      await task.startTransTask()
+    })
     if (wasSignedIn && !auth.isAuthenticated) askToSignInAgain()
   }
 

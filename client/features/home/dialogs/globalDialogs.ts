@@ -1,5 +1,5 @@
 import { type Component, shallowReactive } from 'vue'
-import { loadLater } from '@/features/signin'
+import { loadLater } from '@/app/kit'
 
 /**
  * The dialogs that can open over the home screen from anywhere. An area adds its own at start-up; each

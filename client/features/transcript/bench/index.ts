@@ -57,11 +57,7 @@ function paintFrame(): Promise<number> {
   })
 }
 
-async function playTurn(
-  list: Component,
-  paragraphs: number,
-  results: number,
-): Promise<Sample[]> {
+async function playTurn(list: Component, paragraphs: number, results: number): Promise<Sample[]> {
   const transcript = createLiveTranscript(paragraphs)
   const host = document.createElement('div')
   host.style.cssText =

@@ -33,7 +33,11 @@ test('a paragraph is one line of what was said and one of its translation, each 
 })
 
 test('a multilingual paragraph has a line for each language, but none for the one that was spoken', () => {
-  const selection: TextSelection = { mode: 'translation-only', audienceLangs: ['en', 'zh', 'ja'], mainLang: 'en' }
+  const selection: TextSelection = {
+    mode: 'translation-only',
+    audienceLangs: ['en', 'zh', 'ja'],
+    mainLang: 'en',
+  }
   const one = paragraph(
     createSentence(1, { pair: 'zh-en', source: '好。', target: 'Good.', targets: { ja: '良い。' } }),
     createSentence(2, { pair: 'en-zh', source: 'Yes.', targets: { en: 'never', zh: '是。' } }),

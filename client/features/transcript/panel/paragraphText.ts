@@ -81,7 +81,8 @@ function buildLine(
   for (const sentence of sentences) {
     const [side, language] = read(sentence)
     const text = convertChineseScript(side?.text, language, script)
-    if (text) pieces.push({ id: `${name}:${sentence.key}`, text, language, isFinal: side!.sentenceEnd, sentence })
+    if (text)
+      pieces.push({ id: `${name}:${sentence.key}`, text, language, isFinal: side!.sentenceEnd, sentence })
   }
   const language = pieces[0]?.language
   if (language === undefined) return null

@@ -70,7 +70,12 @@ export function usePanelActions(panel: PanelState) {
 
   function showTwoPanels(): void {
     const [first, second] = task.channelInfoList
-    if (panel.isSingle.value && !isIdle() && first && !isReversePair(first.langPair, second?.langPair ?? '')) {
+    if (
+      panel.isSingle.value &&
+      !isIdle() &&
+      first &&
+      !isReversePair(first.langPair, second?.langPair ?? '')
+    ) {
       task.setTransLang(1, reverseLangPair(first.langPair))
     }
     userConfig.setSingleChannelIndex(-1)

@@ -204,4 +204,5 @@ export function createIncrementalParagraphBuilder(): IncrementalParagraphBuilder
 }
 
 const hasSameSentences = (a: TranscriptParagraph, b: TranscriptParagraph): boolean =>
-  a.sentences.length === b.sentences.length && a.sentences.every((sentence, at) => sentence === b.sentences[at])
+  a.sentences.length === b.sentences.length &&
+  a.sentences.every((sentence, at) => sentence === b.sentences[at])

@@ -22,9 +22,16 @@ test('shows the last ten paragraphs that have any text', () => {
 
 test('has one line for each language of the audience, without the one that was spoken', () => {
   const list = [
-    createSentence(1, { source: 'Hello.', target: '你好。', targets: { ja: 'こんにちは。', 'de-AT': 'Servus.' } }),
+    createSentence(1, {
+      source: 'Hello.',
+      target: '你好。',
+      targets: { ja: 'こんにちは。', 'de-AT': 'Servus.' },
+    }),
   ]
-  const [entry] = entriesOf(list, { targetLangs: ['en', 'ja', ' ', 'en-US', 'de', 'zh', 'fr'], maxTextLength: 40 })
+  const [entry] = entriesOf(list, {
+    targetLangs: ['en', 'ja', ' ', 'en-US', 'de', 'zh', 'fr'],
+    maxTextLength: 40,
+  })
   expect(entry!.targetText).toBe('こんにちは。\nServus.\n你好。')
 })
 

@@ -34,7 +34,9 @@ export function findAutoSourceModel(model: string, target: string): SpeechShareM
   const models = getSpeechShareModels().filter(({ publicModelCode }) => isOneWayModel(publicModelCode))
   const chosen = models.find(({ publicModelCode }) => publicModelCode === normalizeModelCode(model))
   if (chosen && speechShareModelSupportsAutoTarget(chosen, target)) return chosen
-  return findAutoSourceSpeechShareModel(models, target) ?? models.find(({ allowAutoSource }) => allowAutoSource)
+  return (
+    findAutoSourceSpeechShareModel(models, target) ?? models.find(({ allowAutoSource }) => allowAutoSource)
+  )
 }
 
 export function getValidTargets(mode: PairMode, source: string, model: string, target: string): string[] {
@@ -49,7 +51,9 @@ export function getValidTargets(mode: PairMode, source: string, model: string, t
 /** The interface's own language comes first. */
 export function getSourceLanguages(mode: PairMode, locale: string): string[] {
   const languages = getCatalogLanguages(mode)
-  const own = languages.find((language) => ['zh', 'ja', 'ko'].includes(language) && langMatches(language, locale))
+  const own = languages.find(
+    (language) => ['zh', 'ja', 'ko'].includes(language) && langMatches(language, locale),
+  )
   const ordered = own ? [own, ...languages.filter((language) => language !== own)] : languages
   if (mode === 'pair') return ordered
   return ordered.filter((source) =>
@@ -64,15 +68,15 @@ export function getOneWayModels(source: string, target: string): OfferedModel[] 
           .filter((model) => speechShareModelSupportsAutoTarget(model, target))
           .map(({ publicModelCode }) => publicModelCode)
       : getModelCandidates('one_way', source, [target])
-  return codes
-    .filter(isOneWayModel)
-    .map((id) => ({ id, translationMode: getSpeechShareTranslationMode(id) }))
+  return codes.filter(isOneWayModel).map((id) => ({ id, translationMode: getSpeechShareTranslationMode(id) }))
 }
 
 /** Languages that somebody can speak while everybody else reads along. */
 export function getMultiTargetLanguages(): string[] {
   const languages = getCatalogLanguages('pair')
-  return [...new Set(getSpeechShareModels().flatMap((model) => getSpeechShareSelectableLangs(model, languages)))]
+  return [
+    ...new Set(getSpeechShareModels().flatMap((model) => getSpeechShareSelectableLangs(model, languages))),
+  ]
 }
 
 /** All models while nothing much is ticked yet. */

@@ -146,9 +146,7 @@ export function useLanguageChoice(committed: () => CommittedChoice) {
     const asked = translationMode === 'post_translate' ? translationMode : 'native'
     pair.model = model
     pair.translationMode =
-      pairMode.value === 'one_way'
-        ? (known ?? asked)
-        : normalizeTranslationMode(translationMode ?? known)
+      pairMode.value === 'one_way' ? (known ?? asked) : normalizeTranslationMode(translationMode ?? known)
   }
 
   function confirmMulti(): boolean {

@@ -69,7 +69,10 @@ export function convertChineseScript(
 }
 
 /** Stored transcripts follow the same rules as live ones. */
-export const resolveTranscriptChineseScript = (stored: string | null | undefined, locale: string): ChineseScript =>
+export const resolveTranscriptChineseScript = (
+  stored: string | null | undefined,
+  locale: string,
+): ChineseScript =>
   resolveChineseScript(stored === 'traditional' || stored === 'simplified' ? stored : null, locale)
 export const convertTranscriptChineseScript = convertChineseScript
 
@@ -78,7 +81,11 @@ export function convertSummaryChineseScript(
   text: string | null | undefined,
   language: string | null | undefined,
 ): string {
-  return convertChineseScript(text, language, isTraditionalChineseAlias(language) ? 'traditional' : 'simplified')
+  return convertChineseScript(
+    text,
+    language,
+    isTraditionalChineseAlias(language) ? 'traditional' : 'simplified',
+  )
 }
 
 /** Brings the dictionaries in ahead of the first text, for callers that show a text only once. */

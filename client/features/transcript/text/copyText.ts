@@ -7,7 +7,9 @@ const BLOCKS = new Set('DIV P LI TR H1 H2 H3 H4 H5 H6'.split(' '))
 export function copyTextWithoutPinyin(event: ClipboardEvent): void {
   const selection = document.getSelection()
   if (event.defaultPrevented || !event.clipboardData || !selection || selection.isCollapsed) return
-  const parts = Array.from({ length: selection.rangeCount }, (_, at) => selection.getRangeAt(at).cloneContents())
+  const parts = Array.from({ length: selection.rangeCount }, (_, at) =>
+    selection.getRangeAt(at).cloneContents(),
+  )
   const annotations = parts.flatMap((part) => [...part.querySelectorAll(`[${PINYIN_ANNOTATION}]`)])
   if (annotations.length === 0) return
   for (const annotation of annotations) annotation.remove()

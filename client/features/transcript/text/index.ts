@@ -1,5 +1,6 @@
 /** How transcript text is written down on screen: script, readings, direction, copies. */
 export { isChineseLang } from './chineseLanguages'
+export { default as ChinesePanelDisplayMenu } from './ChinesePanelDisplayMenu.vue'
 export { ChinesePinyinText } from './ChinesePinyinText'
 export {
   type ChineseScript,

@@ -1,14 +1,20 @@
 import { expect, test } from 'vitest'
 import { createSentence } from '../testing/sentences'
 import { isChineseLang } from './chineseLanguages'
-import { convertChineseScript, convertChineseVariant, loadChineseScripts, resolveChineseScript } from './chineseScript'
+import {
+  convertChineseScript,
+  convertChineseVariant,
+  loadChineseScripts,
+  resolveChineseScript,
+} from './chineseScript'
 import { getTextDirection, toLanguageTag } from './direction'
 import { splitFinalizedTextBySentence } from './finalizedText'
 import { buildPinyinSegments } from './pinyin'
 import { withViewportUnitFallback } from './viewportUnits'
 
 test('tells Chinese by its codes', () => {
-  for (const code of ['zh', 'zh-Hant', 'ZH_tw', 'cmn-Hans', 'zhhans', ' zhHant ']) expect(isChineseLang(code)).toBe(true)
+  for (const code of ['zh', 'zh-Hant', 'ZH_tw', 'cmn-Hans', 'zhhans', ' zhHant '])
+    expect(isChineseLang(code)).toBe(true)
   for (const code of ['yue', 'z', 'zhx', '', null]) expect(isChineseLang(code)).toBe(false)
 })
 
@@ -59,7 +65,8 @@ test('finds the final sentences in a running text', () => {
     createSentence(2, { source: 'Half', isFinal: false }),
     createSentence(3, { source: 'Two. ' }),
   ]
-  const split = (text: string) => splitFinalizedTextBySentence(text, sentences).map(({ key, text }) => [key, text])
+  const split = (text: string) =>
+    splitFinalizedTextBySentence(text, sentences).map(({ key, text }) => [key, text])
   expect(split('One. Two. ')).toEqual([
     ['sentence:1:0', 'One. '],
     ['sentence:3:0', 'Two. '],

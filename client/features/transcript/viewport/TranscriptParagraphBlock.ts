@@ -1,4 +1,13 @@
-import { defineComponent, h, inject, onBeforeUnmount, onMounted, type PropType, shallowRef, type Slot } from 'vue'
+import {
+  defineComponent,
+  h,
+  inject,
+  onBeforeUnmount,
+  onMounted,
+  type PropType,
+  shallowRef,
+  type Slot,
+} from 'vue'
 import { freezeWhileBackground } from '@/core/platform'
 import type { TranscriptParagraph } from '@/realtime/launch'
 import { ROW_SIZES } from './useTranscriptViewport'

@@ -1,7 +1,15 @@
 import { afterEach, expect, test } from 'vitest'
 import type { TranscriptParagraph } from '@/realtime/launch'
 import type { SentenceRecord } from '@/realtime/results'
-import { type LiveList, mountList, painted, paragraph, paragraphs, sentence, textOf } from './testing/liveList'
+import {
+  type LiveList,
+  mountList,
+  painted,
+  paragraph,
+  paragraphs,
+  sentence,
+  textOf,
+} from './testing/liveList'
 
 let list: LiveList
 afterEach(() => list.unmount())
@@ -55,7 +63,8 @@ test('the reader keeps the place to the pixel in every painted frame', async () 
       items[row] = { ...items[row]! }
     })
   }
-  const regroup = (size: number) => () => list.change((items) => items.splice(0, items.length, ...group(all, size)), true)
+  const regroup = (size: number) => () =>
+    list.change((items) => items.splice(0, items.length, ...group(all, size)), true)
   const changes: Record<string, () => void> = {
     'an earlier paragraph grows': rewrite(reader - 30, 90),
     'it shrinks': rewrite(reader - 30, 2),

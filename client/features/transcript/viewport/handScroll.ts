@@ -3,7 +3,15 @@ import { ScrollInput } from './scrollAnomaly'
 
 export const USER_SCROLL_SETTLE_MS = 300
 const WHEEL_MS = 250
-const SCROLL_KEYS: ReadonlySet<string> = new Set(['ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home', 'End', ' '])
+const SCROLL_KEYS: ReadonlySet<string> = new Set([
+  'ArrowUp',
+  'ArrowDown',
+  'PageUp',
+  'PageDown',
+  'Home',
+  'End',
+  ' ',
+])
 const POINTER = 1
 const TOUCH = 2
 

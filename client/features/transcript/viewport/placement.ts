@@ -6,7 +6,6 @@
  */
 import type { MeasuredRows } from './measuredRows'
 import { captureAnchor, findAnchor, moveAnchor, type ReadingAnchor } from './readingAnchor'
-import { ScrollAction } from './scrollAnomaly'
 
 /** A newest line that is taken back keeps its room free, up to this share of the view. */
 const KEPT_ROOM = 0.25
@@ -113,7 +112,7 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
       endTop = -Infinity
     },
 
-    pin(kind: number = ScrollAction.FOLLOW_SETTLE): void {
+    pin(kind: number): void {
       if (unreportedMove() !== 0) return
       anchor = null
       shift = 0
@@ -124,7 +123,7 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
       endTop = knownTop = view.scrollTop
     },
 
-    hold(isByHand: boolean): void {
+    hold(isByHand: boolean, kind: number): void {
       const moved = unreportedMove()
       if (!anchor) remember()
       else if (moved !== 0) anchor = moveAnchor(anchor, -moved)
@@ -147,7 +146,7 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
       shift = step - wanted
       keepRoomFor(top, textEnd)
       placeSpacers()
-      if (step !== 0) scrollTo(top, ScrollAction.POSITION_KEPT)
+      if (step !== 0) scrollTo(top, kind)
       if (isProvisional) remember()
     },
   }

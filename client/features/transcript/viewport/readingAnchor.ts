@@ -132,7 +132,11 @@ export function findAnchor(
   return { drift, anchor: { paragraphId: row.dataset.paragraphId!, rowTop: top - drift, text } }
 }
 
-function measureText(mark: Element, anchor: TextAnchor, measure: (rect: DOMRect) => Span): number | undefined {
+function measureText(
+  mark: Element,
+  anchor: TextAnchor,
+  measure: (rect: DOMRect) => Span,
+): number | undefined {
   const nodes = textNodes(mark)
   const text = nodes.map((node) => node.data).join('')
   const stands = text.startsWith(anchor.before)

@@ -70,6 +70,13 @@ export interface DrawnRow {
 export const ROW_SIZES: InjectionKey<Pick<ResizeObserver, 'observe' | 'unobserve'>> =
   Symbol('transcriptRowSizes')
 
+/** How the diagnostics name a correction, by what made it necessary. */
+const PLACED_BY = {
+  version: { pinned: ScrollAction.FOLLOW_VERSION, held: ScrollAction.ANCHOR_APPLIED },
+  frame: { pinned: ScrollAction.FOLLOW_SETTLE, held: ScrollAction.ANCHOR_SETTLED },
+  sizes: { pinned: ScrollAction.FOLLOW_SETTLE, held: ScrollAction.POSITION_KEPT },
+} as const
+
 const now = (): number => performance.now()
 
 export function useTranscriptViewport(
@@ -129,14 +136,14 @@ export function useTranscriptViewport(
   }
 
   /** Where the reader's place has gone in a changed list: near enough to draw it, the rest is measured. */
-  function locateReader(): number {
+  function locateReader(isRebuilt: boolean): number {
     const anchor = placement?.anchor
     if (!anchor) return readingTop()
     const { items } = props
     const { paragraphId, rowTop, text } = anchor
-    const known = drawnRows.value.find(({ paragraph }) => paragraph.id === paragraphId)
-    if (known && items[known.row] === known.paragraph) return rows.heights.prefix(known.row) - rowTop
-    const row = items.findIndex(({ id, sentences }) =>
+    const known = drawnRows.value.find(({ paragraph }) => paragraph.id === paragraphId)?.row ?? -1
+    if (!isRebuilt && items[known]?.id === paragraphId) return rows.heights.prefix(known) - rowTop
+    const row = items.findLastIndex(({ id, sentences }) =>
       text ? sentences.some(({ key }) => text.name.endsWith(key)) : id === paragraphId,
     )
     return row < 0 ? readingTop() : rows.heights.prefix(row) - (text?.top ?? rowTop)
@@ -144,13 +151,14 @@ export function useTranscriptViewport(
 
   /* When places are put right: before the next paint after any change. */
 
-  function settle(): void {
+  function settle(cause: keyof typeof PLACED_BY = 'frame'): void {
     if (!view.value || !placement || !isUiForeground.value) return
     viewHeight = view.value.clientHeight || viewHeight
     mustSettle = false
     measureRows(view.value)
-    if (!isPinned()) placement.hold(userScrolling())
-    else if (now() >= glideUntil) placement.pin()
+    const { pinned, held } = PLACED_BY[cause]
+    if (!isPinned()) placement.hold(userScrolling(), held)
+    else if (now() >= glideUntil) placement.pin(pinned)
   }
 
   /** What belongs to a new picture, once a frame. */
@@ -197,7 +205,7 @@ export function useTranscriptViewport(
    */
   const rowSizes = new ResizeObserver((entries) => {
     if (!entries.some(hasNewHeight)) return
-    settle()
+    settle('sizes')
     const { first, end } = windowAt(readingTop())
     if (first < drawn.first || end > drawn.end) schedule()
   })
@@ -205,7 +213,7 @@ export function useTranscriptViewport(
   const viewSize = new ResizeObserver(([entry]) => {
     record(ScrollAction.CONTAINER_RESIZED, entry?.contentRect.width, entry?.contentRect.height)
     placement?.forgetEnd()
-    settle()
+    settle('sizes')
     schedule()
   })
 
@@ -269,7 +277,7 @@ export function useTranscriptViewport(
       const isRebuilt = generation !== before?.[1]
       if (!isRebuilt) reportReveal()
       rows.update(props.items, isRebuilt)
-      draw(isPinned() ? rows.total - viewHeight : locateReader())
+      draw(isPinned() ? rows.total - viewHeight : locateReader(isRebuilt))
       schedule(false)
     },
     { immediate: true },
@@ -319,7 +327,8 @@ export function useTranscriptViewport(
   // At once, so that whatever comes before the next frame finds the view where it belongs.
   onUpdated(() => {
     placement?.placeSpacers()
-    settle()
+    settle('version')
+    sample('update')
     schedule(false)
   })
 
@@ -348,7 +357,7 @@ export function useTranscriptViewport(
       const isSmooth = behavior === 'smooth'
       if (after) return record(ScrollAction.HOST_AFTER, element.scrollTop, isSmooth ? 1 : 0, props.version)
       glideUntil = isSmooth ? now() + GLIDE_MS : -Infinity
-      if (isSmooth) setTimeout(schedule, GLIDE_MS)
+      if (isSmooth) setTimeout(() => schedule(), GLIDE_MS)
       const top = target ?? element.scrollHeight
       record(ScrollAction.HOST_BEFORE, element.scrollTop, top, isSmooth ? 1 : 0, props.version)
     },

@@ -10,6 +10,7 @@ import type { StopTaskOptions, TaskId } from '../types'
 import type { TaskWorkspace } from '../workspace'
 import type { TaskConnection } from './connection'
 import type { WsStopController } from './stopConfirmation'
+import type { KeptAfterTask } from './taskReset'
 
 /** What is known of a task when it ends, before everything about it is forgotten. */
 export interface EndedTask {
@@ -36,7 +37,7 @@ export interface StopOptions {
   stage(name: string): void
   describeTask(taskId: TaskId): EndedTask
   /** To `idle`, with everything that belonged to the task: transcript, queues, clock. */
-  endTask(): void
+  endTask(kept?: KeptAfterTask): void
   /** Before anything is forgotten. */
   reportCompleted(ended: EndedTask): void
   /** Tells the rest of the client, which may ask for lists and titles. */
@@ -80,7 +81,7 @@ export function createStop(options: StopOptions) {
     options.stage('local_cleanup')
     phone.forget()
     options.reportCompleted(ended)
-    options.endTask()
+    options.endTask({ keepTranscript: true })
     options.announceEnd(ended)
     if (finishesBroadcast) void phone.finishBroadcast('transRecord.translationStopped')
   }

@@ -27,6 +27,13 @@ export interface TaskResetOptions {
   reportFailed(): void
 }
 
+/** What a clean-up leaves as it is. */
+export interface KeptAfterTask {
+  preserveActiveModelCode?: boolean
+  /** What was said stays on screen, to be read after the end. The next start clears it. */
+  keepTranscript?: boolean
+}
+
 export function createTaskReset(options: TaskResetOptions) {
   const { task, evidence, clock, phone } = options
 
@@ -50,14 +57,16 @@ export function createTaskReset(options: TaskResetOptions) {
   }
 
   /** Resets everything that belongs to one task, but neither its status nor its id. */
-  function cleanupTransTask({ preserveActiveModelCode = false } = {}): void {
+  function cleanupTransTask({ preserveActiveModelCode, keepTranscript }: KeptAfterTask = {}): void {
     abortPhoneStart()
     evidence.end('cleanup')
     options.clearPendingStop()
-    options.clearTranscript()
-    options.resetSpeakers()
-    options.activeDiarizationEnabled.value = null
-    options.resetParagraphPolicy()
+    if (!keepTranscript) {
+      options.clearTranscript()
+      options.resetSpeakers()
+      options.activeDiarizationEnabled.value = null
+      options.resetParagraphPolicy()
+    }
     evidence.endPageDiagnostics()
     options.clearUplink()
     options.resetPipeline()
@@ -67,11 +76,11 @@ export function createTaskReset(options: TaskResetOptions) {
   }
 
   /** The task is over, in whatever way: its clock and its microphone stop, and its id is gone. */
-  function endTask(how?: { preserveActiveModelCode?: boolean }): void {
+  function endTask(kept?: KeptAfterTask): void {
     task.moveTo('idle')
     clock.stopTimer()
     options.capture.stop()
-    cleanupTransTask(how)
+    cleanupTransTask(kept)
     task.currentTaskId.value = null
   }
 

@@ -37,7 +37,7 @@ class FrameSource extends AudioWorkletProcessor {
 
 /** The least that a capture has to do: collect, convert, post. */
 class BareCapture extends AudioWorkletProcessor {
-  private frame = new Int16Array(FRAME_SAMPLES)
+  private readonly samples = new Float32Array(FRAME_SAMPLES)
   private filled = 0
   private toSkip: number
 
@@ -53,13 +53,17 @@ class BareCapture extends AudioWorkletProcessor {
       this.toSkip -= block.length
       return true
     }
-    for (let i = 0; i < block.length; i += 1) this.frame[this.filled + i] = block[i]! * 32_767
+    this.samples.set(block, this.filled)
     this.filled += block.length
-    if (this.filled < FRAME_SAMPLES) return true
-    this.port.postMessage(this.frame.buffer, [this.frame.buffer])
-    this.frame = new Int16Array(FRAME_SAMPLES)
-    this.filled = 0
+    if (this.filled === FRAME_SAMPLES) this.post()
     return true
+  }
+
+  private post(): void {
+    const frame = new Int16Array(FRAME_SAMPLES)
+    for (let i = 0; i < FRAME_SAMPLES; i += 1) frame[i] = this.samples[i]! * 32_767
+    this.port.postMessage(frame.buffer, [frame.buffer])
+    this.filled = 0
   }
 }
 

@@ -11,7 +11,7 @@ import { renderHeavily } from './renderHeavily'
 
 const SAMPLE_RATE = 16000
 /** Until the scripts are compiled and the queue knows the pace. */
-const WARM_UP_FRAMES = 24
+const WARM_UP_FRAMES = 60
 
 export interface UplinkBenchOptions {
   /** Address of an `uplinkBenchServer`. */

@@ -6,18 +6,24 @@ export interface UplinkBenchServer {
   close(): Promise<void>
 }
 
-/** Wall-clock time in fractions of a millisecond: what must be added to the fine clock. */
+/**
+ * What the fine clock needs to become the wall clock, which only counts whole milliseconds. Whoever waits
+ * for the next one to begin may notice it late, so the earliest of several counts.
+ */
 function readClockOffset(): number {
-  const before = Date.now()
-  while (Date.now() === before) continue
-  return Date.now() - performance.now()
+  const offsets = Array.from({ length: 50 }, () => {
+    const before = Date.now()
+    while (Date.now() === before) continue
+    return Date.now() - performance.now()
+  })
+  return Math.max(...offsets)
 }
 
 /** A service that runs every task at once and answers each frame of sound with the time of its arrival. */
 export async function startUplinkBenchServer(): Promise<UplinkBenchServer> {
+  const clockOffset = readClockOffset()
   const server = new WebSocketServer({ host: '127.0.0.1', port: 0 })
   server.on('connection', (socket) => {
-    const clockOffset = readClockOffset()
     let index = 0
     socket.on('message', (data, isBinary) => {
       const receivedAtMs = performance.now() + clockOffset

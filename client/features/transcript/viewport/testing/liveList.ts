@@ -61,7 +61,9 @@ export function mountList(items: TranscriptParagraph[], options: { follow?: bool
             h(
               'p',
               { style: 'padding-bottom: 20px' },
-              paragraph.sentences.map(({ key, source }) => h('span', { 'data-anchor': key }, `${source!.text} `)),
+              paragraph.sentences.map(({ key, source }) =>
+                h('span', { 'data-anchor': key }, `${source!.text} `),
+              ),
             ),
           empty: () => h('p', 'Nothing yet'),
         },
@@ -100,7 +102,8 @@ export function mountList(items: TranscriptParagraph[], options: { follow?: bool
         const text = mark.firstChild as Text
         for (let at = 0; at < text.length; at++) {
           const box = boxOf(text, at)
-          if (text.data[at] === ' ' || box.bottom - view.getBoundingClientRect().top < box.height / 2) continue
+          if (text.data[at] === ' ' || box.bottom - view.getBoundingClientRect().top <= box.height / 2)
+            continue
           const name = mark.getAttribute('data-anchor')!
           return { name, top: () => boxOf(findText(view, name), at).top - view.getBoundingClientRect().top }
         }

@@ -1,0 +1,143 @@
+/** The microphone: on or off, and which one. Of the live task, of a call, or of somebody's set-up. */
+import { computed, shallowRef } from 'vue'
+import { toast } from '@/app/kit'
+import {
+  abortIosBroadcastStart,
+  type AudioDeviceOption,
+  cancelIosBroadcastStart,
+  getMobileAudioSession,
+  iosBroadcastDeferredHandoff,
+  iosBroadcastStartPending,
+  useAudioStreamStore,
+} from '@/audio'
+import { resolveUserErrorMessage } from '@/core/errors'
+import { isAndroidApp, isIosApp } from '@/core/platform'
+import { t } from '@/locales'
+import { DEFAULT_DEVICE, type DeviceRow, isSameDevice, labelMicrophone, withDefault } from './rows'
+import type { SourceDialogProps } from './types'
+import type { SourceSwitching } from './useSourceSwitching'
+
+export interface MicrophoneNeeds {
+  switching: SourceSwitching
+  /** Inputs that the dialog has listed for a call itself, or null. */
+  ownInputs: () => readonly AudioDeviceOption[] | null
+  headsetName: () => string | null
+  turnComputerSoundOff(): Promise<void>
+  chooseForSetup(deviceId: string): void
+}
+
+export function useMicrophone(props: SourceDialogProps, needs: MicrophoneNeeds) {
+  const { switching } = needs
+  const audio = useAudioStreamStore()
+  /** Android opens a microphone slowly; until then the one before keeps its mark. */
+  const pending = shallowRef<{ deviceId: string; previousId: string } | null>(null)
+
+  const isOn = computed(() =>
+    props.callRuntime ? !props.callRuntime.micMuted : audio.getAudioSourceState.microphoneEnabled,
+  )
+  const areRowsDisabled = computed(
+    () => !props.setupMicrophones && !props.callRuntime && getMobileAudioSession() !== null && !isOn.value,
+  )
+
+  /** The device that carries the mark; "" stands for the default one. */
+  function selectedId(): string | null {
+    if (props.callRuntime?.inputUnavailable) return null
+    const chosen = props.setupMicrophones?.selected ?? props.callRuntime?.inputDeviceId
+    if (chosen !== undefined) return chosen
+    return pending.value?.previousId ?? audio.currentMicrophoneId ?? ''
+  }
+
+  const rows = computed<DeviceRow[]>(() => {
+    const devices = props.setupMicrophones?.devices ?? needs.ownInputs() ?? audio.microphoneSources
+    const selected = selectedId()
+    const opening = getMobileAudioSession() ? null : pending.value?.deviceId
+    return withDefault(devices).map((device) => ({
+      deviceId: device.deviceId,
+      label: labelMicrophone(device, needs.headsetName()),
+      isSelected: selected !== null && isSameDevice(device.deviceId, selected),
+      isPending: device.deviceId === opening,
+    }))
+  })
+
+  const fail = (error: unknown): void =>
+    void toast.error(resolveUserErrorMessage(error, t('audioSource.microphoneFailed')))
+
+  async function moveTask(deviceId?: string): Promise<void> {
+    await switching.switchTaskSource('microphone', deviceId)
+    switching.rememberMicrophone(true)
+    toast.success(t('audioSource.microphoneEnabled'))
+  }
+
+  async function switchMicrophone(on: boolean): Promise<void> {
+    const isInternal = audio.getAudioSourceState.systemEnabled
+    if (switching.isIosTaskLive() && (isInternal || !getMobileAudioSession())) {
+      // A live task can't be without a source.
+      if (on) await moveTask()
+      return
+    }
+    if (isIosApp() && isInternal) await needs.turnComputerSoundOff()
+    await audio.toggleMicrophone(on)
+    switching.rememberMicrophone(on)
+    toast.success(t(on ? 'audioSource.microphoneEnabled' : 'audioSource.microphoneDisabled'))
+  }
+
+  async function change(on: boolean): Promise<void> {
+    if (props.callRuntime) return props.callRuntime.setMicMuted(!on)
+    try {
+      if (isIosApp() && iosBroadcastStartPending.value) {
+        if (!iosBroadcastDeferredHandoff.value) return void cancelIosBroadcastStart()
+        await abortIosBroadcastStart()
+      } else if (switching.isBusy.value) {
+        return
+      }
+      await switchMicrophone(on)
+    } catch (error) {
+      fail(error)
+    }
+  }
+
+  async function select(deviceId: string | null): Promise<void> {
+    const result = await audio.selectMicrophone(deviceId)
+    switching.rememberMicrophone(true)
+    if (result !== 'default_fallback') return
+    const device = labelMicrophone({ deviceId: DEFAULT_DEVICE, label: '' }, null)
+    toast.warning(`${t('audioSource.microphoneFailed')}；${t('audio.switchedToDevice', { device })}`)
+  }
+
+  async function choose({ deviceId, isSelected }: DeviceRow): Promise<void> {
+    const isDefault = deviceId === DEFAULT_DEVICE
+    if (props.setupMicrophones) return needs.chooseForSetup(isDefault ? '' : deviceId)
+    if (switching.isBusy.value || areRowsDisabled.value) return
+    try {
+      if (props.callRuntime) return void (await props.callRuntime.switchMicrophone(deviceId))
+      if (isIosApp() && iosBroadcastDeferredHandoff.value) await abortIosBroadcastStart()
+      if (isOn.value && isSelected) {
+        console.debug('[AudioSourceDialog] This microphone is in use already')
+        return
+      }
+      if (isAndroidApp()) pending.value = { deviceId, previousId: audio.currentMicrophoneId ?? '' }
+      const wantedId = isDefault ? null : deviceId
+      if (switching.isIosTaskLive() && audio.getAudioSourceState.systemEnabled) {
+        await moveTask(wantedId ?? undefined)
+      } else {
+        await select(wantedId)
+      }
+    } catch (error) {
+      fail(error)
+    } finally {
+      pending.value = null
+    }
+  }
+
+  return {
+    isOn,
+    hasMeter: computed(() => Boolean(props.callRuntime) || isOn.value),
+    level: (): number =>
+      props.setupMicrophones?.level ?? props.callRuntime?.inputLevel ?? audio.getMicrophoneVolume,
+    label: (): string => t(isIosApp() ? 'audioSource.phoneMicrophone' : 'audioSource.microphoneAudio'),
+    rows,
+    areRowsDisabled,
+    change,
+    choose,
+  }
+}

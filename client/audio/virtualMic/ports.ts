@@ -1,0 +1,9 @@
+import { definePort } from '@/core/port'
+
+/** The players that speak the translations of the live task. */
+export interface VirtualMicSpeech {
+  /** Both players speak without delay from now on; what is stored of them stays as it is. */
+  playAtOnce(): void
+}
+
+export const virtualMicSpeech = definePort<VirtualMicSpeech>({ playAtOnce: () => {} })

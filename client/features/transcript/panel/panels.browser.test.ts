@@ -1,0 +1,113 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { type App, createApp, h } from 'vue'
+import '@/app/kit/styles/tokens.css'
+import '@/app/kit/styles/base.css'
+import '@/app/kit/styles/controls.css'
+import { useUserConfigStore } from '@/core/config'
+import { loadLocale } from '@/locales'
+import { markSentenceChanged } from '@/realtime/results'
+import { useTransRecordStore } from '@/realtime/task'
+import { createSentence, type SentenceWords } from '../testing/sentences'
+import { painted } from '../viewport/testing/liveList'
+import TranslatePanelsContainer from './TranslatePanelsContainer.vue'
+
+let app: App
+let host: HTMLElement
+let task: ReturnType<typeof useTransRecordStore>
+
+beforeEach(async () => {
+  localStorage.clear()
+  await loadLocale('en-US')
+  setActivePinia(createPinia())
+  task = useTransRecordStore()
+  useUserConfigStore().setSingleChannelIndex(-1)
+  task.setChannelMode('dual')
+  task.setTransLang(0, 'en-zh')
+  Object.assign(task, { currentTaskId: 7, taskStatus: 'running' })
+  host = document.createElement('div')
+  host.style.cssText = 'width: 1100px; height: 600px'
+  document.body.append(host)
+  app = createApp({
+    render: () =>
+      h(TranslatePanelsContainer, { langPairs: task.channelInfoList.map(({ langPair }) => langPair) }),
+  })
+  app.mount(host)
+})
+afterEach(() => {
+  Object.assign(task, { taskStatus: 'idle', currentTaskId: null })
+  app.unmount()
+  host.remove()
+})
+
+async function say(words: SentenceWords): Promise<void> {
+  const id = task.sentenceList.length
+  task.sentenceList.push(createSentence(id, { startTime: id * 10_000, ...words }))
+  markSentenceChanged(task.sentenceList, task.sentenceList.at(-1)!.key)
+  await painted()
+}
+const panel = (index: number): HTMLElement => host.querySelectorAll<HTMLElement>('.translate-panel')[index]!
+const view = (index = 0): HTMLElement => panel(index).querySelector<HTMLElement>('.transcript-viewport')!
+const isAtEnd = (one = view()): boolean => one.scrollHeight - one.clientHeight - one.scrollTop <= 2
+const returnButton = (): HTMLElement | null => panel(0).querySelector('.return-button')
+
+test('speech stands in the panel of its direction, as text and in its own language', async () => {
+  expect(panel(0).textContent).toContain('Source Language / Target Language')
+  await say({ source: '<img src=x> & more', target: '<b>更多</b>' })
+  await say({ pair: 'zh-en', source: '好。', target: 'Good.' })
+  await say({ source: 'And then', target: '然后', isFinal: false })
+
+  expect(host.querySelectorAll('.translate-panel :is(img, b)')).toHaveLength(0)
+  expect([...panel(0).querySelectorAll('p')].map((line) => [line.lang, line.dir, line.textContent])).toEqual([
+    ['en', 'ltr', '<img src=x> & more'],
+    ['zh-CN', 'ltr', '<b>更多</b>'],
+    ['en', 'ltr', 'And then'],
+    ['zh-CN', 'ltr', '然后'],
+  ])
+  expect(panel(1).textContent).toContain('Good.')
+  const heard = host.querySelectorAll('.hearing')
+  expect([...heard].map(({ textContent }) => textContent)).toEqual(['And then'])
+  expect(getComputedStyle(heard[0]!).fontStyle).toBe('italic')
+})
+
+test('a panel follows until the reader scrolls back, and again from the end or by the button', async () => {
+  for (let id = 0; id < 30; id++) await say({ target: '安装队已经确认，下周三可以进场。' })
+  expect(isAtEnd()).toBe(true)
+
+  view().dispatchEvent(new WheelEvent('wheel'))
+  view().scrollTop -= 400
+  await painted()
+  await painted()
+  expect(returnButton()).not.toBeNull()
+  const top = view().scrollTop
+  await say({ target: '还有更多。' })
+  expect(view().scrollTop).toBe(top)
+
+  returnButton()!.click()
+  await expect.poll(isAtEnd).toBe(true)
+  await say({ target: '还有更多。' })
+  await expect.poll(() => [isAtEnd(), returnButton()]).toEqual([true, null])
+
+  view().dispatchEvent(new WheelEvent('wheel'))
+  view().scrollTop -= 300
+  await painted()
+  view().scrollTop += 900
+  await painted()
+  await say({ target: '还有更多。' })
+  await expect.poll(() => [isAtEnd(), returnButton()]).toEqual([true, null])
+})
+
+test('another display mode starts at the newest text, a new task with an empty panel', async () => {
+  for (let id = 0; id < 20; id++) await say({ target: '安装队已经确认，下周三可以进场。' })
+  view().scrollTop = 0
+  await painted()
+  useUserConfigStore().updatePanelTextDisplayMode(0, 'split')
+  await painted()
+  const [source, target] = panel(0).querySelectorAll<HTMLElement>('.transcript-viewport')
+  expect([isAtEnd(source), isAtEnd(target)]).toEqual([true, true])
+  expect([source!.querySelector('.target-text'), target!.querySelector('.source-text')]).toEqual([null, null])
+
+  task.sentenceList = []
+  await painted()
+  expect(source!.textContent).toContain('Source Language')
+})

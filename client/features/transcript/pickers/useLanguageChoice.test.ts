@@ -1,0 +1,81 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, type MockInstance, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { toast } from '@/app/kit'
+import { request } from '@/core/http'
+import { useTransRecordStore } from '@/realtime/task'
+import { type LanguageChoice, useLanguageChoice } from './useLanguageChoice'
+
+let scope: ReturnType<typeof effectScope>
+let task: ReturnType<typeof useTransRecordStore>
+let choice: LanguageChoice
+let warning: MockInstance
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.spyOn(request, 'get').mockRejectedValue(new Error('offline'))
+  vi.spyOn(console, 'warn').mockReturnValue()
+  setActivePinia(createPinia())
+  task = useTransRecordStore()
+  scope = effectScope()
+  choice = scope.run(() =>
+    useLanguageChoice(() => ({ pair: 'en-zh', model: '1.1', translationMode: 'native' })),
+  )!
+  choice.begin()
+  warning = vi.spyOn(toast, 'warning').mockReturnValue({ close: () => {} })
+})
+afterEach(() => {
+  Object.assign(task, { taskStatus: 'idle', currentTaskId: null })
+  scope.stop()
+  vi.restoreAllMocks()
+})
+
+test('two ways: the same language on both sides never stands', () => {
+  choice.chooseTarget('en')
+  expect([choice.pair.source, choice.pair.target]).toEqual(['zh', 'en'])
+  choice.chooseSource('en')
+  expect(choice.pair.source).toBe('en')
+  expect(choice.pair.target).not.toBe('en')
+  choice.chooseTarget('fr')
+  choice.chooseModel('1.1B2')
+  expect(choice.confirm()).toEqual({
+    pair: 'en-fr',
+    model: '1.1B2',
+    translationMode: 'native',
+    isUserModel: true,
+  })
+  expect(task.channelInfoList[0]!.langPair).not.toBe('en-fr')
+})
+
+test('one way: the spoken language can be left open, and the task takes the choice', () => {
+  choice.changeMode('one_way')
+  choice.chooseSource('auto')
+  expect(choice.targets.value.length).toBeGreaterThan(10)
+  expect(choice.oneWayModels.value.map(({ id }) => id)).not.toContain('1.0')
+  choice.chooseTarget('ja')
+  expect(choice.confirm()).toBe(true)
+  expect([task.localTranslationMode, task.channelInfoList[0]!.langPair]).toEqual(['one_way', 'auto-ja'])
+})
+
+test('multilingual: three languages at least, and never more than the model takes', () => {
+  choice.changeMode('multi_target')
+  const [first, ...others] = [...choice.multi.languages]
+  choice.toggleLanguage(first!)
+  expect(choice.multi.languages).toEqual(others)
+  expect(choice.confirm()).toBe(false)
+  expect(warning).toHaveBeenCalledOnce()
+
+  for (const language of ['de', 'fr', 'it', 'es', 'ko', 'ru', 'pt', 'nl', 'pl'])
+    choice.toggleLanguage(language)
+  expect(choice.multi.languages).toHaveLength(10)
+  expect(warning).toHaveBeenCalledTimes(2)
+  expect(choice.confirm()).toBe(true)
+  expect(task.normalizedSpeechShareAudienceTargetLangs).toEqual(choice.multi.languages)
+})
+
+test('nothing changes while a task runs', () => {
+  Object.assign(task, { currentTaskId: 1, taskStatus: 'running' })
+  choice.changeMode('one_way')
+  expect([choice.confirm(), task.localTranslationMode]).toEqual([false, 'pair'])
+  expect(warning).toHaveBeenCalledTimes(2)
+})
