@@ -287,7 +287,7 @@ export function createAudioStream(): { state: CaptureState; operations: AudioStr
     recoverInterruptedMobileCapture: nativeCapture.recoverInterruptedMobileCapture,
     validateAudioResourceForRecording: createValidation(state, evidence),
     watchOnboardingFirstFrame: createFirstFrameWatch(state, graph, pipeline),
-    initialize: createInitialization(state, {
+    ...createInitialization(state, {
       evidence,
       idle,
       lists,

@@ -89,6 +89,8 @@ export interface AudioStreamMembers {
   getSpeakerSources(): Promise<AudioDeviceOption[]>
   /** Opens the preferred sources; answers the first input. */
   initialize(): Promise<AudioDeviceOption | undefined>
+  /** Settles when `initialize` is not, or no longer, opening them; never fails. */
+  whenInitialized(): Promise<void>
   supportsWebSpeakerSinkSwitch(): boolean
   getSpeakerBindingForMicrophoneDevice(microphoneId?: string | null): IosMicrophoneSpeakerBinding | null
   toggleMicrophone(

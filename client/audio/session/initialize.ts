@@ -155,7 +155,12 @@ export function createInitialization(state: CaptureState, needs: InitializeNeeds
     }
   }
 
-  return async function initialize(): Promise<AudioDeviceOption | undefined> {
+  /** Settles when no opening of the preferred sources is under way. Its failure is the opener's to tell. */
+  async function whenInitialized(): Promise<void> {
+    await running?.catch(() => undefined)
+  }
+
+  async function initialize(): Promise<AudioDeviceOption | undefined> {
     if (running) return await running
     const isPhone = isAndroidApp() || isIosApp()
     if (isPhone) state.deviceChangeLock = true
@@ -167,4 +172,6 @@ export function createInitialization(state: CaptureState, needs: InitializeNeeds
       if (isPhone) setTimeout(() => (state.deviceChangeLock = false), LOCK_AFTER_MS)
     }
   }
+
+  return { initialize, whenInitialized }
 }

@@ -1,11 +1,11 @@
 /** The home screen: controls of the live task, app modes, and the dialogs that open over it. */
-import { loadLater } from '@/features/signin'
+import { loadLater } from '@/app/kit'
 
+export { formatMultiplier } from '@/app/kit/heads'
 export { addGlobalDialog } from './dialogs/globalDialogs'
 export { APP_MODE_META, APP_MODES, type AppMode } from './modes/appModes'
 export { type ModeSelection, useModeSelection } from './modes/useModeSelection'
 export {
-  formatMultiplier,
   getParticipantMultiplier,
   getScaleFill,
   getViewerPeak,
@@ -26,5 +26,7 @@ export {
 } from './ports'
 export { type UserSettings, userSettingsApi, useUserSettingsStore } from './userSettings'
 
+/** The choice of a mode for phones and narrow windows; with `rail` it stands in the rail beside the page. */
+export const MobileModeSwitcher = loadLater(() => import('./modes/MobileModeSwitcher.vue'))
 /** The user's name with the dialog that changes it. */
 export const ProfileNicknameButton = loadLater(() => import('./profile/ProfileNicknameButton.vue'))

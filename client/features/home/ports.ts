@@ -81,6 +81,34 @@ export const presentationPort = definePort<PresentationPort>({
   isShareDialogOpen: () => false,
 })
 
+/** The profile and settings, which open over the screen. */
+export interface SettingsPort {
+  /** The phone's back button was pressed: one step back in there, false when there was none. */
+  back(): boolean
+}
+
+export const settingsPort = definePort<SettingsPort>({ back: () => false })
+
+/** The AI assistant. Until its button is connected the header has no place for it. */
+export interface AssistantParts {
+  /** `isEnabled`, `displayState`, `iconOnly`, `textVisible`; emits `click`. */
+  button: Component | null
+  /** Its settings; `modelValue`. */
+  editor: Component | null
+  /** What it says about new keywords, beside the first anchor that can be seen. */
+  feedback: Component | null
+  registerAnchor(anchor: HTMLElement): void
+  unregisterAnchor(anchor: HTMLElement): void
+}
+
+export const assistantParts = definePort<AssistantParts>({
+  button: null,
+  editor: null,
+  feedback: null,
+  registerAnchor: () => {},
+  unregisterAnchor: () => {},
+})
+
 /** Components that other areas put on the home screen; a place without one stays empty. */
 export interface HomeParts {
   /** Stands in place of the panels in call mode. */

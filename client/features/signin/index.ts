@@ -1,6 +1,7 @@
 /** Signing in: the dialog with all its ways, and the small pieces of it that other screens use. */
 import { loadLater } from '@/app/kit'
 
+export { default as APP_LOGO_IMAGE } from './appLogo.png?inline'
 export type { VerifyCodeAction, VerifyCodeRecord } from './code/verifyCode'
 export { useDeviceSessions } from './devices/useDeviceSessions'
 export { UI_LOCALE_OPTIONS, type UiLocaleOption } from './language/uiLocales'

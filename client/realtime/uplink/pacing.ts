@@ -35,10 +35,10 @@ export function sendRate(backlogMs: number): number {
 }
 
 /**
- * The clock of a queue that live sound passes through, 1 % fast. By an exact clock a frame that once came
+ * The clock of a queue that live sound passes through, 2 % fast. By an exact clock a frame that once came
  * late, be it the first one on a cold machine, would hold back all that follow by the same time, for
  * hours: they may never leave faster than they were spoken, and the sound card sets that pace, not we.
  */
 export function liveSoundClock(): number {
-  return performance.now() * 1.01
+  return performance.now() * 1.02
 }

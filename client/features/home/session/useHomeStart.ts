@@ -1,57 +1,39 @@
 import { onMounted, watch } from 'vue'
 import { useRouter } from 'vue-router'
-import {
-  useAccountContextStore,
-  useAuthStore,
-  useEnterpriseInvitationStore,
-  useUiStore,
-} from '@/core/account'
-import {
-  ensurePostHogInitialized,
-  identifyAnalyticsUser,
-  requestIosTrackingAuthorization,
-  resetPostHogUser,
-} from '@/core/analytics'
+import { useAccountContextStore, useAuthStore, useUiStore } from '@/core/account'
+import { ensurePostHogInitialized, resetPostHogUser } from '@/core/analytics'
 import { useUserConfigStore } from '@/core/config'
-import { credentialIdentityKey } from '@/core/credentials'
-import { hasPrivacyConsent, isHarnessMode, isIosApp } from '@/core/platform'
+import { bindExperiment, flushExperiment, recordExperiment } from '@/core/flags'
+import { isHarnessMode, isIosApp } from '@/core/platform'
 import { getCurrentRegion } from '@/core/region'
 import { useVersionStore } from '@/core/versions'
 import { useTransRecordStore } from '@/realtime/task'
 import { useUserTimeCreditStore } from '@/realtime/usage'
-import { presentationPort } from '../ports'
+import { useAccountKey } from '../accountKey'
+import { logFailure } from './logFailure'
+import { useAfterSignIn } from './useAfterSignIn'
 
 const RECORD_ROUTE = 'transTask'
-
-const logFailure =
-  (what: string) =>
-  (error: unknown): void =>
-    console.warn(`[HomePage] ${what} failed:`, error)
 
 /** What the screen does once it stands, after every sign-in, and when a task has ended. */
 export function useHomeStart(): void {
   const auth = useAuthStore()
   const account = useAccountContextStore()
-  const invitations = useEnterpriseInvitationStore()
   const task = useTransRecordStore()
   const ui = useUiStore()
   const usage = useUserTimeCreditStore()
   const userConfig = useUserConfigStore()
   const version = useVersionStore()
   const router = useRouter()
-
-  async function welcomeUser(): Promise<void> {
-    const user = await auth.getUserInfo()
-    const isSameUser = (): boolean => auth.user?.id === user.id
-    await identifyAnalyticsUser(user.id, user.role, user.createTime).catch(logFailure('analytics'))
-    if (!isSameUser()) return
-    if (isIosApp() && hasPrivacyConsent()) await requestIosTrackingAuthorization()
-    await account.fetchAccountContexts().catch(logFailure('loading the workspaces'))
-    if (!isSameUser()) return
-    await invitations.checkPendingInvitations(true)
-    if (isSameUser() && presentationPort.isOn()) await task.checkSpeechShareResumableOnOpen()
-  }
+  const accountKey = useAccountKey()
+  const { welcomeUser, reportClient } = useAfterSignIn()
   const welcome = (): void => void welcomeUser().catch(logFailure('the work after the sign-in'))
+
+  async function startReports(): Promise<void> {
+    const { user } = auth
+    await ensurePostHogInitialized(user?.id, user?.role, user?.createTime).catch(logFailure('analytics'))
+    await reportClient()
+  }
 
   async function checkUpdate(): Promise<void> {
     await version.initVersionInfo()
@@ -71,22 +53,30 @@ export function useHomeStart(): void {
   }
 
   onMounted(() => {
-    const { user } = auth
-    ensurePostHogInitialized(user?.id, user?.role, user?.createTime).catch(logFailure('analytics'))
+    void flushExperiment()
+    startReports().catch(logFailure('the report of the installation'))
+    if (isIosApp()) task.reconcileIosAppAudioColdLaunch().catch(logFailure('ending an old broadcast'))
     checkUpdate().catch(logFailure('the update check'))
     task.setOnTaskStopped(followTask)
-    if (!auth.isAuthenticated) return
+    if (accountKey.value === null) return
     welcome()
     if (!usage.isInitialized) void usage.getUserCreditStatistics()
   })
-  watch(
-    () => auth.isAuthenticated,
-    (isSignedIn) => (isSignedIn ? welcome() : resetPostHogUser()),
-  )
+  watch(accountKey, (current, previous) => {
+    if (previous !== null) resetPostHogUser()
+    if (current !== null) welcome()
+  })
   // The guide was opened for one account; it says nothing to the next.
+  watch(accountKey, () => (ui.showSpeechShareFeatureGuide = false), { flush: 'sync' })
+
+  // Milestones of the onboarding experiment
   watch(
-    () => credentialIdentityKey(auth.token),
-    () => (ui.showSpeechShareFeatureGuide = false),
-    { flush: 'sync' },
+    () => auth.token,
+    (token) => void bindExperiment(token),
+    { immediate: true },
+  )
+  watch(
+    () => ui.showLoginModal,
+    (isOpen) => isOpen && recordExperiment('signup_viewed'),
   )
 }

@@ -1,6 +1,15 @@
 import { onScopeDispose, watch } from 'vue'
 import { toast, usePersistentToast } from '@/app/kit'
-import { useAudioStreamStore } from '@/audio'
+import {
+  AUDIO_CONFLICT_EVENT,
+  AUDIO_DEVICE_SWITCHED_EVENT,
+  type AudioConflict,
+  type AudioConflictReason,
+  type AudioDeviceSwitched,
+  SYSTEM_AUDIO_DETECTION_EVENT,
+  type SystemAudioDetectionResult,
+  useAudioStreamStore,
+} from '@/audio'
 import { useUiStore } from '@/core/account'
 import { t } from '@/locales'
 import { useEventBus } from '@/realtime/notices'
@@ -8,17 +17,13 @@ import { useTransRecordStore } from '@/realtime/task'
 
 /** What audio capture tells the whole window. */
 interface AudioWindowEvents {
-  audioConflict: { reason?: unknown }
-  systemAudioDetectionComplete: {
-    hasAudio: boolean
-    suggestion: string
-    showMacSystemAudioPermissionSettingsAction: boolean
-  }
-  audioDeviceSwitched: { deviceName: string; automatic: boolean }
+  [AUDIO_CONFLICT_EVENT]: AudioConflict
+  [SYSTEM_AUDIO_DETECTION_EVENT]: SystemAudioDetectionResult
+  [AUDIO_DEVICE_SWITCHED_EVENT]: AudioDeviceSwitched
 }
 
 /** The one reason that counts even while the service prepares a cloned voice. */
-const LASTING_INTERRUPTION = 'audio_input_interrupted_timeout'
+const LASTING_INTERRUPTION: AudioConflictReason = 'audio_input_interrupted_timeout'
 const RECOVERY_TOAST = 'microphone-recovering'
 
 function listenToWindow<Name extends keyof AudioWindowEvents>(
@@ -42,14 +47,13 @@ export function useLiveSessionEvents(): void {
     if (role === 'core-trans') task.checkAutoPauseOnWebsocketClose(event, authRecovery)
   })
 
-  listenToWindow('audioConflict', async ({ reason }) => {
-    const cause = typeof reason === 'string' ? reason : 'unknown'
-    if (task.isVoiceCloneActionAwaitingResponse && cause !== LASTING_INTERRUPTION) return
+  listenToWindow(AUDIO_CONFLICT_EVENT, async ({ reason }) => {
+    if (task.isVoiceCloneActionAwaitingResponse && reason !== LASTING_INTERRUPTION) return
     if (task.taskStatus !== 'running') return
     try {
       await task.pauseTransTask({
         reason: 'audio_conflict_other_audio_app',
-        properties: { audio_conflict_reason: cause },
+        properties: { audio_conflict_reason: reason },
       })
       ui.showAudioConflictModal = true
     } catch (error) {
@@ -57,7 +61,7 @@ export function useLiveSessionEvents(): void {
     }
   })
 
-  listenToWindow('systemAudioDetectionComplete', (result) => {
+  listenToWindow(SYSTEM_AUDIO_DETECTION_EVENT, (result) => {
     const isCapturing = task.taskStatus === 'running' && audio.getAudioState.systemEnabled
     if (!isCapturing || result.hasAudio || !result.suggestion) return
     ui.systemAudioSuggestionContent = result.suggestion
@@ -65,7 +69,7 @@ export function useLiveSessionEvents(): void {
     ui.showSystemAudioSuggestionModal = true
   })
 
-  listenToWindow('audioDeviceSwitched', ({ deviceName, automatic }) => {
+  listenToWindow(AUDIO_DEVICE_SWITCHED_EVENT, ({ deviceName, automatic }) => {
     if (automatic) toast.success(t('audio.switchedToDevice', { device: deviceName }))
   })
 

@@ -87,6 +87,8 @@ export function useTranscriptViewport(
   const rows = new MeasuredRows()
   const drawnRows = shallowRef<readonly DrawnRow[]>([])
   const drawn = { first: 0, end: 0 }
+  /** Drawn paragraphs whose height may not be the known one. */
+  const unmeasured = new Set<TranscriptParagraph>()
   let viewHeight = FIRST_VIEW_HEIGHT_PX
   let placement: Placement | undefined
   let hand: HandScroll | undefined
@@ -133,6 +135,8 @@ export function useTranscriptViewport(
       record(ScrollAction.WINDOW_CHANGED, first, end, heights.prefix(first), rows.total - heights.prefix(end))
     }
     drawnRows.value = props.items.slice(first, end).map((paragraph, at) => ({ row: first + at, paragraph }))
+    for (const { paragraph } of drawnRows.value) unmeasured.add(paragraph)
+    for (const { paragraph } of before) unmeasured.delete(paragraph)
   }
 
   /** Where the reader's place has gone in a changed list: near enough to draw it, the rest is measured. */
@@ -175,12 +179,13 @@ export function useTranscriptViewport(
     })
   }
 
-  /** All rows in the page: one that leaves it next must be counted with the height that it has now. */
+  /** A row that leaves the page next must be counted with the height that it has now. */
   function measureRows(element: HTMLElement): void {
     const before = rows.total
     let changed = 0
     let largest = { row: 0, from: 0, to: 0 }
     for (const [at, { row, paragraph }] of drawnRows.value.entries()) {
+      if (!unmeasured.has(paragraph)) continue
       // The first child stands for the rows above.
       const to = element.children[at + 1]?.getBoundingClientRect().height ?? 0
       const from = rows.heights.values[row]!
@@ -188,15 +193,11 @@ export function useTranscriptViewport(
       changed += 1
       if (Math.abs(to - from) > Math.abs(largest.to - largest.from)) largest = { row, from, to }
     }
+    unmeasured.clear()
     if (changed === 0) return
     if (changed > LIVE_ROWS) placement?.forgetEnd()
     record(ScrollAction.LARGEST_CORRECTION, largest.row, largest.from, largest.to, props.version)
     record(ScrollAction.HEIGHTS_CORRECTED, before, rows.total, changed, Math.abs(largest.to - largest.from))
-  }
-
-  function hasNewHeight({ target, borderBoxSize }: ResizeObserverEntry): boolean {
-    const known = rows.heights.values[Number((target as HTMLElement).dataset.transcriptRow)]
-    return known === undefined || Math.abs((borderBoxSize[0]?.blockSize ?? 0) - known) > HEIGHT_TOLERANCE_PX
   }
 
   /**
@@ -204,7 +205,14 @@ export function useTranscriptViewport(
    * list is put right in time. Adding rows has to wait for the next frame.
    */
   const rowSizes = new ResizeObserver((entries) => {
-    if (!entries.some(hasNewHeight)) return
+    for (const { target, borderBoxSize } of entries) {
+      const row = Number((target as HTMLElement).dataset.transcriptRow)
+      const known = rows.heights.values[row]
+      const hasChanged =
+        known === undefined || Math.abs(borderBoxSize[0]!.blockSize - known) > HEIGHT_TOLERANCE_PX
+      if (hasChanged && props.items[row]) unmeasured.add(props.items[row])
+    }
+    if (unmeasured.size === 0) return
     settle('sizes')
     const { first, end } = windowAt(readingTop())
     if (first < drawn.first || end > drawn.end) schedule()

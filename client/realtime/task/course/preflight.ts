@@ -17,6 +17,7 @@ export interface PreflightOptions {
 
 export interface AudioReadiness<Operation> {
   getDeviceState(): string
+  whenInitialized(): Promise<void>
   forceReinitializeAudioStream(operation?: Operation, evidence?: number): Promise<boolean>
 }
 
@@ -48,6 +49,8 @@ export async function prepareAudioDevice<Operation>(
   audio: AudioReadiness<Operation>,
   operation?: Operation,
 ): Promise<void> {
+  // Whoever presses Start while the page is still opening the microphone has chosen nothing wrong.
+  await audio.whenInitialized()
   if (audio.getDeviceState() === 'READY') return
   const isReopened = await audio.forceReinitializeAudioStream(operation)
   if (isReopened && audio.getDeviceState() === 'READY') return

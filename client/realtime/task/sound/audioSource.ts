@@ -7,6 +7,7 @@ export function createAudioSource(
 ): ControlAudio<AudioOperationRecord> {
   return {
     getDeviceState: () => audio.getDeviceState,
+    whenInitialized: () => audio.whenInitialized(),
     forceReinitializeAudioStream: (operation, evidence) =>
       audio.forceReinitializeAudioStream(operation, evidence),
     validateAudioResourceForRecording: (evidence) => audio.validateAudioResourceForRecording(evidence),

@@ -11,15 +11,29 @@ import {
 } from '@/realtime/socket'
 import { createAudioDiagnosticsReporter, createAudioObservation } from '../observation'
 import type { TaskState } from '../state'
-import { createAudioEvidence } from './audioEvidence'
-import { createAudioUplink } from './audioUplink'
+import { createAudioEvidence, type EvidenceSocket } from './audioEvidence'
+import { createAudioUplink, type UplinkSocket } from './audioUplink'
 import { createTaskCapture } from './capture'
 import { createCapturePipeline } from './capturePipeline'
 
+type TaskSocket = UplinkSocket & EvidenceSocket & Pick<WebsocketClient, 'getDiagnosticProperties' | 'send'>
+type TaskMicrophone = Pick<
+  ReturnType<typeof useAudioStreamStore>,
+  | 'getRealtimePcmCaptureMode'
+  | 'getRecordingState'
+  | 'pauseRecording'
+  | 'resumeRecording'
+  | 'setAudioDataListener'
+  | 'setRealtimePcmCaptureMode'
+  | 'setRealtimePcmCaptureObservationListener'
+  | 'startRecording'
+  | 'stopRecording'
+>
+
 export interface TaskSoundOptions {
   task: TaskState
-  socket: WebsocketClient
-  audio: ReturnType<typeof useAudioStreamStore>
+  socket: TaskSocket
+  audio: TaskMicrophone
   activeModel(): string
   languagePairs(): readonly string[]
   refreshFeatureFlags(): Promise<unknown>

@@ -98,6 +98,7 @@ export class FakeMicrophone {
         this.onFailure = listener ?? (() => {})
       },
       validateAudioResourceForRecording: () => this.validate(),
+      whenInitialized: async () => {},
       forceReinitializeAudioStream: async () => true,
       attemptAudioContextRecovery: async () => false,
       waitForPendingIosAudioSourceSwitch: async () => {},

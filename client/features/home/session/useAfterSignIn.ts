@@ -1,0 +1,83 @@
+import {
+  useAccountContextStore,
+  useAuthStore,
+  useEnterpriseInvitationStore,
+  type UserInfo,
+} from '@/core/account'
+import {
+  attachOnboardingFunnelUser,
+  identifyAnalyticsUser,
+  requestIosTrackingAuthorization,
+  trackUserSignedUp,
+} from '@/core/analytics'
+import { hasPrivacyConsent, isIosApp } from '@/core/platform'
+import { useVersionStore } from '@/core/versions'
+import { useTransRecordStore } from '@/realtime/task'
+import { useAccountKey } from '../accountKey'
+import { presentationPort } from '../ports'
+import { reportDistributionChannel } from './distributionChannel'
+import { logFailure } from './logFailure'
+
+export interface AfterSignIn {
+  /** Everything that waits for a signed-in user. Ends early when another account takes over. */
+  welcomeUser(): Promise<void>
+  /** Names version, way of installation and user to monitoring and analytics. */
+  reportClient(): Promise<void>
+}
+
+export function useAfterSignIn(): AfterSignIn {
+  const auth = useAuthStore()
+  const account = useAccountContextStore()
+  const invitations = useEnterpriseInvitationStore()
+  const task = useTransRecordStore()
+  const version = useVersionStore()
+  const accountKey = useAccountKey()
+
+  async function reportClient(): Promise<void> {
+    await version.initVersionInfo()
+    reportDistributionChannel({
+      platform: version.platform,
+      distributionChannel: version.distributionChannel,
+      installChannelRaw: version.installChannelRaw,
+      nativeAppVersion: version.appVersionName,
+      nativeAppVersionCode: version.appVersionCode,
+      versionDisplay: version.versionStrFull,
+      userName: auth.user ? String(auth.user.id) : null,
+    })
+  }
+
+  async function introduce({ id, role, createTime }: UserInfo, isCurrent: () => boolean): Promise<void> {
+    await identifyAnalyticsUser(id, role, createTime).catch(logFailure('analytics'))
+    if (!isCurrent()) return
+    attachOnboardingFunnelUser(id)
+    if (auth.lastLoginWasNewUser) void trackUserSignedUp({ id }, auth.lastLoginMethod)
+  }
+
+  async function askForTracking(): Promise<void> {
+    if (isIosApp() && hasPrivacyConsent()) await requestIosTrackingAuthorization()
+  }
+
+  async function offerUnfinishedTask(): Promise<void> {
+    if (isIosApp()) await task.reconcileIosAppAudioColdLaunch()
+    if (presentationPort.isOn()) await task.checkSpeechShareResumableOnOpen()
+  }
+
+  async function welcomeUser(): Promise<void> {
+    const owner = accountKey.value
+    const isCurrent = (): boolean => owner !== null && accountKey.value === owner
+    const steps = [
+      async () => introduce(await auth.getUserInfo(), isCurrent),
+      askForTracking,
+      () => account.fetchAccountContexts().catch(logFailure('loading the workspaces')),
+      () => reportClient().catch(logFailure('the report of the installation')),
+      () => invitations.checkPendingInvitations(true),
+      offerUnfinishedTask,
+    ]
+    for (const step of steps) {
+      if (!isCurrent()) return
+      await step()
+    }
+  }
+
+  return { welcomeUser, reportClient }
+}

@@ -1,0 +1,6 @@
+/** Without the library's own types, since those give every component a `$t`, as ours do. */
+declare module 'vue-i18n/dist/vue-i18n.mjs' {
+  export function createI18n(options: { legacy: false; locale: string; messages: object }): {
+    global: { t(key: string, values?: object | number, count?: number): string }
+  }
+}

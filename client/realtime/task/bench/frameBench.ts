@@ -1,0 +1,112 @@
+/**
+ * What a frame of sound costs the interface thread on the road with the most work: paced, observed and
+ * diagnosed in the page itself, as on a machine where the worker could not start.
+ */
+import { ref } from 'vue'
+import type { AudioFrameListener, AudioFrameMeta } from '@/audio'
+import { createTaskSound } from '../sound/taskSound'
+import { createTaskState } from '../state'
+
+export interface FrameBenchResult {
+  /** For routing, observation and recording copy of one frame, in the median round. */
+  readonly medianMs: number
+}
+
+const FRAME_SAMPLES = 2048
+const FRAME_MS = 128
+const ROUNDS = 60
+const WARM_UP_ROUNDS = 5
+/** Browsers round the clock, so a single frame can't be timed. */
+const FRAMES_A_ROUND = 100
+
+/** Speech never repeats itself, and repeated sound is treated in its own way. */
+const makeSound = (): Int16Array =>
+  Int16Array.from({ length: FRAME_SAMPLES }, () => Math.round((Math.random() - 0.5) * 20_000))
+
+/** A running task whose socket takes every frame at once. */
+async function openRoad(recording: Int16Array[]): Promise<AudioFrameListener> {
+  const task = createTaskState()
+  const listeners: (AudioFrameListener | null)[] = []
+  const sound = createTaskSound({
+    task,
+    socket: {
+      isConnected: ref(true),
+      clientConnectionId: ref('1'),
+      send: () => true,
+      sendBinary: () => true,
+      getBufferedAmount: () => 0,
+      getUplinkDiagnosticState: () => ({}),
+      getDiagnosticProperties: () => ({}),
+      clearWorkerAudioUplink: () => {},
+      isWorkerTransportEnabled: () => false,
+      beginWorkerAudioObservation: () => false,
+      endWorkerAudioObservation: () => {},
+      beginWorkerAudioDiagnostics: () => false,
+      endWorkerAudioDiagnostics: () => {},
+    },
+    audio: {
+      getRecordingState: 'RECORDING',
+      startRecording: async () => {},
+      resumeRecording: async () => {},
+      pauseRecording: () => {},
+      stopRecording: () => {},
+      setRealtimePcmCaptureMode: () => true,
+      getRealtimePcmCaptureMode: () => 'stable_v1',
+      setRealtimePcmCaptureObservationListener: (listener) => void listeners.push(listener),
+      setAudioDataListener: (listener) => void listeners.push(listener),
+    },
+    activeModel: () => '1.1',
+    languagePairs: () => ['en-zh', 'zh-en'],
+    refreshFeatureFlags: async () => {},
+    isDrainingReconnecting: () => false,
+    pushToRecording: (frame) => void recording.push(frame.slice()),
+  })
+  sound.receiveFrames()
+  await sound.pipeline.freezeCapturePipelineForTask('1.1')
+  task.currentTaskId.value = 1
+  task.taskStatus.value = 'running'
+  sound.evidence.begin('start', 1)
+  return (frame, meta) => {
+    for (const listener of listeners) listener?.(frame, meta)
+  }
+}
+
+export async function runFrameBench(): Promise<FrameBenchResult> {
+  const { now: wallClock } = Date
+  const begunAt = wallClock()
+  const recording: Int16Array[] = []
+  const deliver = await openRoad(recording)
+  let captured = 0
+
+  function capture(frame: Int16Array): void {
+    captured += 1
+    const meta: AudioFrameMeta = {
+      source: 'web_audio',
+      captureMode: 'stable_v1',
+      captureSequence: captured,
+      captureAudioTimeMs: captured * FRAME_MS,
+      callbackAtMs: captured * FRAME_MS,
+      audioContextState: 'running',
+    }
+    deliver(frame, meta)
+  }
+
+  function timeRound(): number {
+    const frames = Array.from({ length: FRAMES_A_ROUND }, makeSound)
+    const begin = performance.now()
+    for (const frame of frames) capture(frame)
+    const cost = (performance.now() - begin) / FRAMES_A_ROUND
+    if (recording.length !== FRAMES_A_ROUND) throw new Error('frames were lost')
+    recording.length = 0
+    return cost
+  }
+
+  // The uplink is paced by the wall clock, so it has to run as fast as the sound does here.
+  Date.now = () => begunAt + captured * FRAME_MS
+  try {
+    const costs = Array.from({ length: WARM_UP_ROUNDS + ROUNDS }, timeRound).slice(WARM_UP_ROUNDS)
+    return { medianMs: costs.toSorted((a, b) => a - b)[ROUNDS / 2]! }
+  } finally {
+    Date.now = wallClock
+  }
+}
