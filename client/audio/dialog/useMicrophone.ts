@@ -116,11 +116,10 @@ export function useMicrophone(props: SourceDialogProps, needs: MicrophoneNeeds) 
         return
       }
       if (isAndroidApp()) pending.value = { deviceId, previousId: audio.currentMicrophoneId ?? '' }
-      const wantedId = isDefault ? null : deviceId
       if (switching.isIosTaskLive() && audio.getAudioSourceState.systemEnabled) {
-        await moveTask(wantedId ?? undefined)
+        await moveTask(deviceId)
       } else {
-        await select(wantedId)
+        await select(isDefault ? null : deviceId)
       }
     } catch (error) {
       fail(error)

@@ -1,7 +1,6 @@
 /** The home screen: controls of the live task, app modes, and the dialogs that open over it. */
 import { loadLater } from '@/app/kit'
 
-export { formatMultiplier } from '@/app/kit/heads'
 export { addGlobalDialog } from './dialogs/globalDialogs'
 export { APP_MODE_META, APP_MODES, type AppMode } from './modes/appModes'
 export { type ModeSelection, useModeSelection } from './modes/useModeSelection'
@@ -15,6 +14,8 @@ export {
   type ShareBilling,
 } from './multipliers'
 export {
+  type AssistantParts,
+  assistantParts,
   type CallModePort,
   callModePort,
   type CallStage,
@@ -22,6 +23,8 @@ export {
   homeParts,
   type PresentationPort,
   presentationPort,
+  type SettingsPort,
+  settingsPort,
   type ShareSession,
 } from './ports'
 export { type UserSettings, userSettingsApi, useUserSettingsStore } from './userSettings'

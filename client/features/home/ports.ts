@@ -4,6 +4,7 @@
  */
 import type { Component } from 'vue'
 import { toast } from '@/app/kit'
+import type { CallSound, SetupMicrophones } from '@/audio/dialog'
 import { definePort } from '@/core/port'
 import { t } from '@/locales'
 import { useTransRecordStore } from '@/realtime/task'
@@ -22,6 +23,12 @@ export interface CallModePort {
   elapsedSeconds(): number
   /** 0 to 100: of the microphone being chosen, later of the call. */
   inputLevel(): number
+  /** Microphone and speaker of the call. */
+  sound(): CallSound | undefined
+  /** What the next call may use. */
+  setupMicrophones(): SetupMicrophones | undefined
+  loadSetupDevices(): void
+  chooseSetupMicrophone(deviceId: string): void
   /** The user has not found this mode yet. */
   isNew(): boolean
   markSeen(): void
@@ -40,6 +47,10 @@ export const callModePort = definePort<CallModePort>({
   stage: () => 'setup',
   elapsedSeconds: () => 0,
   inputLevel: () => 0,
+  sound: () => undefined,
+  setupMicrophones: () => undefined,
+  loadSetupDevices: () => {},
+  chooseSetupMicrophone: () => {},
   isNew: () => false,
   markSeen: () => {},
   openTutorialOnce: () => {},

@@ -15,8 +15,9 @@ it('words what an invitation brought, or why it brought nothing', () => {
 })
 
 it('greets with the gift of a first sign-in only', () => {
-  expect(greet('Hello', { giftStatus: 'GRANTED', grantedSeconds: 600 })).toBe(
-    'Hello · You received 10 free minutes',
+  const gift = { giftStatus: 'GRANTED', grantedSeconds: 5400, validEndTime: '2026-04-01T12:00:00' }
+  expect(greet('Hello', gift)).toBe(
+    'Hello · You received 01:30:00 of free time, valid until 2026.04.01 12:00:00',
   )
   expect(greet('Hello', { giftStatus: 'FAILED' })).toBe('Hello')
 })

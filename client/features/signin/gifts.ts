@@ -1,6 +1,6 @@
 /** What a sign-in brought along, in words. */
 import type { InviteGiftResult, LoginGift } from '@/core/account'
-import { formatDateTime } from '@/core/platform'
+import { formatDateTime, formatDurationClock } from '@/core/platform'
 import { type MessageKey, t } from '@/locales'
 
 export interface GiftNotice {
@@ -22,7 +22,7 @@ export const toMinutes = (seconds: number | null | undefined): number => Math.ro
 
 const isGranted = (gift: LoginGift): boolean => gift.giftStatus === 'GRANTED'
 
-function describeGift({ grantedSeconds, validEndTime }: LoginGift): string {
+function describeGranted({ grantedSeconds, validEndTime }: InviteGiftResult): string {
   const minutes = toMinutes(grantedSeconds)
   return validEndTime
     ? t('auth.inviteGiftGrantedWithExpiry', { minutes, date: formatDateTime(validEndTime) })
@@ -30,12 +30,16 @@ function describeGift({ grantedSeconds, validEndTime }: LoginGift): string {
 }
 
 /** The greeting after a sign-in, with the gift for the first one. */
-export const greet = (text: string, gift?: LoginGift | null): string =>
-  gift && isGranted(gift) ? `${text} · ${describeGift(gift)}` : text
+export function greet(text: string, gift?: LoginGift | null): string {
+  if (!gift || !isGranted(gift)) return text
+  const time = formatDurationClock(gift.grantedSeconds)
+  const date = formatDateTime(gift.validEndTime)
+  return `${text} · ${t('giftCredit.firstLoginGiftReceived', { time, date })}`
+}
 
 export function describeInviteGift(gift?: InviteGiftResult | null): GiftNotice | null {
   if (!gift || gift.giftStatus === 'NOT_PROVIDED') return null
-  if (isGranted(gift)) return { type: 'success', text: describeGift(gift) }
+  if (isGranted(gift)) return { type: 'success', text: describeGranted(gift) }
   const isUsedUp = gift.giftStatus === 'QUOTA_EXHAUSTED'
   const reason = isUsedUp ? 'QUOTA_EXHAUSTED' : (gift.failureReason ?? '')
   const refusal = REFUSALS.find(([reasons]) => reasons.includes(reason))

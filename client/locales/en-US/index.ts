@@ -90,6 +90,7 @@ import discountTiers from './discountTiers'
 import paymentSetup from './paymentSetup'
 import membership from './membership'
 import settingsMembership from './settingsMembership'
+import giftCredit from './giftCredit'
 
 /** The reference catalogue: it holds every key, and its texts stand in where a translation has none. */
 export default {
@@ -185,4 +186,5 @@ export default {
   paymentSetup,
   membership,
   settingsMembership,
+  giftCredit,
 }

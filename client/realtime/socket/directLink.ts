@@ -1,4 +1,4 @@
-import { CONNECTION_ERROR, closedBeforeOpen } from '../worker'
+import { CONNECTION_ERROR, NoSocketError, closedBeforeOpen } from '../worker'
 import type { LinkEvents, SocketLink } from './link'
 
 /** A socket on the interface thread. Only the newest one is heard. */
@@ -20,7 +20,7 @@ export function createDirectLink(events: LinkEvents): SocketLink {
       return new WebSocket(url)
     } catch {
       // The platform's own words would quote the address, and with it the access token.
-      throw new Error(CONNECTION_ERROR)
+      throw new NoSocketError(CONNECTION_ERROR)
     }
   }
 

@@ -10,7 +10,10 @@ export interface LinkEvents {
 
 /** One connection at a time, either on this thread or in the worker. */
 export interface SocketLink {
-  /** Resolves when open. An earlier connection is ended first. */
+  /**
+   * Resolves when open. An earlier connection is ended first. After a failure `onClose` follows, except
+   * after a `NoSocketError`.
+   */
   connect: (url: string) => Promise<unknown>
   isOpen: () => boolean
   sendText: (text: string) => boolean

@@ -193,6 +193,15 @@ describe('closes', () => {
     expect(closes).toHaveLength(1)
   })
 
+  it('leaves no trace of a connection that the platform refused', async () => {
+    vi.stubGlobal('WebSocket', function refuse(url: string) {
+      throw new SyntaxError(`The URL '${url}' is invalid.`)
+    })
+    await expect(client.connect(URL)).rejects.toThrow('WebSocket 连接错误')
+    expect(client.clientConnectionId.value).toBeNull()
+    expect(closes).toEqual([])
+  })
+
   it('says nothing about a close that the caller asked for, and forgets the handlers', async () => {
     const handler = vi.fn()
     const first = await open()

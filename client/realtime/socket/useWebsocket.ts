@@ -5,7 +5,7 @@ import type { DiagnosticFields } from '@/core/diagnostics'
 import { eventBus } from '../notices'
 import type { ConnectionRole, SocketCloseEvent, WebsocketClosePayload } from '../notices'
 import { captionLatencyProbe, steadyTimers } from '../uplink'
-import { coreTransWorkerTransport as transport } from '../worker'
+import { NoSocketError, coreTransWorkerTransport as transport } from '../worker'
 import type { AudioDiagnosticsSession, AudioObservationSession } from '../worker'
 import { createWebsocketConnectionDiagnostics, getWsEndpointPath } from './diagnostics/connection'
 import { createWebsocketNetworkProbe } from './diagnostics/networkProbe'
@@ -184,7 +184,16 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
     if (link().isOpen() || isConnected.value) disconnect('url_changed_reconnect')
     url = sessionUrl
     diagnostics.beginConnection()
-    await link().connect(sessionUrl)
+    const attempt = clientConnectionId.value
+    try {
+      await link().connect(sessionUrl)
+    } catch (error) {
+      if (error instanceof NoSocketError && attempt === clientConnectionId.value) {
+        url = null
+        diagnostics.clear()
+      }
+      throw error
+    }
     return true
   }
 

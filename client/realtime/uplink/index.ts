@@ -8,6 +8,7 @@ export { createUplinkHealth } from './health'
 export type { UplinkHealthState } from './health'
 export {
   AUDIO_UPLINK_TRANSPORT_HIGH_WATER_BYTES,
+  LIVE_SOUND_PACE,
   PCM_BYTES_PER_MS,
   UPLINK_PACING,
   audioMs,

@@ -35,10 +35,8 @@ export function sendRate(backlogMs: number): number {
 }
 
 /**
- * The clock of a queue that live sound passes through, 2 % fast. By an exact clock a frame that once came
- * late, be it the first one on a cold machine, would hold back all that follow by the same time, for
- * hours: they may never leave faster than they were spoken, and the sound card sets that pace, not we.
+ * Pace of sound that comes straight from a microphone. At exactly the speed it was spoken, one late frame,
+ * be it the first on a cold machine, would make all that follow as late for hours, and a sound card that
+ * counts a little fast would add to it.
  */
-export function liveSoundClock(): number {
-  return performance.now() * 1.02
-}
+export const LIVE_SOUND_PACE = 1.02

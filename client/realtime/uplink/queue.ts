@@ -42,6 +42,8 @@ export interface UplinkQueueOptions {
   transport: UplinkTransport
   /** Clock in ms; the wall clock unless given. */
   now?: () => number
+  /** Speed at which sound leaves while little waits, as a multiple of real time; 1 unless given. */
+  pace?: number
   onHealthChange?: (state: UplinkHealthState) => void
   onEvidence?: (evidence: UplinkEvidence) => void
   /** Describes the transport in evidence samples. */
@@ -77,7 +79,7 @@ function frameMs(item: QueueItem): number {
  * behind, and never faster than the socket gets rid of it.
  */
 export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers }) {
-  const { transport, timers, now = Date.now } = options
+  const { transport, timers, now = Date.now, pace = 1 } = options
   const health = createUplinkHealth(options.onHealthChange, now, timers)
   const evidence = options.onEvidence && createUplinkEvidence(options.onEvidence)
 
@@ -96,6 +98,7 @@ export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers 
   let isDisposed = false
 
   const backlogMs = (): number => audioMs(backlogBytes)
+  const rate = (): number => Math.min(UPLINK_PACING.MAX_CATCH_UP_RATE, sendRate(backlogMs()) * pace)
 
   /** An observer's fault must not stop the sound. */
   function tell<Event>(observer: ((event: Event) => void) | undefined, event: Event): void {
@@ -150,7 +153,7 @@ export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers 
     if (lastPumpAt === null) {
       credit = Math.max(credit, headMs)
     } else {
-      const earned = Math.max(0, at - lastPumpAt) * sendRate(backlogMs())
+      const earned = Math.max(0, at - lastPumpAt) * rate()
       credit = Math.min(headMs * UPLINK_PACING.MAX_FRAMES_PER_DRAIN, credit + earned)
     }
     lastPumpAt = at
@@ -207,7 +210,7 @@ export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers 
     const next = items[0]
     if (!next) return
     const missing = frameMs(next) - credit
-    pumpLater(missing <= 0 ? 1 : Math.max(1, Math.ceil(missing / sendRate(backlogMs()))))
+    pumpLater(missing <= 0 ? 1 : Math.max(1, Math.ceil(missing / rate())))
   }
 
   function pumpNow(): void {

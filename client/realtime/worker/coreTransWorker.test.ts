@@ -196,6 +196,32 @@ describe('frames', () => {
   })
 })
 
+it('is not late for hours because one frame was', async () => {
+  const socket = startTask()
+  speak()
+  await vi.advanceTimersByTimeAsync(60)
+  for (let i = 0; i < 60; i += 1) {
+    speak()
+    await vi.advanceTimersByTimeAsync(128)
+  }
+  speak()
+  expect(socket.marks.at(-1)).toBe(frames)
+  expect(socket.marks).toHaveLength(frames)
+})
+
+it('never reports more sound as sent than as captured', async () => {
+  const socket = startTask()
+  worker.handle({ type: 'audio-diagnostics-begin', options: { supportedVersion: 1, pipeline: 'stable_v1' } })
+  for (let i = 0; i < 100; i += 1) {
+    speak()
+    await vi.advanceTimersByTimeAsync(128)
+  }
+  const snapshots = newsOf('audio-diagnostic').filter(({ payload }) => payload.phase === 'snapshot')
+  expect(snapshots).toHaveLength(2)
+  for (const { payload } of snapshots) expect(payload.uplinkSentFrames).toBe(payload.captureFrames)
+  expect(socket.marks).toHaveLength(100)
+})
+
 describe('connection', () => {
   it('hears only the newest socket', () => {
     const first = connect(1)
@@ -220,7 +246,8 @@ describe('connection', () => {
       },
     })
     refusing.handle({ type: 'connect', requestId: 1, nextConnectionId: 1, url: 'ws://[?token=secret' })
-    expect(news.at(-1)).toEqual({ type: 'error', requestId: 1, connectionId: 1 })
+    expect(news.slice(-2).map(({ type }) => type)).toEqual(['error', 'close'])
+    expect(JSON.stringify(news)).not.toContain('secret')
   })
 
   it('answers probes also without a socket', () => {

@@ -2,7 +2,7 @@ import { isRealtimePcmWorkletMessage } from '@/audio/pcm/workletMessages'
 import type { RealtimePcmWorkletMessage } from '@/audio/pcm/workletMessages'
 import type { AudioDiagnosticReport, AudioObservationReport } from '../task/observation'
 import type { UplinkHealthState } from '../uplink'
-import { liveSoundClock } from '../uplink/pacing'
+import { LIVE_SOUND_PACE } from '../uplink/pacing'
 import { createPacedQueue } from '../uplink/queue'
 import type { UplinkDrop } from '../uplink/queue'
 import { plainTimers } from '../uplink/timers'
@@ -63,7 +63,8 @@ export class CoreTransWorker {
     this.queue = createPacedQueue({
       ...this.meter.queueEvents,
       timers: options.timers ?? plainTimers,
-      now: liveSoundClock,
+      now: () => performance.now(),
+      pace: LIVE_SOUND_PACE,
       transport: {
         isConnected: () => this.isOpen() && this.ready,
         bufferedAmount: () => this.bufferedAmount(),
@@ -160,7 +161,9 @@ export class CoreTransWorker {
       this.socket = this.options.openSocket(url)
     } catch {
       // The platform's own words would quote the address, and with it the access token.
-      return this.post({ type: 'error', requestId, connectionId: nextConnectionId })
+      const failed = { requestId, connectionId: nextConnectionId }
+      this.post({ type: 'error', ...failed })
+      return this.post({ type: 'close', ...failed, code: 1006, reason: '', wasClean: false })
     }
     this.listen(this.socket, requestId)
   }

@@ -9,6 +9,7 @@ export type {
 export {
   CONNECTION_ERROR,
   CoreTransWorkerTransport,
+  NoSocketError,
   closedBeforeOpen,
   coreTransWorkerTransport,
 } from './transport'

@@ -76,13 +76,14 @@ export function createSoundMeter(options: SoundMeterOptions) {
       const capturedAt = performance.now()
       const news: (() => void)[] = []
       untold = news
+      passOn()
+      untold = null
       try {
-        passOn()
-      } finally {
-        untold = null
+        recordCapture(frame, capturedAt)
+        for (const report of news) report()
+      } catch (error) {
+        console.debug('[AudioUplink] measuring failed:', error)
       }
-      recordCapture(frame, capturedAt)
-      for (const report of news) report()
     },
   }
 }

@@ -59,8 +59,11 @@ describe('connect', () => {
     const first = transport.connect(URL)
     const second = transport.connect(`${URL}?again`)
     await expect(first).rejects.toThrow('replaced')
+    worker().says({ type: 'open', requestId: 1, connectionId: 1, url: URL })
+    expect(transport.isOpen()).toBe(false)
     worker().says({ type: 'open', requestId: 2, connectionId: 2, url: URL })
     await expect(second).resolves.toBe(true)
+    expect(heard).toHaveLength(1)
   })
 
   it('can be called off: what the worker still says of it is not heard', async () => {

@@ -12,6 +12,9 @@ const WORKER_FAILED = 'WebSocket Worker 运行异常'
 export const CONNECTION_ERROR = 'WebSocket 连接错误'
 export const WORKER_RUNTIME_ERROR = { code: 4003, reason: 'worker_runtime_error' } as const
 
+/** There never was a socket, so no close will follow. */
+export class NoSocketError extends Error {}
+
 export function closedBeforeOpen(code: number, reason: string): Error {
   return new Error(`WebSocket close - code: ${code}, reason: ${reason || 'unknown'}`)
 }
@@ -111,8 +114,10 @@ export class CoreTransWorkerTransport {
 
   connect(url: string): Promise<true> {
     if (!this.enabled) return Promise.reject(new Error('WebSocket Worker transport 未启用'))
-    // The worker drops the socket that was still connecting and says no more about it.
-    this.rejectPending(closedBeforeOpen(1000, 'replaced'))
+    // The worker drops the socket that was still connecting. It may have opened just now, unheard.
+    const replaced = closedBeforeOpen(1000, 'replaced')
+    if (this.open) this.rejectPending(replaced)
+    else this.forgetConnections(replaced)
     const requestId = this.nextRequestId++
     const nextConnectionId = this.nextConnectionId++
     return new Promise((resolve, reject) => {
@@ -284,7 +289,7 @@ export class CoreTransWorkerTransport {
       this.worker?.terminate()
       this.worker = null
     }
-    this.forgetConnections(new Error(WORKER_FAILED))
+    this.forgetConnections(new NoSocketError(WORKER_FAILED))
     if (!lost) return
     this.tellAll({
       type: 'close',

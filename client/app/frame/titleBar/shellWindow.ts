@@ -49,7 +49,8 @@ async function detect(): Promise<ShellWindow> {
     )
   return {
     platform,
-    hasOwnTitleBar: await askForTitleBar(),
+    // Elsewhere the system keeps its own frame around the window.
+    hasOwnTitleBar: platform in HEIGHTS && (await askForTitleBar()),
     supportsFloatingWindow: supports(NATIVE_FEATURE.DESKTOP_MAC_PIP, NATIVE_FEATURE.DESKTOP_WINDOWS_PIP),
     supportsSpeakerLabels: supports(
       NATIVE_FEATURE.DESKTOP_MAC_PIP_SPEAKER_LABELS,

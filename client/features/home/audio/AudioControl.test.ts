@@ -88,14 +88,16 @@ describe('a start', () => {
 it('keeps the source open for presses on the mode controls, and closes it by others and by Escape', async () => {
   const modes = document.body.appendChild(document.createElement('i'))
   modes.dataset.desktopModeSwitcher = ''
+  const press = (target: HTMLElement): boolean =>
+    target.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
   const isOpen = async (): Promise<boolean> => {
     await settle()
     return screen.find('.audio-source')?.getAttribute('aria-expanded') === 'true'
   }
   await screen.press(SOURCE)
-  modes.click()
+  press(modes)
   expect(await isOpen()).toBe(true)
-  document.body.click()
+  press(document.body)
   expect(await isOpen()).toBe(false)
 
   await screen.press(SOURCE)

@@ -17,6 +17,9 @@ export interface SourceTrigger {
   isOpen: ComputedRef<boolean>
   toggle(): void
   setOpen(open: boolean): void
+  /** Before a call the microphone is chosen for that call. */
+  isForNextCall: ComputedRef<boolean>
+  chooseForNextCall(deviceId: string): void
 }
 
 /** The button that names the audio source and opens the choice of another. */
@@ -27,6 +30,7 @@ export function useSourceTrigger(trigger: Readonly<Ref<HTMLElement | null>>): So
   const isBetweenCalls = computed(() => callModePort.isOn() && !callModePort.isBusy())
   /** A call that has ended has nothing to choose any more. */
   const isSuppressed = computed(() => isBetweenCalls.value && callModePort.stage() !== 'setup')
+  const isForNextCall = computed(() => isBetweenCalls.value && !isSuppressed.value)
   const isOpen = computed(() => ui.showAudioSourceDialog && !isSuppressed.value)
 
   const label = computed(() => {
@@ -42,7 +46,17 @@ export function useSourceTrigger(trigger: Readonly<Ref<HTMLElement | null>>): So
     ui.showAudioSourceDialog = open && !isSuppressed.value
   }
 
+  function chooseForNextCall(deviceId: string): void {
+    if (!isForNextCall.value) return
+    callModePort.chooseSetupMicrophone(deviceId)
+    setOpen(false)
+  }
+
   watch([callModePort.isBusy, isSuppressed], () => setOpen(false))
+  // While it is open the dialog asks for the devices itself.
+  watch(isForNextCall, (isNow) => isNow && !isOpen.value && callModePort.loadSetupDevices(), {
+    immediate: true,
+  })
   useDismissable({
     open: isOpen,
     contains(target) {
@@ -55,9 +69,13 @@ export function useSourceTrigger(trigger: Readonly<Ref<HTMLElement | null>>): So
     },
   })
 
-  const name = computed(() =>
-    isBetweenCalls.value && !isSuppressed.value ? label.value : t('audioSource.title'),
-  )
-
-  return { label, name, isOpen, toggle: () => setOpen(!isOpen.value), setOpen }
+  return {
+    label,
+    name: computed(() => (isForNextCall.value ? label.value : t('audioSource.title'))),
+    isOpen,
+    toggle: () => setOpen(!isOpen.value),
+    setOpen,
+    isForNextCall,
+    chooseForNextCall,
+  }
 }

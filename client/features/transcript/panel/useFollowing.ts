@@ -76,6 +76,8 @@ export function useFollowing(panes: () => readonly FollowedPane[]) {
       for (const pane of panes()) pane.stopUserScroll()
       isFollowing.value = true
       for (const pane of panes()) glide(pane)
+      // The button goes, and the keyboard must stay in the text.
+      panes()[0]?.element?.focus({ preventScroll: true })
     },
   }
 }

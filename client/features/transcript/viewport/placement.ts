@@ -5,7 +5,7 @@
  * paints, so that nobody sees the difference.
  */
 import type { MeasuredRows } from './measuredRows'
-import { captureAnchor, findAnchor, moveAnchor, type ReadingAnchor } from './readingAnchor'
+import { anchorsInView, findAnchor, moveAnchor, type ReadingAnchor } from './readingAnchor'
 
 /** A newest line that is taken back keeps its room free, up to this share of the view. */
 const KEPT_ROOM = 0.25
@@ -33,6 +33,8 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
   let aboveHeight = -1
   let belowHeight = -1
   let anchor: ReadingAnchor | null = null
+  /** What else could be read before the list changed, in case the anchor is not in it any more. */
+  let neighbours: readonly ReadingAnchor[] = []
   /** The view had jumped to rows that weren't drawn yet, so the place at its top is still to be found. */
   let isProvisional = false
   /** Where followed text was last put. */
@@ -74,7 +76,8 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
   }
 
   function remember(): void {
-    anchor = captureAnchor(view)
+    anchor = anchorsInView(view).next().value ?? null
+    neighbours = []
     knownTop = view.scrollTop
     isProvisional = knownTop < aboveHeight
   }
@@ -86,9 +89,15 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
     /** The top of the view, in sums of row heights. */
     readingTop: (): number => view.scrollTop - shift,
 
-    /** The paragraph at the top of the view, if it was remembered. */
-    get anchor(): ReadingAnchor | null {
-      return anchor
+    /** To be called before the page shows a changed list. */
+    noteNeighbours(): void {
+      const moved = unreportedMove()
+      neighbours = anchor ? Array.from(anchorsInView(view), (one) => moveAnchor(one, moved)) : []
+    },
+
+    /** The reader's place, if it was remembered, and what stands below it. */
+    get anchors(): readonly ReadingAnchor[] {
+      return anchor ? [anchor, ...neighbours] : []
     },
 
     /** To be asked once for each scroll event. */
@@ -124,14 +133,18 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
     },
 
     hold(isByHand: boolean, kind: number): void {
-      const moved = unreportedMove()
       if (!anchor) remember()
-      else if (moved !== 0) anchor = moveAnchor(anchor, -moved)
+      const moved = unreportedMove()
+      const places = anchor ? [anchor, ...neighbours] : []
+      const found = findAnchor(
+        view,
+        places.map((one) => moveAnchor(one, -moved)),
+      )
       knownTop = view.scrollTop
       endTop = -Infinity
-      const found = anchor && findAnchor(view, anchor)
       const drift = found?.drift ?? 0
-      anchor = found?.anchor ?? anchor
+      anchor = found?.anchor ?? null
+      neighbours = []
       const start = rows.heights.prefix(drawn.first)
       if (isByHand && drawn.first > 0 && start + shift >= drift) {
         shift -= drift
@@ -147,7 +160,7 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
       keepRoomFor(top, textEnd)
       placeSpacers()
       if (step !== 0) scrollTo(top, kind)
-      if (isProvisional) remember()
+      if (isProvisional || !anchor) remember()
     },
   }
 }

@@ -68,17 +68,19 @@ function characterBox(nodes: readonly Text[], offset: number): DOMRect | undefin
   return undefined
 }
 
-/** The first line of which at least half can be seen. */
-function captureText(row: HTMLElement, measure: (rect: DOMRect) => Span): TextAnchor | null {
+/** The texts of a row that can be read, each from its first line of which at least half can be seen. */
+function* textsInView(row: HTMLElement, measure: (rect: DOMRect) => Span, end: number): Generator<TextAnchor> {
   for (const mark of row.querySelectorAll(`[${ANCHOR_ATTRIBUTE}]`)) {
     const nodes = textNodes(mark)
     const firstBox = characterBox(nodes, 0)
     if (!firstBox) continue
     const isInView = (box: DOMRect): boolean => measure(box).bottom > firstBox.height / 2
     if (!isInView(mark.getBoundingClientRect())) continue
+    const start = measure(firstBox).top
+    if (start >= end) return
     const text = nodes.map((node) => node.data).join('')
     let low = 0
-    let high = text.length - 1
+    let high = isInView(firstBox) ? 0 : text.length - 1
     while (low < high) {
       const middle = (low + high) >> 1
       if (isInView(characterBox(nodes, middle) ?? firstBox)) high = middle
@@ -87,49 +89,51 @@ function captureText(row: HTMLElement, measure: (rect: DOMRect) => Span): TextAn
     // A space at the end of a line has no place of its own: the next word counts.
     while (low < text.length && text[low]!.trim() === '') low++
     if (low === text.length) continue
-    return {
-      name: mark.getAttribute(ANCHOR_ATTRIBUTE)!,
-      before: text.slice(0, low),
-      top: measure(characterBox(nodes, low) ?? firstBox).top,
-      start: measure(firstBox).top,
-    }
+    const { top } = measure(characterBox(nodes, low) ?? firstBox)
+    yield { name: mark.getAttribute(ANCHOR_ATTRIBUTE)!, before: text.slice(0, low), top, start }
   }
-  return null
-}
-
-/** Null while no row is in view, as after a jump to a part that isn't drawn yet. */
-export function captureAnchor(view: HTMLElement): ReadingAnchor | null {
-  const measure = createRuler(view)
-  let edge: ReadingAnchor | null = null
-  for (const row of rowsOf(view)) {
-    const { top, bottom } = measure(row.getBoundingClientRect())
-    if (bottom <= 0) continue
-    if (top >= view.clientHeight) break
-    const anchor = { paragraphId: row.dataset.paragraphId!, rowTop: top, text: captureText(row, measure) }
-    if (anchor.text) return anchor
-    edge ??= anchor
-  }
-  return edge
 }
 
 /**
- * How far down the remembered place has moved in the view, and the place itself with the paragraph that
- * holds it now. Null when it isn't drawn.
+ * What can be read, from the top down; rows without text come last. The first one is the reader's place,
+ * the others are needed only when it goes away. None while no row is in view, as after a jump to a part
+ * that isn't drawn yet.
+ */
+export function* anchorsInView(view: HTMLElement): Generator<ReadingAnchor> {
+  const measure = createRuler(view)
+  const bare: ReadingAnchor[] = []
+  for (const row of rowsOf(view)) {
+    const { top: rowTop, bottom } = measure(row.getBoundingClientRect())
+    if (bottom <= 0) continue
+    if (rowTop >= view.clientHeight) break
+    const place = { paragraphId: row.dataset.paragraphId!, rowTop }
+    for (const text of textsInView(row, measure, view.clientHeight)) yield { ...place, text }
+    bare.push({ ...place, text: null })
+  }
+  yield* bare
+}
+
+/**
+ * How far down the first place that still exists has moved in the view, and that place with the paragraph
+ * that holds it now.
  */
 export function findAnchor(
   view: HTMLElement,
-  anchor: ReadingAnchor,
+  anchors: Iterable<ReadingAnchor>,
 ): { drift: number; anchor: ReadingAnchor } | null {
   const measure = createRuler(view)
-  const { text } = anchor
-  const mark = text && view.querySelector(`[${ANCHOR_ATTRIBUTE}="${CSS.escape(text.name)}"]`)
-  const row = mark
-    ? mark.closest<HTMLElement>('[data-paragraph-id]')
-    : rowsOf(view).find((one) => one.dataset.paragraphId === anchor.paragraphId)
-  if (!row) return null
-  const { top } = measure(row.getBoundingClientRect())
-  const drift = (mark && measureText(mark, text, measure)) ?? top - anchor.rowTop
-  return { drift, anchor: { paragraphId: row.dataset.paragraphId!, rowTop: top - drift, text } }
+  for (const { paragraphId, rowTop, text } of anchors) {
+    const mark = text && view.querySelector(`[${ANCHOR_ATTRIBUTE}="${CSS.escape(text.name)}"]`)
+    const row = text
+      ? mark?.closest<HTMLElement>('[data-paragraph-id]')
+      : rowsOf(view).find((one) => one.dataset.paragraphId === paragraphId)
+    if (!row) continue
+    const { top } = measure(row.getBoundingClientRect())
+    const drift = mark ? measureText(mark, text, measure) : top - rowTop
+    if (drift === undefined) continue
+    return { drift, anchor: { paragraphId: row.dataset.paragraphId!, rowTop: top - drift, text } }
+  }
+  return null
 }
 
 function measureText(

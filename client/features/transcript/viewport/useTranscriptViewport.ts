@@ -135,22 +135,22 @@ export function useTranscriptViewport(
       record(ScrollAction.WINDOW_CHANGED, first, end, heights.prefix(first), rows.total - heights.prefix(end))
     }
     drawnRows.value = props.items.slice(first, end).map((paragraph, at) => ({ row: first + at, paragraph }))
-    for (const { paragraph } of drawnRows.value) unmeasured.add(paragraph)
-    for (const { paragraph } of before) unmeasured.delete(paragraph)
+    const known = new Set(before.map(({ paragraph }) => paragraph))
+    for (const { paragraph } of drawnRows.value) if (!known.has(paragraph)) unmeasured.add(paragraph)
   }
 
   /** Where the reader's place has gone in a changed list: near enough to draw it, the rest is measured. */
   function locateReader(isRebuilt: boolean): number {
-    const anchor = placement?.anchor
-    if (!anchor) return readingTop()
     const { items } = props
-    const { paragraphId, rowTop, text } = anchor
-    const known = drawnRows.value.find(({ paragraph }) => paragraph.id === paragraphId)?.row ?? -1
-    if (!isRebuilt && items[known]?.id === paragraphId) return rows.heights.prefix(known) - rowTop
-    const row = items.findLastIndex(({ id, sentences }) =>
-      text ? sentences.some(({ key }) => text.name.endsWith(key)) : id === paragraphId,
-    )
-    return row < 0 ? readingTop() : rows.heights.prefix(row) - (text?.top ?? rowTop)
+    for (const { paragraphId, rowTop, text } of placement?.anchors ?? []) {
+      const known = drawnRows.value.find(({ paragraph }) => paragraph.id === paragraphId)?.row ?? -1
+      if (!isRebuilt && items[known]?.id === paragraphId) return rows.heights.prefix(known) - rowTop
+      const row = items.findLastIndex(({ id, sentences }) =>
+        text ? sentences.some(({ key }) => text.name.endsWith(key)) : id === paragraphId,
+      )
+      if (row >= 0) return rows.heights.prefix(row) - (text?.top ?? rowTop)
+    }
+    return readingTop()
   }
 
   /* When places are put right: before the next paint after any change. */
@@ -277,6 +277,12 @@ export function useTranscriptViewport(
     draw(readingTop())
   }
 
+  /** Whoever marks words wants to keep them in view, so live text must not carry them off. */
+  function onSelection(): void {
+    const { isCollapsed = true, anchorNode = null } = document.getSelection() ?? {}
+    if (props.follow && !isCollapsed && view.value?.contains(anchorNode)) events.userScrollAway()
+  }
+
   provide(ROW_SIZES, rowSizes)
 
   watch(
@@ -284,6 +290,7 @@ export function useTranscriptViewport(
     ([, generation], before) => {
       const isRebuilt = generation !== before?.[1]
       if (!isRebuilt) reportReveal()
+      if (!isPinned() && isUiForeground.value) placement?.noteNeighbours()
       rows.update(props.items, isRebuilt)
       draw(isPinned() ? rows.total - viewHeight : locateReader(isRebuilt))
       schedule(false)
@@ -295,7 +302,7 @@ export function useTranscriptViewport(
     () => props.follow,
     (follow) => {
       record(ScrollAction.FOLLOW_CHANGED, follow ? 1 : 0)
-      if (!follow && !placement?.anchor) placement?.remember()
+      if (!follow && placement?.anchors.length === 0) placement.remember()
       schedule()
     },
   )
@@ -326,6 +333,7 @@ export function useTranscriptViewport(
       note: (kind, held) => detector.input(now(), kind, held),
     })
     element.addEventListener('scroll', onScroll, { passive: true })
+    document.addEventListener('selectionchange', onSelection)
     viewSize.observe(element)
     placement.placeSpacers()
     settle()
@@ -343,6 +351,7 @@ export function useTranscriptViewport(
   onBeforeUnmount(() => {
     cancelAnimationFrame(frame)
     view.value?.removeEventListener('scroll', onScroll)
+    document.removeEventListener('selectionchange', onSelection)
     hand?.dispose()
     rowSizes.disconnect()
     viewSize.disconnect()

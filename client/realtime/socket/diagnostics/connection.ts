@@ -48,7 +48,8 @@ export function createWebsocketConnectionDiagnostics(
   }
 
   function clear(): void {
-    clearWebsocketDiagnosticContext(idHolder.value)
+    // A client that has no connection must not take the name off another one's.
+    if (idHolder.value) clearWebsocketDiagnosticContext(idHolder.value)
     idHolder.value = null
     openedAt = null
     endpointPath = null

@@ -1,4 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { ref } from 'vue'
+import { createWebsocketConnectionDiagnostics } from './connection'
 import {
   clearWebsocketDiagnosticContext,
   describeWebsocketCloseEvent,
@@ -33,6 +35,7 @@ it('names the connection, but not for another one that ended', () => {
   const context = { client_connection_id: 'b', connection_sequence: 2, ws_endpoint_path: '/api/ws/asr' }
   setWebsocketDiagnosticContext(context)
   clearWebsocketDiagnosticContext('a')
+  createWebsocketConnectionDiagnostics(ref(null), vi.fn()).clear()
   reportWebsocketDiagnostic('first', { detail: { a: 1 }, text: 'x'.repeat(600), odd: Number.NaN })
   clearWebsocketDiagnosticContext('b')
   reportWebsocketDiagnostic('second')

@@ -14,7 +14,8 @@ export function renderHeavily(): () => void {
     const end = performance.now() + SCRIPT_MS
     frame += 1
     while (performance.now() < end) {
-      for (const [index, row] of rows.entries()) row.textContent = `${frame} ${index} `.repeat(1 + (frame % 3))
+      for (const [index, row] of rows.entries())
+        row.textContent = `${frame} ${index} `.repeat(1 + (frame % 3))
       host.getBoundingClientRect()
     }
     request = requestAnimationFrame(draw)

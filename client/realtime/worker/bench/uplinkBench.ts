@@ -76,7 +76,8 @@ class RoadLog {
       .slice(from, to)
       .map((at, index) => at - this.finishedAt[from + index]!)
       .sort((a, b) => a - b)
-    const share = (part: number): number => sorted[Math.min(sorted.length - 1, Math.floor(sorted.length * part))]!
+    const share = (part: number): number =>
+      sorted[Math.min(sorted.length - 1, Math.floor(sorted.length * part))]!
     return { median: share(0.5), p95: share(0.95), worst: share(1) }
   }
 }
@@ -138,7 +139,10 @@ async function openBareRoad(socketUrl: string, port: MessagePort, log: RoadLog):
   return () => worker.terminate()
 }
 
-export async function runUplinkBench({ socketUrl, frames = 80 }: UplinkBenchOptions): Promise<UplinkBenchResult> {
+export async function runUplinkBench({
+  socketUrl,
+  frames = 80,
+}: UplinkBenchOptions): Promise<UplinkBenchResult> {
   const context = new AudioContext({ sampleRate: SAMPLE_RATE })
   await context.suspend()
   await ensureRealtimePcmCaptureWorklet(context)
@@ -156,7 +160,11 @@ export async function runUplinkBench({ socketUrl, frames = 80 }: UplinkBenchOpti
 
   const close = await Promise.all([
     openOurRoad(socketUrl, capture(context, ours, PROCESSOR_NAME, 0), ours),
-    openBareRoad(socketUrl, capture(context, bare, 'bench-bare-capture', REALTIME_PCM_FRAME_SAMPLES / 2), bare),
+    openBareRoad(
+      socketUrl,
+      capture(context, bare, 'bench-bare-capture', REALTIME_PCM_FRAME_SAMPLES / 2),
+      bare,
+    ),
   ])
   await context.resume()
   try {

@@ -1,0 +1,3 @@
+export default {
+  firstLoginGiftReceived: 'You received {time} of free time, valid until {date}',
+}

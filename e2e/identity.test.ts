@@ -1,0 +1,37 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import type { Page } from 'playwright-core'
+import { readUntil, signIn, startButton } from './support/journey'
+import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
+import { cause, listTasks } from './support/tasks'
+
+let stage: Stage
+let visitor: Visitor
+beforeAll(async () => {
+  stage = await openStage()
+  visitor = await openVisitor(stage)
+})
+afterAll(async () => {
+  await visitor?.close()
+  await stage?.close()
+})
+
+const signInButton = (page: Page) => page.getByRole('button', { name: 'Sign Up/In' })
+
+it('is one person in two windows: signing in and being signed out in one is followed by the other', async () => {
+  const first = visitor.page
+  const second = await visitor.context.newPage()
+  await Promise.all([first.goto(stage.client.url), second.goto(stage.client.url)])
+  await signIn(first)
+  await signInButton(second).waitFor({ state: 'detached' })
+
+  // A task that runs in one window ends with the sign-in that it belongs to, wherever that was lost.
+  await first.bringToFront()
+  await startButton(first).click()
+  await readUntil(first, 0, 'Good morning')
+  await second.reload()
+  await cause(stage.service, { revokeSessions: true })
+  await second.reload()
+  await Promise.all([signInButton(first).waitFor(), signInButton(second).waitFor()])
+  await startButton(first).waitFor()
+  expect((await listTasks(stage.service)).filter(({ connected }) => connected)).toEqual([])
+})

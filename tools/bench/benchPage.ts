@@ -1,0 +1,71 @@
+/** Runs the client's own measurements in a page that holds nothing else. */
+import { writeFileSync } from 'node:fs'
+import { resolve } from 'node:path'
+import type { Browser } from 'playwright-core'
+import { build, preview } from 'vite'
+
+/** Modules with measurements, by the name under which a page loads them. */
+const MODULES = {
+  uplink: 'client/realtime/worker/bench/uplinkBench.ts',
+  transcript: 'client/features/transcript/bench/index.ts',
+  results: 'client/realtime/results/bench/resultsBench.ts',
+  frame: 'client/realtime/task/bench/frameBench.ts',
+  settings: 'client/core/config/bench/settingsBench.ts',
+  lookup: 'client/locales/bench/lookupBench.ts',
+}
+const DIST = resolve('.cache/bench')
+const STYLES = 'styles.css'
+const PAGE = `<!doctype html><title>Measurement</title><link rel="stylesheet" href="/${STYLES}">`
+
+export interface BenchPages {
+  /** Calls a function of a module in a page of its own. */
+  run<Result>(module: keyof typeof MODULES, name: string, options?: object): Promise<Result>
+  close(): Promise<void>
+}
+
+/** Built as for people, since what only helps developers costs time. */
+async function buildModules(): Promise<void> {
+  await build({
+    logLevel: 'error',
+    build: {
+      outDir: DIST,
+      copyPublicDir: false,
+      cssCodeSplit: false,
+      chunkSizeWarningLimit: Infinity,
+      rolldownOptions: {
+        input: Object.fromEntries(Object.entries(MODULES).map(([name, path]) => [name, resolve(path)])),
+        preserveEntrySignatures: 'strict',
+        output: {
+          entryFileNames: '[name].js',
+          assetFileNames: ({ names }) => (names[0]?.endsWith('.css') ? STYLES : 'assets/[name]-[hash][extname]'),
+        },
+      },
+    },
+  })
+  writeFileSync(resolve(DIST, 'index.html'), PAGE)
+}
+
+export async function openBenchPages(browser: Browser): Promise<BenchPages> {
+  await buildModules()
+  const server = await preview({
+    logLevel: 'error',
+    build: { outDir: DIST },
+    preview: { host: '127.0.0.1', port: 0, strictPort: true },
+  })
+  const url = server.resolvedUrls!.local[0]!
+  return {
+    async run(module, name, options) {
+      const page = await browser.newPage({ viewport: { width: 1200, height: 800 } })
+      try {
+        await page.goto(url)
+        return await page.evaluate(
+          async ([path, call, argument]) => (await import(path))[call](argument),
+          [`/${module}.js`, name, options] as const,
+        )
+      } finally {
+        await page.close()
+      }
+    },
+    close: () => server.close(),
+  }
+}

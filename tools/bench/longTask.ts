@@ -1,0 +1,158 @@
+/** Four hours of talk at high speed, in the whole client: what they leave behind in the page. */
+import type { Browser, CDPSession, Page } from 'playwright-core'
+import type { LiveTask } from '../../local/service/live/task'
+import { startService, type LocalService } from '../../local/service/server'
+import { clientOf, frame } from '../../local/service/testing'
+import { buildClient, LOCAL_API_BASE } from '../clientBuild'
+import { serveClient } from '../clientServer'
+import type { Figure } from './figure'
+
+const HOURS = 4
+const SHORT_MINUTES = 5
+const LOUD = 8000
+/** Long enough that a sentence comes as one or two partial results and a final one. */
+const PIECE_FRAMES = 10
+const PIECE_MS = PIECE_FRAMES * 128
+/** Notices and fading dialogs are gone by then. */
+const SETTLE_MS = 6000
+
+/** Counts the timers that wait. Text, since the page runs it before anything else. */
+const COUNT_TIMERS = `
+  window.waitingTimers = new Set()
+  for (const kind of ['Timeout', 'Interval']) {
+    const [set, clear] = [window['set' + kind], window['clear' + kind]]
+    window['set' + kind] = (run, ...rest) => {
+      const id = set(() => {
+        if (kind === 'Timeout') waitingTimers.delete(id)
+        run()
+      }, ...rest)
+      waitingTimers.add(id)
+      return id
+    }
+    window['clear' + kind] = (id) => {
+      waitingTimers.delete(id)
+      clear(id)
+    }
+  }`
+
+interface Belongings {
+  heapBytes: number
+  /** Elements and texts that scripts hold although they are in no page. */
+  detached: number
+  listeners: number
+  timers: number
+}
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+async function signIn(page: Page, service: LocalService): Promise<void> {
+  const token = await clientOf(service).signIn()
+  const [userId] = service.world.users.keys()
+  const record = JSON.stringify({ version: 1, token, userId, region: 'global' })
+  await page.addInitScript(`localStorage.setItem('rovuze_auth_credentials_v1', ${JSON.stringify(record)})`)
+}
+
+async function beginTask(page: Page, { world }: LocalService): Promise<LiveTask> {
+  const id = world.nextTaskId
+  await button(page, 'Start Translation').click()
+  await button(page, 'Pause Translation').waitFor()
+  return world.tasks.get(id)!
+}
+
+async function endTask(page: Page): Promise<void> {
+  await button(page, 'End Translation').click()
+  await page.getByRole('dialog', { name: 'End Translation' }).getByRole('button', { name: 'End', exact: true }).click()
+  await button(page, 'Start Translation').waitFor()
+}
+
+async function talk(page: Page, task: LiveTask, minutes: number): Promise<void> {
+  const speech = Buffer.concat(Array.from({ length: PIECE_FRAMES }, () => frame(LOUD)))
+  for (let minute = 0; minute < minutes; minute++) {
+    for (let ms = 0; ms < 60_000; ms += PIECE_MS) task.hear(speech)
+    await page.evaluate('new Promise(requestAnimationFrame)')
+  }
+}
+
+async function countBelongings(page: Page, devtools: CDPSession): Promise<Belongings> {
+  await devtools.send('HeapProfiler.collectGarbage')
+  const attached = await page.evaluate(() => {
+    const walker = document.createTreeWalker(document)
+    let count = 1
+    while (walker.nextNode()) count++
+    return count
+  })
+  const { metrics } = await devtools.send('Performance.getMetrics')
+  const metric = (name: string): number => metrics.find((one) => one.name === name)!.value
+  return {
+    heapBytes: metric('JSHeapUsedSize'),
+    detached: metric('Nodes') - attached,
+    listeners: metric('JSEventListeners'),
+    timers: await page.evaluate<number>('waitingTimers.size'),
+  }
+}
+
+const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
+
+/** What was said, in the plainest form that a page could keep. */
+const plainRecords = ({ transcript }: LiveTask, from: number): object[] =>
+  transcript.sentences.slice(from).map(({ translations, ...sentence }) => ({ ...sentence, ...Object.fromEntries(translations) }))
+
+async function playHours(page: Page, service: LocalService): Promise<Figure[]> {
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Performance.enable')
+  const count = () => countBelongings(page, devtools)
+
+  // The first task brings in what is loaded once and stays.
+  await talk(page, await beginTask(page, service), SHORT_MINUTES)
+  await endTask(page)
+  await wait(SETTLE_MS)
+  const before = await count()
+
+  const task = await beginTask(page, service)
+  await talk(page, task, 60)
+  const afterAnHour = await count()
+  const said = task.transcript.sentences.length
+  await talk(page, task, (HOURS - 1) * 60)
+  const atTheEnd = await count()
+  const records = JSON.stringify(plainRecords(task, said))
+  await page.evaluate((text) => Object.assign(window, { plainRecords: JSON.parse(text) }), records)
+  const withRecords = await count()
+  await endTask(page)
+  await wait(SETTLE_MS)
+  const after = await count()
+
+  const grown = (kind: 'detached' | 'listeners' | 'timers'): number => Math.max(0, after[kind] - before[kind])
+  return [
+    {
+      what: 'Four hours of talk: memory, against plain records',
+      unit: 'MB',
+      ours: (atTheEnd.heapBytes - afterAnHour.heapBytes) / 1e6,
+      rival: (withRecords.heapBytes - atTheEnd.heapBytes) / 1e6,
+      aim: { ratio: 2 },
+    },
+    {
+      what: 'Four hours of talk: elements, listeners, timers left',
+      unit: '',
+      ours: grown('detached') + grown('listeners') + grown('timers'),
+      aim: { amount: 0 },
+    },
+  ]
+}
+
+export async function measureLongTask(browser: Browser): Promise<Figure[]> {
+  await buildClient(LOCAL_API_BASE)
+  const service = await startService()
+  const client = await serveClient(0, service.url)
+  const context = await browser.newContext({ viewport: { width: 1200, height: 800 }, locale: 'en-US' })
+  try {
+    const page = await context.newPage()
+    await page.addInitScript(COUNT_TIMERS)
+    await signIn(page, service)
+    await page.goto(client.url)
+    return await playHours(page, service)
+  } finally {
+    await context.close()
+    await client.close()
+    await service.close()
+  }
+}

@@ -1,0 +1,73 @@
+/** Opens the built client as a first-time visitor, on a service that answers at once. */
+import { gzipSync } from 'node:zlib'
+import type { Browser } from 'playwright-core'
+import { startService } from '../../local/service/server'
+import { buildClient, LOCAL_API_BASE } from '../clientBuild'
+import { serveClient } from '../clientServer'
+import type { Figure } from './figure'
+import { median } from './median'
+
+const OPENINGS = 9
+const START_BUTTON = '[aria-label="Start Translation"]'
+
+interface Opening {
+  usableAt: number
+  /** Addresses of what had been loaded by then. */
+  scripts: string[]
+}
+
+/** Asked in every frame. Usable is a start button that a click would reach. */
+function findUsable(selector: string): Opening | null {
+  const button = document.querySelector(selector)
+  const box = button?.getBoundingClientRect()
+  const hit = box && document.elementFromPoint(box.x + box.width / 2, box.y + box.height / 2)
+  if (!hit || !button.contains(hit)) return null
+  const files = performance.getEntriesByType('resource')
+  return {
+    usableAt: performance.now(),
+    scripts: files.map(({ name }) => name).filter((name) => name.endsWith('.js')),
+  }
+}
+
+async function openOnce(browser: Browser, url: string): Promise<Opening> {
+  const context = await browser.newContext({ viewport: { width: 1200, height: 800 }, locale: 'en-US' })
+  try {
+    const page = await context.newPage()
+    await page.goto(url, { waitUntil: 'commit' })
+    const opening = await page.waitForFunction(findUsable, START_BUTTON)
+    return (await opening.jsonValue())!
+  } finally {
+    await context.close()
+  }
+}
+
+async function compressedKilobytes(addresses: readonly string[]): Promise<number> {
+  const sizes = addresses.map(async (address) => {
+    const script = await (await fetch(address)).arrayBuffer()
+    return gzipSync(script).length
+  })
+  return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0) / 1000
+}
+
+export async function measureOpening(browser: Browser): Promise<Figure[]> {
+  await buildClient(LOCAL_API_BASE)
+  const service = await startService()
+  const client = await serveClient(0, service.url)
+  try {
+    const openings: Opening[] = []
+    for (let count = 0; count < OPENINGS; count++) openings.push(await openOnce(browser, client.url))
+    const kilobytes = await compressedKilobytes(openings[0]!.scripts)
+    return [
+      {
+        what: 'Opening: until the home screen is usable',
+        unit: 'ms',
+        ours: median(openings.map(({ usableAt }) => usableAt)),
+        aim: { amount: 1000 },
+      },
+      { what: 'Opening: compressed script before that', unit: 'kB', ours: kilobytes, aim: { amount: 300 } },
+    ]
+  } finally {
+    await client.close()
+    await service.close()
+  }
+}
