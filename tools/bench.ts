@@ -1,12 +1,54 @@
+/** Measures what must stay fast, each figure beside a plain rival of the same minute where there is one. */
 import { chromium } from 'playwright-core'
 import { openBenchPages } from './bench/benchPage'
+import {
+  measureFrame,
+  measureLookup,
+  measureResults,
+  measureSettings,
+  measureTranscript,
+  measureUplink,
+} from './bench/clientFigures'
+import { type Figure, formatTable } from './bench/figure'
+import { measureLongTask } from './bench/longTask'
+import { measureOpening } from './bench/opening'
 import { needBrowser } from './machine'
 
-const browser = await chromium.launch({ executablePath: needBrowser(), args: ['--autoplay-policy=no-user-gesture-required'] })
+const browser = await chromium.launch({
+  executablePath: needBrowser(),
+  args: [
+    '--use-fake-device-for-media-stream',
+    '--use-fake-ui-for-media-stream',
+    '--autoplay-policy=no-user-gesture-required',
+  ],
+})
 const pages = await openBenchPages(browser)
-for (const [m, f] of [['settings', 'runSettingsBench'], ['lookup', 'runLookupBench'], ['frame', 'runFrameBench'], ['results', 'runResultsBench'], ['transcript', 'runTranscriptBench']] as const) {
-  const begin = Date.now()
-  try { console.log(m, JSON.stringify(await pages.run(m, f)), Date.now() - begin, 'ms') } catch (e) { console.log(m, e) }
+
+const measurements: Record<string, () => Promise<Figure[]>> = {
+  sound: () => measureUplink(pages),
+  frame: () => measureFrame(pages),
+  transcript: () => measureTranscript(pages),
+  results: () => measureResults(pages),
+  settings: () => measureSettings(pages),
+  texts: () => measureLookup(pages),
+  opening: () => measureOpening(browser),
+  hours: () => measureLongTask(browser),
 }
+const names = Object.keys(measurements)
+const chosen = process.argv.slice(2)
+const wanted = chosen.length ? names.filter((name) => chosen.includes(name)) : names
+
+const figures: Figure[] = []
+for (const name of wanted) {
+  console.error(`Measuring: ${name}`)
+  try {
+    figures.push(...(await measurements[name]!()))
+  } catch (error) {
+    console.error(`${name} could not be measured:`, error)
+    process.exitCode = 1
+  }
+}
+console.log(`\n${formatTable(figures)}`)
+
 await pages.close()
 await browser.close()

@@ -24,7 +24,7 @@ function sourceMark(apiBase: string): string {
   }
   const settings = ['.env', '.env.local'].filter((file) => existsSync(file))
   for (const file of [...SOURCES, ...settings].flatMap(files)) {
-    if (!/\.test\.ts$/.test(file)) hash.update(file).update(readFileSync(file))
+    if (!file.endsWith('.test.ts')) hash.update(file).update(readFileSync(file))
   }
   return hash.digest('hex')
 }

@@ -5,6 +5,8 @@
 import { ElLoading } from 'element-plus/es/components/loading/index.mjs'
 import 'element-plus/es/components/loading/style/css'
 import { runningTask, workletPortOwner } from '@/audio'
+import { sourceDialogTask } from '@/audio/dialog'
+import { virtualMicSpeech } from '@/audio/virtualMic'
 import {
   accountPort,
   createOnboardingLightMessage,
@@ -20,7 +22,7 @@ import {
   reportRequestNetworkError,
   startRequestDiagnostic,
 } from '@/core/diagnostics'
-import { experimentCredential, recordExperiment } from '@/core/flags'
+import { experimentCredential, recordExperiment, windowsVirtualMicPort } from '@/core/flags'
 import {
   accountContextPort,
   loadingPort,
@@ -38,6 +40,7 @@ import {
   getTtsVoices,
   normalizeVoiceCloneConfig,
   productTtsCatalogStatus,
+  ttsOutputLevel,
 } from '@/realtime/speech'
 import { ACTIVE_TASK_STATUSES, useTransRecordStore } from '@/realtime/task'
 import { coreTransWorkerTransport } from '@/realtime/worker'
@@ -107,8 +110,37 @@ function connectRealtime(): void {
   })
 }
 
+function connectSound(): void {
+  connectPort(sourceDialogTask, {
+    isLive: () => ['running', 'paused'].includes(useTransRecordStore().taskStatus),
+    isActing: () => useTransRecordStore().isActioningStatus,
+    switchIosTranslationAudioSource: (...given) =>
+      useTransRecordStore().switchIosTranslationAudioSource(...given),
+    interruptAllTts: () => useTransRecordStore().interruptAllTts(),
+    speechLevel: () => ttsOutputLevel.value,
+  })
+  connectPort(virtualMicSpeech, {
+    playAtOnce() {
+      for (const panel of [0, 1] as const) {
+        useTransRecordStore().getTtsSound(panel).setTtsOptions({ playbackDelay: 0 }, { persist: false })
+      }
+    },
+  })
+  connectPort(windowsVirtualMicPort, {
+    async stopWindowsSystemVirtualMicRelayForRemoteDisable() {
+      const { stopWindowsSystemVirtualMicRelayForRemoteDisable: stop } = await import('@/audio/virtualMic')
+      await stop()
+    },
+    async ensureWindowsSystemVirtualMicRelay(preferences) {
+      const { ensureWindowsSystemVirtualMicRelay: ensure } = await import('@/audio/virtualMic')
+      await ensure(preferences)
+    },
+  })
+}
+
 export function connectRooms(): void {
   connectCore()
   connectInterface()
   connectRealtime()
+  connectSound()
 }

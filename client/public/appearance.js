@@ -13,7 +13,7 @@
   function stored() {
     try {
       return normalize(localStorage.getItem(KEY))
-    } catch (_) {
+    } catch {
       return 'system' // private browsing: the preference lasts as long as the page
     }
   }
@@ -40,7 +40,7 @@
       mode = normalize(value)
       try {
         localStorage.setItem(KEY, mode)
-      } catch (_) {
+      } catch {
         // the mode still holds for this page
       }
       apply()

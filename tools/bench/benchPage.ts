@@ -1,4 +1,4 @@
-/** Runs the client's own measurements in a page that holds nothing else. */
+/** Runs the client's own measurements, each in a page that holds nothing else. */
 import { writeFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import type { Browser } from 'playwright-core'
@@ -23,7 +23,7 @@ export interface BenchPages {
   close(): Promise<void>
 }
 
-/** Built as for people, since what only helps developers costs time. */
+/** Built as for people: what only helps developers would be measured too. */
 async function buildModules(): Promise<void> {
   await build({
     logLevel: 'error',
@@ -37,7 +37,8 @@ async function buildModules(): Promise<void> {
         preserveEntrySignatures: 'strict',
         output: {
           entryFileNames: '[name].js',
-          assetFileNames: ({ names }) => (names[0]?.endsWith('.css') ? STYLES : 'assets/[name]-[hash][extname]'),
+          assetFileNames: ({ names }) =>
+            names[0]?.endsWith('.css') ? STYLES : 'assets/[name]-[hash][extname]',
         },
       },
     },
@@ -50,7 +51,7 @@ export async function openBenchPages(browser: Browser): Promise<BenchPages> {
   const server = await preview({
     logLevel: 'error',
     build: { outDir: DIST },
-    preview: { host: '127.0.0.1', port: 0, strictPort: true },
+    preview: { host: '127.0.0.1', port: 0 },
   })
   const url = server.resolvedUrls!.local[0]!
   return {
@@ -58,10 +59,11 @@ export async function openBenchPages(browser: Browser): Promise<BenchPages> {
       const page = await browser.newPage({ viewport: { width: 1200, height: 800 } })
       try {
         await page.goto(url)
-        return await page.evaluate(
-          async ([path, call, argument]) => (await import(path))[call](argument),
-          [`/${module}.js`, name, options] as const,
-        )
+        return await page.evaluate(async ([path, call, argument]) => (await import(path))[call](argument), [
+          `/${module}.js`,
+          name,
+          options,
+        ] as const)
       } finally {
         await page.close()
       }

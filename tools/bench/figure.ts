@@ -4,8 +4,8 @@ export interface Figure {
   unit: string
   ours: number
   rival?: number
-  /** At most: our share of the rival's figure, or our own figure where there is no rival. */
-  aim: number
+  /** At most so much of the rival's figure, or so much at all. */
+  aim: { ratio: number } | { amount: number }
 }
 
 /** What no round of measurement can tell apart. */
@@ -15,16 +15,19 @@ const digits = (value: number): number => (value >= 100 ? 0 : value >= 10 ? 1 : 
 const round = (value: number): string => value.toFixed(digits(value))
 const amount = (value: number, unit: string): string => `${round(value)} ${unit}`
 
-function cells({ what, unit, ours, rival, aim }: Figure): string[] {
-  const ratio = rival === undefined ? null : ours / rival
-  const isMissed = (ratio ?? ours) > aim * (ratio === null ? 1 : 1 + SCATTER)
+function isMissed({ ours, rival = 0, aim }: Figure): boolean {
+  return 'ratio' in aim ? ours > rival * aim.ratio * (1 + SCATTER) : ours > aim.amount
+}
+
+function cells(figure: Figure): string[] {
+  const { what, unit, ours, rival, aim } = figure
   return [
     what,
     amount(ours, unit),
     rival === undefined ? '' : amount(rival, unit),
-    ratio === null ? '' : ratio.toFixed(2),
-    ratio === null ? `${aim} ${unit}` : String(aim),
-    isMissed ? 'missed' : '',
+    rival === undefined ? '' : (ours / rival).toFixed(2),
+    'ratio' in aim ? String(aim.ratio) : `${aim.amount} ${unit}`.trim(),
+    isMissed(figure) ? 'missed' : '',
   ]
 }
 
@@ -35,7 +38,9 @@ export function formatTable(figures: readonly Figure[]): string {
   const widths = HEADINGS.map((_, column) => Math.max(...rows.map((row) => row[column]!.length)))
   return rows
     .map((row) =>
-      row.map((cell, column) => (column === 0 ? cell.padEnd(widths[0]!) : cell.padStart(widths[column]!))).join('   '),
+      row
+        .map((cell, column) => (column === 0 ? cell.padEnd(widths[0]!) : cell.padStart(widths[column]!)))
+        .join('   '),
     )
     .map((line) => line.trimEnd())
     .join('\n')

@@ -10,9 +10,9 @@ import type { Figure } from './figure'
 const HOURS = 4
 const SHORT_MINUTES = 5
 const LOUD = 8000
-/** Long enough that a sentence comes as one or two partial results and a final one. */
-const PIECE_FRAMES = 10
-const PIECE_MS = PIECE_FRAMES * 128
+const FRAME_MS = 128
+/** The service answers the first piece with half a sentence, and the second with all of it. */
+const PIECES_FRAMES = [10, 30]
 /** Notices and fading dialogs are gone by then. */
 const SETTLE_MS = 6000
 
@@ -61,14 +61,20 @@ async function beginTask(page: Page, { world }: LocalService): Promise<LiveTask>
 
 async function endTask(page: Page): Promise<void> {
   await button(page, 'End Translation').click()
-  await page.getByRole('dialog', { name: 'End Translation' }).getByRole('button', { name: 'End', exact: true }).click()
+  await page
+    .getByRole('dialog', { name: 'End Translation' })
+    .getByRole('button', { name: 'End', exact: true })
+    .click()
   await button(page, 'Start Translation').waitFor()
 }
 
 async function talk(page: Page, task: LiveTask, minutes: number): Promise<void> {
-  const speech = Buffer.concat(Array.from({ length: PIECE_FRAMES }, () => frame(LOUD)))
+  const pieces = PIECES_FRAMES.map((frames) =>
+    Buffer.concat(Array.from({ length: frames }, () => frame(LOUD))),
+  )
+  const sentenceMs = PIECES_FRAMES.reduce((sum, frames) => sum + frames * FRAME_MS, 0)
   for (let minute = 0; minute < minutes; minute++) {
-    for (let ms = 0; ms < 60_000; ms += PIECE_MS) task.hear(speech)
+    for (let ms = 0; ms < 60_000; ms += sentenceMs) for (const piece of pieces) task.hear(piece)
     await page.evaluate('new Promise(requestAnimationFrame)')
   }
 }
@@ -95,7 +101,9 @@ const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(
 
 /** What was said, in the plainest form that a page could keep. */
 const plainRecords = ({ transcript }: LiveTask, from: number): object[] =>
-  transcript.sentences.slice(from).map(({ translations, ...sentence }) => ({ ...sentence, ...Object.fromEntries(translations) }))
+  transcript.sentences
+    .slice(from)
+    .map(({ translations, ...sentence }) => ({ ...sentence, ...Object.fromEntries(translations) }))
 
 async function playHours(page: Page, service: LocalService): Promise<Figure[]> {
   const devtools = await page.context().newCDPSession(page)

@@ -19,9 +19,9 @@ interface Opening {
 /** Asked in every frame. Usable is a start button that a click would reach. */
 function findUsable(selector: string): Opening | null {
   const button = document.querySelector(selector)
-  const box = button?.getBoundingClientRect()
-  const hit = box && document.elementFromPoint(box.x + box.width / 2, box.y + box.height / 2)
-  if (!hit || !button.contains(hit)) return null
+  if (!button) return null
+  const { x, y, width, height } = button.getBoundingClientRect()
+  if (!button.contains(document.elementFromPoint(x + width / 2, y + height / 2))) return null
   const files = performance.getEntriesByType('resource')
   return {
     usableAt: performance.now(),

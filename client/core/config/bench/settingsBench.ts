@@ -43,6 +43,8 @@ export function runSettingsBench(): SettingsBenchResult {
     },
   ]
   const drags = Array.from({ length: DRAGS }, () => sliders.map(drag))
-  const [volume, opacity, fontSize, plainWriteMs] = sliders.map((_, at) => median(drags.map((one) => one[at]!)))
+  const [volume, opacity, fontSize, plainWriteMs] = sliders.map((_, at) =>
+    median(drags.map((one) => one[at]!)),
+  )
   return { stepMs: Math.max(volume!, opacity!, fontSize!), plainWriteMs: plainWriteMs! }
 }

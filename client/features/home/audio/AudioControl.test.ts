@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { createPhone } from '../../../../local/phone'
 import { toast } from '@/app/kit'
 import { useUiStore } from '@/core/account'
+import { watchAndroidUiForeground } from '@/core/platform'
 import { connectPort } from '@/core/port'
 import { TransError, TransErrorType } from '@/realtime/notices'
 import type { TaskStatus } from '@/realtime/task'
@@ -45,6 +47,23 @@ it.each<[TaskStatus, string[]]>([
   moveTo(status)
   await settle()
   expect(screen.buttons()).toEqual([SOURCE, ...buttons])
+})
+
+it('keeps its last picture while the Android app is behind others', async () => {
+  const { app, install, remove } = createPhone('android')
+  install()
+  const stop = watchAndroidUiForeground()
+  await settle()
+  app.setActive(false)
+  await settle()
+  moveTo('running')
+  await settle()
+  expect(screen.buttons()).toEqual([SOURCE, START])
+  app.setActive(true)
+  await settle()
+  expect(screen.buttons()).toEqual([SOURCE, PAUSE, END])
+  stop()
+  remove()
 })
 
 it('pauses, resumes with fresh keywords, and only asks before the end', async () => {

@@ -14,12 +14,15 @@ export const fakeTask = reactive({
   normalizedSpeechShareAudienceTargetLangs: ['en'],
   isAutoReconnecting: false,
   isVoiceCloneActionAwaitingResponse: false,
+  aiAssistantEnabled: false,
+  selectedModel: '1.1',
   startTransTask: vi.fn<(options?: object) => Promise<unknown>>(),
   pauseTransTask: vi.fn<(options?: object) => Promise<unknown>>(),
   resumeTransTask: vi.fn<(...how: string[]) => Promise<unknown>>(),
   stopTransTask: vi.fn<(options?: object) => Promise<unknown>>(),
   checkAutoPauseOnWebsocketClose: vi.fn<(close: unknown, authRecovery?: unknown) => boolean>(),
   setSpeechShareModeEnabled: vi.fn<(on: boolean) => void>(),
+  setOnTaskStopped: vi.fn<(callback: unknown) => void>(),
 })
 
 const fresh = { ...fakeTask }

@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type App, createApp, h } from 'vue'
 import '@/app/kit/styles/tokens.css'
 import '@/app/kit/styles/base.css'
@@ -15,13 +15,16 @@ import TranslatePanelsContainer from './TranslatePanelsContainer.vue'
 let app: App
 let host: HTMLElement
 let task: ReturnType<typeof useTransRecordStore>
+let config: ReturnType<typeof useUserConfigStore>
 
 beforeEach(async () => {
   localStorage.clear()
   await loadLocale('en-US')
-  setActivePinia(createPinia())
+  const pinia = createPinia()
+  setActivePinia(pinia)
   task = useTransRecordStore()
-  useUserConfigStore().setSingleChannelIndex(-1)
+  config = useUserConfigStore()
+  config.setSingleChannelIndex(-1)
   task.setChannelMode('dual')
   task.setTransLang(0, 'en-zh')
   Object.assign(task, { currentTaskId: 7, taskStatus: 'running' })
@@ -32,7 +35,7 @@ beforeEach(async () => {
     render: () =>
       h(TranslatePanelsContainer, { langPairs: task.channelInfoList.map(({ langPair }) => langPair) }),
   })
-  app.mount(host)
+  app.use(pinia).mount(host)
 })
 afterEach(() => {
   Object.assign(task, { taskStatus: 'idle', currentTaskId: null })
@@ -84,6 +87,7 @@ test('a panel follows until the reader scrolls back, and again from the end or b
   expect(view().scrollTop).toBe(top)
 
   returnButton()!.click()
+  expect(document.activeElement).toBe(view())
   await expect.poll(isAtEnd).toBe(true)
   await say({ target: '还有更多。' })
   await expect.poll(() => [isAtEnd(), returnButton()]).toEqual([true, null])
@@ -97,11 +101,19 @@ test('a panel follows until the reader scrolls back, and again from the end or b
   await expect.poll(() => [isAtEnd(), returnButton()]).toEqual([true, null])
 })
 
+test('a pair that follows the other panel has its voice checked too', async () => {
+  const check = vi.spyOn(task.getTtsSound(1), 'checkLanguageSupport')
+  task.taskStatus = 'idle'
+  task.setTransLang(0, 'en-ja')
+  await painted()
+  expect([task.channelInfoList[1]!.langPair, check.mock.calls.length]).toEqual(['ja-en', 1])
+})
+
 test('another display mode starts at the newest text, a new task with an empty panel', async () => {
   for (let id = 0; id < 20; id++) await say({ target: '安装队已经确认，下周三可以进场。' })
   view().scrollTop = 0
   await painted()
-  useUserConfigStore().updatePanelTextDisplayMode(0, 'split')
+  config.updatePanelTextDisplayMode(0, 'split')
   await painted()
   const [source, target] = panel(0).querySelectorAll<HTMLElement>('.transcript-viewport')
   expect([isAtEnd(source), isAtEnd(target)]).toEqual([true, true])

@@ -17,14 +17,8 @@ export function usePanelActions(panel: PanelState) {
 
   function changePair(pair: string): void {
     if (props.viewerReadonly || panel.isPresenter.value || panel.isMultiTarget.value) return
-    if (!isIdle()) {
-      toast.warning(t('translatePanel.cannotSwitchLanguageWhileTranslating'))
-      return
-    }
-    task.setTransLang(props.index, pair)
-    const player = task.getTtsSound(props.index)
-    player.ttsOptions.langPair = pair
-    player.checkLanguageSupport()
+    if (isIdle()) task.setTransLang(props.index, pair)
+    else toast.warning(t('translatePanel.cannotSwitchLanguageWhileTranslating'))
   }
 
   function changeModel(model: string, markUserSelection = true, translationMode = 'native'): void {

@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, type MockInstance, test, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, nextTick, ref } from 'vue'
 import { toast } from '@/app/kit'
 import { request } from '@/core/http'
 import { useTransRecordStore } from '@/realtime/task'
@@ -10,6 +10,7 @@ let scope: ReturnType<typeof effectScope>
 let task: ReturnType<typeof useTransRecordStore>
 let choice: LanguageChoice
 let warning: MockInstance
+const shownPair = ref('')
 
 beforeEach(() => {
   localStorage.clear()
@@ -17,9 +18,10 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue()
   setActivePinia(createPinia())
   task = useTransRecordStore()
+  shownPair.value = 'en-zh'
   scope = effectScope()
   choice = scope.run(() =>
-    useLanguageChoice(() => ({ pair: 'en-zh', model: '1.1', translationMode: 'native' })),
+    useLanguageChoice(() => ({ pair: shownPair.value, model: '1.1', translationMode: 'native' })),
   )!
   choice.begin()
   warning = vi.spyOn(toast, 'warning').mockReturnValue({ close: () => {} })
@@ -55,6 +57,14 @@ test('one way: the spoken language can be left open, and the task takes the choi
   choice.chooseTarget('ja')
   expect(choice.confirm()).toBe(true)
   expect([task.localTranslationMode, task.channelInfoList[0]!.langPair]).toEqual(['one_way', 'auto-ja'])
+})
+
+test('languages that come with a mode are the ones that are confirmed', async () => {
+  choice.changeMode('one_way')
+  shownPair.value = 'auto-zh'
+  await nextTick()
+  expect([choice.pair.source, choice.confirm()]).toEqual(['auto', true])
+  expect(task.channelInfoList[0]!.langPair).toBe('auto-zh')
 })
 
 test('multilingual: three languages at least, and never more than the model takes', () => {

@@ -183,6 +183,9 @@ export function useLanguageChoice(committed: () => CommittedChoice) {
     return isTaken
   }
 
+  // Another mode brings languages of its own.
+  watch(() => committed().pair, reset)
+
   watch(getRealtimeCatalog, () => {
     if (isUserModel.value) return
     if (mode.value === 'multi_target') ensureMultiModel()

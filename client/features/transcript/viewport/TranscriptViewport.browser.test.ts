@@ -86,6 +86,30 @@ test('the reader keeps the place to the pixel in every painted frame', async () 
   }
 })
 
+test('what stands below keeps its place when the text at the top goes away', async () => {
+  const all = sentences(120)
+  list = mountList(group(all, 6))
+  await painted()
+  await scrollBack(list.view.scrollHeight - 2500)
+  const reader = Number(list.topCharacter().name.slice(1))
+  const below = () => {
+    const mark = list.view.querySelector(`[data-anchor="s${reader + 1}"]`)!
+    return mark.getBoundingClientRect().top
+  }
+  const before = below()
+
+  // Its language turned out to be the other panel's.
+  all.splice(reader, 1)
+  list.change((items) => items.splice(0, items.length, ...group(all.slice(0, 114), 6)), true)
+  await painted()
+  expect(below()).toBeCloseTo(before, 0)
+
+  all[reader - 5]!.source = { ...all[reader - 5]!.source!, text: textOf(90) }
+  list.change((items) => items.splice(0, items.length, ...group(all.slice(0, 114), 6)), true)
+  await painted()
+  expect(below()).toBeCloseTo(before, 0)
+})
+
 test('followed text stands at its end in every frame, also when its last line comes and goes', async () => {
   list = mountList(paragraphs(50))
   await painted()
@@ -131,6 +155,23 @@ test('a hand on the text is never pulled along, and tells the host when it leads
   list.change(() => {})
   await painted()
   expect(list.distanceToEnd()).toBeLessThanOrEqual(1)
+})
+
+test('marked words are not carried off by live text', async () => {
+  list = mountList(paragraphs(30))
+  await painted()
+  document.getSelection()!.selectAllChildren(list.rows().at(-1)!)
+  await expect.poll(() => list.events.away).toBeGreaterThan(0)
+})
+
+test('the Home key leads to the very beginning, past rows that were never measured', async () => {
+  list = mountList(paragraphs(400))
+  await painted()
+  list.view.dispatchEvent(new KeyboardEvent('keydown', { key: 'Home', bubbles: true }))
+  await painted()
+  await painted()
+  expect([list.view.scrollTop, list.rows()[0]!.dataset.transcriptRow]).toEqual([0, '0'])
+  expect(list.events.away).toBeGreaterThan(0)
 })
 
 test('older text that comes into view above the reader is reported once', async () => {

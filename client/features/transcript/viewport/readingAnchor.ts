@@ -69,7 +69,11 @@ function characterBox(nodes: readonly Text[], offset: number): DOMRect | undefin
 }
 
 /** The texts of a row that can be read, each from its first line of which at least half can be seen. */
-function* textsInView(row: HTMLElement, measure: (rect: DOMRect) => Span, end: number): Generator<TextAnchor> {
+function* textsInView(
+  row: HTMLElement,
+  measure: (rect: DOMRect) => Span,
+  end: number,
+): Generator<TextAnchor> {
   for (const mark of row.querySelectorAll(`[${ANCHOR_ATTRIBUTE}]`)) {
     const nodes = textNodes(mark)
     const firstBox = characterBox(nodes, 0)

@@ -1,4 +1,11 @@
-/** The transcript's list: which rows are drawn, and when their places are put right. */
+/**
+ * The transcript's list: which rows are drawn, and when their places are put right.
+ *
+ * Any change takes the same road, all of it before the next paint: `draw` chooses the rows around the
+ * place that will be seen, Vue puts them into the page, and `settle` measures them and lets `placement`
+ * move the view, to the end of followed text or back to the words that somebody reads. What changes
+ * without a new list (sizes of text or window, late fonts) enters at `settle`, a scroll at `draw`.
+ */
 import {
   type InjectionKey,
   onBeforeUnmount,
@@ -13,15 +20,11 @@ import { realtimeObservation } from '@/core/diagnostics'
 import { isUiForeground } from '@/core/platform'
 import type { TranscriptParagraph } from '@/realtime/launch'
 import { captionLatencyProbe } from '@/realtime/uplink'
+import { createDiagnostics } from './diagnostics'
 import { createHandScroll, type HandScroll } from './handScroll'
 import { HEIGHT_TOLERANCE_PX, MeasuredRows } from './measuredRows'
 import { createPlacement, type Placement } from './placement'
-import {
-  createScrollAnomalyDetector,
-  type SampleReason,
-  ScrollAction,
-  type ScrollAnomalyReport,
-} from './scrollAnomaly'
+import { ScrollAction, type ScrollAnomalyReport } from './scrollAnomaly'
 
 const FIRST_VIEW_HEIGHT_PX = 600
 const AWAY_PX = 2
@@ -97,15 +100,15 @@ export function useTranscriptViewport(
   let frame = 0
   let mustSettle = false
 
-  const detector = createScrollAnomalyDetector((report) =>
-    events.scrollAnomaly({
-      ...report,
-      viewport_width: view.value?.clientWidth ?? 0,
-      pixel_ratio: window.devicePixelRatio,
-      selection_active: document.getSelection()?.isCollapsed === false ? 1 : 0,
-    }),
-  )
-  const record = (kind: number, a = 0, b = 0, c = 0, d = 0): void => detector.record(now(), kind, a, b, c, d)
+  const viewport = {
+    get element() {
+      return view.value
+    },
+    rows,
+    drawn,
+    props,
+  }
+  const { record, ...diagnostics } = createDiagnostics(viewport, events.scrollAnomaly)
 
   const userScrolling = (): boolean => hand?.isScrolling() ?? false
   const isPinned = (): boolean => props.follow && !userScrolling()
@@ -131,8 +134,7 @@ export function useTranscriptViewport(
     if (isSame) return
     if (first !== drawn.first || end !== drawn.end) {
       Object.assign(drawn, { first, end })
-      const { heights } = rows
-      record(ScrollAction.WINDOW_CHANGED, first, end, heights.prefix(first), rows.total - heights.prefix(end))
+      diagnostics.windowChanged()
     }
     drawnRows.value = props.items.slice(first, end).map((paragraph, at) => ({ row: first + at, paragraph }))
     const known = new Set(before.map(({ paragraph }) => paragraph))
@@ -173,7 +175,7 @@ export function useTranscriptViewport(
       frame = 0
       if (mustSettle) settle()
       draw(readingTop())
-      sample('settle')
+      diagnostics.sample('settle')
       realtimeObservation.progress('rendered')
       captionLatencyProbe.markRendered()
     })
@@ -225,28 +227,6 @@ export function useTranscriptViewport(
     schedule()
   })
 
-  function sample(reason: SampleReason): void {
-    const element = view.value
-    if (!element || !detector.shouldSample(now())) return
-    const frameNow = {
-      time: now(),
-      top: element.scrollTop,
-      height: element.scrollHeight,
-      viewport: element.clientHeight,
-      width: element.clientWidth,
-      start: drawn.first,
-      end: drawn.end,
-      renderedStart: drawn.first,
-      renderedEnd: drawn.end,
-      estimate: rows.total,
-      rows: props.items.length,
-      generation: props.generation,
-      version: props.version,
-      reason,
-    }
-    detector.sample(frameNow, props.follow, !document.hidden && isUiForeground.value)
-  }
-
   function reportReveal(): void {
     const { revealedAt, items } = props
     if (revealedAt === undefined || props.follow || document.hidden || !isUiForeground.value) return
@@ -273,7 +253,7 @@ export function useTranscriptViewport(
         checkAway()
       } else if (props.follow && placement.isAboveEnd(AWAY_PX)) events.userScrollAway()
     }
-    sample('scroll')
+    diagnostics.sample('scroll')
     draw(readingTop())
   }
 
@@ -330,7 +310,7 @@ export function useTranscriptViewport(
       },
       release: checkAway,
       rest: () => schedule(),
-      note: (kind, held) => detector.input(now(), kind, held),
+      note: diagnostics.input,
     })
     element.addEventListener('scroll', onScroll, { passive: true })
     document.addEventListener('selectionchange', onSelection)
@@ -344,7 +324,7 @@ export function useTranscriptViewport(
   onUpdated(() => {
     placement?.placeSpacers()
     settle('version')
-    sample('update')
+    diagnostics.sample('update')
     schedule(false)
   })
 

@@ -10,8 +10,10 @@ import { default as processorsUrl } from './benchProcessors.ts?worker&url'
 import { renderHeavily } from './renderHeavily'
 
 const SAMPLE_RATE = 16000
-/** Until the scripts are compiled and the queue knows the pace. */
+/** Until the scripts are compiled and the frames of the cold start are caught up with. */
 const WARM_UP_FRAMES = 60
+/** Until the page is as busy as it gets. */
+const SETTLING_FRAMES = 8
 
 export interface UplinkBenchOptions {
   /** Address of an `uplinkBenchServer`. */
@@ -53,15 +55,17 @@ class RoadLog {
 
   noteFinished(at: number): void {
     this.finishedAt.push(at)
+    this.checkWanted()
   }
 
   noteReceived({ index, receivedAtMs }: Arrival): void {
     this.receivedAt[index] = receivedAtMs
-    if (this.receivedAt.length >= this.wanted) this.onWanted()
+    this.checkWanted()
   }
 
-  get received(): number {
-    return this.receivedAt.length
+  /** Frames of which both times are known. */
+  get known(): number {
+    return Math.min(this.finishedAt.length, this.receivedAt.length)
   }
 
   waitFor(frames: number): Promise<void> {
@@ -69,6 +73,10 @@ class RoadLog {
       this.wanted = frames
       this.onWanted = resolve
     })
+  }
+
+  private checkWanted(): void {
+    if (this.known >= this.wanted) this.onWanted()
   }
 
   delays(from: number, to: number): UplinkDelays {
@@ -141,7 +149,7 @@ async function openBareRoad(socketUrl: string, port: MessagePort, log: RoadLog):
 
 export async function runUplinkBench({
   socketUrl,
-  frames = 80,
+  frames = 120,
 }: UplinkBenchOptions): Promise<UplinkBenchResult> {
   const context = new AudioContext({ sampleRate: SAMPLE_RATE })
   await context.suspend()
@@ -150,8 +158,8 @@ export async function runUplinkBench({
   const ours = new RoadLog()
   const bare = new RoadLog()
 
-  async function compare(): Promise<UplinkComparison> {
-    const from = Math.max(ours.received, bare.received) + WARM_UP_FRAMES
+  async function compare(framesBefore: number): Promise<UplinkComparison> {
+    const from = Math.max(ours.known, bare.known) + framesBefore
     const to = from + frames
     await Promise.all([ours.waitFor(to), bare.waitFor(to)])
     const [our, other] = [ours.delays(from, to), bare.delays(from, to)]
@@ -168,9 +176,9 @@ export async function runUplinkBench({
   ])
   await context.resume()
   try {
-    const idlePage = await compare()
+    const idlePage = await compare(WARM_UP_FRAMES)
     const stopRendering = renderHeavily()
-    const renderingPage = await compare()
+    const renderingPage = await compare(SETTLING_FRAMES)
     stopRendering()
     return { idlePage, renderingPage }
   } finally {

@@ -1,0 +1,43 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { useAccountContextStore, useAuthStore } from '@/core/account'
+import { tokenOf } from '@/core/http/fakeService'
+import { useUserTimeCreditStore } from '@/realtime/usage'
+import { fakeTask, resetTask } from '../testing/fakeTask'
+import { draw, type Screen, settle } from '../testing/screen'
+import AppHeader from './AppHeader.vue'
+
+vi.mock(import('@/realtime/task'), async (original) => ({
+  ...(await original()),
+  useTransRecordStore: (() => fakeTask) as never,
+}))
+
+let screen: Screen
+beforeEach(async () => {
+  resetTask()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  screen = await draw(AppHeader)
+})
+afterEach(() => {
+  screen.close()
+  vi.restoreAllMocks()
+})
+
+async function become(id: number): Promise<void> {
+  const token = tokenOf({ id, region: 'global' })
+  useAuthStore().syncCredentials({ version: 1, token, userId: String(id), region: 'global' })
+  await settle()
+}
+
+it('asks anew what is left when another account or workspace takes over', async () => {
+  const ask = vi.fn<() => Promise<boolean>>(async () => true)
+  Object.assign(useUserTimeCreditStore(), { getUserCreditStatistics: ask })
+  await become(1)
+  await become(2)
+  expect(ask).toHaveBeenCalledTimes(2)
+  Object.assign(useAccountContextStore(), {
+    currentContextType: 'enterprise',
+    currentEnterpriseAccountId: 5,
+  })
+  await settle()
+  expect(ask).toHaveBeenCalledTimes(3)
+})

@@ -1,0 +1,99 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
+import {
+  useAccountContextStore,
+  useAuthStore,
+  useEnterpriseInvitationStore,
+  type UserInfo,
+} from '@/core/account'
+import { tokenOf } from '@/core/http/fakeService'
+import { fakeTask } from '../testing/fakeTask'
+import { draw, type Screen } from '../testing/screen'
+import { useHomeStart } from './useHomeStart'
+
+const { news, tell } = vi.hoisted(() => {
+  const news: string[] = []
+  const nameOf = (who: unknown) => (typeof who === 'object' ? (who as { id: number }).id : who)
+  const tell = (what: string) => async (who?: unknown) => void news.push(`${what} ${nameOf(who)}`)
+  return { news, tell }
+})
+
+vi.mock(import('@/realtime/task'), async (original) => ({
+  ...(await original()),
+  useTransRecordStore: (() => fakeTask) as never,
+}))
+vi.mock(import('vue-router'), async (original) => ({
+  ...(await original()),
+  useRouter: (() => ({ hasRoute: () => false })) as never,
+}))
+vi.mock(import('@/core/analytics'), async (original) => ({
+  ...(await original()),
+  identifyAnalyticsUser: tell('identify'),
+  attachOnboardingFunnelUser: tell('onboarding of') as never,
+  trackUserSignedUp: tell('signed up:'),
+  resetPostHogUser: () => void news.push('forget'),
+}))
+vi.mock(import('./distributionChannel'), () => ({
+  reportDistributionChannel: ({ userName }) => void (userName && news.push(`installed for ${userName}`)),
+}))
+
+let screen: Screen
+/** The service answers who the user is when a test lets it. */
+const waiting = new Map<number, () => void>()
+
+beforeEach(async () => {
+  news.length = 0
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  screen = await draw({
+    setup: () => {
+      useHomeStart()
+      return () => null
+    },
+  })
+  const auth = useAuthStore()
+  const getUserInfo = async (): Promise<UserInfo> => {
+    const id = Number(JSON.parse(atob(auth.token!.split('.')[1]!)).id)
+    await new Promise<void>((resolve) => waiting.set(id, resolve))
+    const user = { id } as UserInfo
+    auth.user = user
+    return user
+  }
+  Object.assign(auth, { getUserInfo })
+  Object.assign(useAccountContextStore(), { fetchAccountContexts: async () => {} })
+  Object.assign(useEnterpriseInvitationStore(), { checkPendingInvitations: async () => {} })
+})
+afterEach(() => {
+  screen.close()
+  vi.restoreAllMocks()
+})
+
+async function become(id: number | null, isNew = false): Promise<void> {
+  const token = id && tokenOf({ id, region: 'global' })
+  useAuthStore().syncCredentials({ version: 1, token: token || null, userId: String(id), region: 'global' })
+  useAuthStore().lastLoginWasNewUser = isNew
+  await nextTick()
+}
+const answer = async (id: number): Promise<void> => {
+  waiting.get(id)?.()
+  await vi.waitFor(() => expect(news).toContain(`installed for ${id}`))
+}
+
+it('introduces every account, also one that replaces another, and new users as such', async () => {
+  await become(1, true)
+  await answer(1)
+  expect(news.splice(0)).toEqual(['identify 1', 'onboarding of 1', 'signed up: 1', 'installed for 1'])
+  await become(2)
+  await answer(2)
+  expect(news.splice(0)).toEqual(['forget', 'identify 2', 'onboarding of 2', 'installed for 2'])
+  await become(null)
+  expect(news).toEqual(['forget'])
+})
+
+it('says nothing about an account whose answer comes after the next has taken over', async () => {
+  await become(1)
+  await become(2)
+  waiting.get(1)?.()
+  await answer(2)
+  expect(news).not.toContain('onboarding of 1')
+  expect(news).not.toContain('installed for 1')
+})

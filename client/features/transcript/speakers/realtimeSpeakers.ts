@@ -1,0 +1,207 @@
+/**
+ * Corrects who is speaking in the live task. What the user changes is shown once the service has taken it;
+ * edits go out one after another, and neither they nor a late answer reach another task.
+ */
+import { computed, effectScope, reactive, ref, watch } from 'vue'
+import { toast } from '@/app/kit'
+import { isAndroidApp } from '@/core/platform'
+import { t } from '@/locales'
+import type { TranscriptParagraph } from '@/realtime/launch'
+import {
+  buildRealtimeSentenceRefs,
+  canDeleteRealtimeSpeaker,
+  canRenameRealtimeSpeaker,
+  createRealtimeSpeakerMutationQueue,
+  DEFAULT_REALTIME_SPEAKER_ID,
+  isRealtimeParagraphEditable,
+  isRealtimeParagraphInProgress,
+  isRetryableRealtimeSpeakerLoadError,
+  isValidSpeakerAlias,
+  isValidSpeakerColor,
+  isValidSpeakerId,
+  isValidSpeakerOperationId,
+  isValidSpeakerSentenceRefBatch,
+  loadRealtimeSpeakerStateWithRetry,
+  normalizeRealtimeSpeakerId,
+  RealtimeSpeakerTaskChangedError,
+} from '@/realtime/speakers'
+import type { TaskId, useTransRecordStore } from '@/realtime/task'
+import { createSpeakerOperationId, realtimeSpeakerApi, type SpeakerProfileChange } from './speakerApi'
+
+type LiveTask = ReturnType<typeof useTransRecordStore>
+type Paragraphs = readonly TranscriptParagraph[]
+
+export type RealtimeSpeakers = ReturnType<typeof createRealtimeSpeakers>
+
+const RELOAD_MS = 2000
+
+const controllers = new WeakMap<LiveTask, RealtimeSpeakers>()
+
+/** All panels of a task share one, for as long as the client runs. */
+export function useRealtimeSpeakers(task: LiveTask): RealtimeSpeakers {
+  let controller = controllers.get(task)
+  if (!controller) {
+    controller = effectScope(true).run(() => createRealtimeSpeakers(task))!
+    controllers.set(task, controller)
+  }
+  return controller
+}
+
+function createRealtimeSpeakers(task: LiveTask) {
+  const pendingOperationIds = reactive(new Set<string>())
+  const stateLoading = ref(false)
+  const stateLoadFailed = ref(false)
+  /** By what an edit was made from. A new number tells its host that the choice shown there didn't hold. */
+  const selectionRevisions = reactive(new Map<string, number>())
+  const queue = createRealtimeSpeakerMutationQueue(() => task.currentTaskId)
+  let loadGeneration = 0
+  let reloadTimer: ReturnType<typeof setTimeout> | undefined
+
+  const isAllowed = computed(() => !isAndroidApp() || task.activeDiarizationEnabled === true)
+  const isOpen = computed(() => task.taskStatus === 'running' || task.taskStatus === 'paused')
+
+  async function loadState(taskId: TaskId | null | undefined): Promise<void> {
+    const generation = (loadGeneration += 1)
+    clearTimeout(reloadTimer)
+    if (taskId === null || taskId === undefined || !isAllowed.value) {
+      stateLoading.value = false
+      stateLoadFailed.value = false
+      return
+    }
+    const getCurrentTaskId = (): TaskId | null =>
+      generation === loadGeneration && isAllowed.value ? task.currentTaskId : null
+    stateLoading.value = true
+    try {
+      await task.waitForRealtimeSpeakerOperations()
+      const load = (): ReturnType<typeof realtimeSpeakerApi.getState> => realtimeSpeakerApi.getState(taskId)
+      task.setRealtimeSpeakerState(
+        await loadRealtimeSpeakerStateWithRetry({ taskId, getCurrentTaskId, load }),
+      )
+      stateLoadFailed.value = false
+    } catch (error) {
+      if (error instanceof RealtimeSpeakerTaskChangedError) return
+      console.warn('[RealtimeSpeaker] failed to load state', error)
+      if (getCurrentTaskId() === taskId) onLoadFailed(taskId, isRetryableRealtimeSpeakerLoadError(error))
+    } finally {
+      if (generation === loadGeneration) stateLoading.value = false
+    }
+  }
+
+  function onLoadFailed(taskId: TaskId, mayRetry: boolean): void {
+    // A long outage is told once, not every two seconds.
+    if (!mayRetry) toast.error(t('speaker.loadChangesFailed'))
+    else if (!stateLoadFailed.value) toast.error(t('speaker.loadChangesRetrying'))
+    stateLoadFailed.value = true
+    if (mayRetry) reloadTimer = setTimeout(() => void loadState(taskId), RELOAD_MS)
+  }
+
+  /** Failures show their own toast and leave the task as it is. */
+  async function edit<T>(
+    what: string,
+    selectionKey: string,
+    send: (taskId: TaskId, operationId: string) => Promise<T>,
+    apply: (answer: T) => void,
+  ): Promise<void> {
+    const taskId = task.currentTaskId
+    const operationId = createSpeakerOperationId()
+    if (taskId === null || !isOpen.value || !isValidSpeakerOperationId(operationId)) return
+    pendingOperationIds.add(operationId)
+    try {
+      await task.trackRealtimeSpeakerOperation(queue.run(taskId, () => send(taskId, operationId), apply))
+    } catch (error) {
+      if (task.currentTaskId === taskId) {
+        selectionRevisions.set(selectionKey, getSpeakerSelectionRevision(selectionKey) + 1)
+      }
+      console.warn(`[RealtimeSpeaker] failed to ${what}`, error)
+    } finally {
+      pendingOperationIds.delete(operationId)
+    }
+  }
+
+  const getSpeakerSelectionRevision = (key: string): number => selectionRevisions.get(key) ?? 0
+
+  async function updateProfile(
+    id: string,
+    change: SpeakerProfileChange,
+    selectionKey: string,
+  ): Promise<void> {
+    const speakerId = normalizeRealtimeSpeakerId(id)
+    const alias = change.alias?.trim()
+    const { color } = change
+    const isValid =
+      isValidSpeakerId(speakerId) &&
+      (alias !== undefined || color !== undefined) &&
+      (alias === undefined || (canRenameRealtimeSpeaker(speakerId) && isValidSpeakerAlias(alias))) &&
+      (color === undefined || isValidSpeakerColor(color))
+    if (!isValid) return
+    const changed = {
+      speakerId,
+      ...(alias !== undefined && { alias }),
+      ...(color !== undefined && { color }),
+    }
+    await edit(
+      'update profile',
+      selectionKey,
+      (taskId) => realtimeSpeakerApi.updateSpeaker(taskId, changed),
+      task.upsertRealtimeSpeakerProfile,
+    )
+  }
+
+  async function updateParagraphSpeaker({ id, sentences }: TranscriptParagraph, to: string): Promise<void> {
+    const speakerId = normalizeRealtimeSpeakerId(to)
+    const refs = buildRealtimeSentenceRefs(sentences)
+    const isGone = task.deletedRealtimeSpeakerIds.includes(speakerId)
+    if (!isValidSpeakerId(speakerId) || isGone || !isValidSpeakerSentenceRefBatch(refs)) return
+    await edit(
+      'update paragraph speaker',
+      id,
+      (taskId, operationId) =>
+        realtimeSpeakerApi.updateParagraphSpeaker(taskId, { speakerId, sentences: refs, operationId }),
+      (overrides) => {
+        task.upsertSpeaker(speakerId)
+        task.setRealtimeSentenceSpeakerOverrides(overrides)
+      },
+    )
+  }
+
+  async function deleteSpeaker(id: string, selectionKey: string): Promise<void> {
+    const speakerId = normalizeRealtimeSpeakerId(id)
+    if (!canDeleteRealtimeSpeaker(speakerId)) return
+    await edit(
+      'delete speaker',
+      selectionKey,
+      (taskId) => realtimeSpeakerApi.deleteSpeaker(taskId, speakerId),
+      () => task.markRealtimeSpeakerDeleted(speakerId),
+    )
+  }
+
+  const describe = ({ id, sentences }: TranscriptParagraph, paragraphs: Paragraphs) => ({
+    sentences,
+    isLastParagraph: paragraphs.at(-1)?.id === id,
+  })
+
+  watch(
+    () => (isAllowed.value && isOpen.value && !task.isAutoReconnecting ? task.currentTaskId : null),
+    (taskId) => void loadState(taskId),
+    { immediate: true },
+  )
+
+  return {
+    pendingOperationIds,
+    stateLoading,
+    stateLoadFailed,
+    loadState,
+    updateProfile,
+    updateParagraphSpeaker,
+    deleteSpeaker,
+    getSpeakerSelectionRevision,
+    isParagraphInProgress: (paragraph: TranscriptParagraph, paragraphs: Paragraphs): boolean =>
+      isRealtimeParagraphInProgress(describe(paragraph, paragraphs)),
+    isParagraphEditable: (paragraph: TranscriptParagraph, paragraphs: Paragraphs): boolean =>
+      !stateLoading.value &&
+      !stateLoadFailed.value &&
+      isRealtimeParagraphEditable(describe(paragraph, paragraphs)),
+    resolveParagraphSpeaker: ({ sentences }: TranscriptParagraph): string =>
+      sentences[0] ? task.resolveRealtimeSentenceSpeaker(sentences[0]) : DEFAULT_REALTIME_SPEAKER_ID,
+  }
+}

@@ -1,0 +1,92 @@
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createTaskWorld, type TaskWorld } from './testing/taskWorld'
+
+const MINUTE_MS = 60_000
+const HOUR_MS = 60 * MINUTE_MS
+const FRAME_MS = 1000
+const FRAME_BYTES = 4096
+const FRAMES_AN_HOUR = HOUR_MS / FRAME_MS
+
+let world: TaskWorld
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  world = await createTaskWorld()
+  world.microphone.frameMs = FRAME_MS
+})
+afterEach(async () => {
+  await world.dispose()
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+function measureMemory(): number {
+  setFlagsFromString('--expose-gc')
+  runInNewContext('gc')()
+  const { arrayBuffers, heapUsed } = process.memoryUsage()
+  return arrayBuffers + heapUsed
+}
+
+it.each([
+  ['the page', '1.0'],
+  ['the worker', '1.1'],
+])('keeps nothing of the sound that %s has sent', async (_, model) => {
+  world.service.model = model
+  await world.start()
+  await world.run(HOUR_MS / 4)
+  const before = measureMemory()
+  await world.run(HOUR_MS)
+  // Compiled code comes and goes, so the figure is never quite the same.
+  expect(measureMemory() - before).toBeLessThan((FRAMES_AN_HOUR * FRAME_BYTES) / 5)
+})
+
+/** Types of the listeners that were added since, and not taken back, where they would outlive a task. */
+function watchListeners(): () => string[] {
+  const open = new Map<EventListenerOrEventListenerObject, string>()
+  for (const target of [window, document]) {
+    const [add, remove] = [target.addEventListener.bind(target), target.removeEventListener.bind(target)]
+    vi.spyOn(target, 'addEventListener').mockImplementation((type, listener, options) => {
+      open.set(listener, type)
+      if (typeof options === 'object') options.signal?.addEventListener('abort', () => open.delete(listener))
+      add(type, listener, options)
+    })
+    vi.spyOn(target, 'removeEventListener').mockImplementation((type, listener, options) => {
+      open.delete(listener)
+      remove(type, listener, options)
+    })
+  }
+  return () => [...open.values()]
+}
+
+async function playTask(interruptions: (() => Promise<void>)[]): Promise<void> {
+  await world.start()
+  for (const interrupt of interruptions) {
+    await interrupt()
+    await world.run(MINUTE_MS)
+    expect(world.store.taskStatus).toBe('running')
+  }
+  const stopping = world.store.stopTransTask()
+  await world.run(MINUTE_MS)
+  await stopping
+}
+
+it('takes back every timer and listener, whatever a task went through', async () => {
+  const { service } = world
+  const plainAnswer = service.running.bind(service)
+  service.running = (taskId) => ({ ...plainAnswer(taskId), audioDiagnosticsVersion: 1 })
+  const openListeners = watchListeners()
+  await playTask([])
+  const before = { timers: vi.getTimerCount(), listeners: openListeners() }
+  const pause = async (): Promise<void> => {
+    await world.store.pauseTransTask()
+    await world.run(MINUTE_MS)
+    await world.resume()
+  }
+  const loseLine = async (): Promise<void> => service.last.closes(1006)
+  const drain = async (): Promise<void> => service.last.says('system_notification', 'server_draining')
+  await playTask([pause, loseLine, drain, pause, loseLine, drain])
+  expect({ timers: vi.getTimerCount(), listeners: openListeners() }).toEqual(before)
+})

@@ -1,0 +1,105 @@
+/** What the client's own measurements say, as lines of the table. */
+import { resolve } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import type { BenchPages } from './benchPage'
+import type { Figure } from './figure'
+
+/** Node's half of the measurement of sound lies beside the page's, and is found by its path like that. */
+const UPLINK_SERVER = 'client/realtime/worker/bench/uplinkBenchServer.ts'
+
+interface UplinkServer {
+  socketUrl: string
+  close(): Promise<void>
+}
+
+interface UplinkComparison {
+  ours: { median: number }
+  bare: { median: number }
+}
+
+const uplinkFigure = (where: string, { ours, bare }: UplinkComparison, ratio: number): Figure => ({
+  what: `Sound, from the finished frame to the service: ${where}`,
+  unit: 'ms',
+  ours: ours.median,
+  rival: bare.median,
+  aim: { ratio },
+})
+
+export async function measureUplink(pages: BenchPages): Promise<Figure[]> {
+  const { startUplinkBenchServer } = await import(pathToFileURL(resolve(UPLINK_SERVER)).href)
+  const server: UplinkServer = await startUplinkBenchServer()
+  try {
+    const { idlePage, renderingPage } = await pages.run<
+      Record<'idlePage' | 'renderingPage', UplinkComparison>
+    >('uplink', 'runUplinkBench', { socketUrl: server.socketUrl })
+    return [uplinkFigure('quiet page', idlePage, 1.2), uplinkFigure('page that renders', renderingPage, 1.2)]
+  } finally {
+    await server.close()
+  }
+}
+
+interface ListFigures {
+  frame: { median: number; p95: number }
+  elements: number
+}
+
+export async function measureTranscript(pages: BenchPages): Promise<Figure[]> {
+  const { viewport, plainList } = await pages.run<Record<'viewport' | 'plainList', ListFigures>>(
+    'transcript',
+    'runTranscriptBench',
+  )
+  const compare = (what: string, unit: string, read: (list: ListFigures) => number): Figure => ({
+    what: `Transcript of 10,000 paragraphs: ${what}`,
+    unit,
+    ours: read(viewport),
+    rival: read(plainList),
+    aim: { ratio: 1 },
+  })
+  return [
+    compare('a result, until it is painted', 'ms', ({ frame }) => frame.median),
+    compare('the slowest of twenty', 'ms', ({ frame }) => frame.p95),
+    compare('elements in the page', '', ({ elements }) => elements),
+  ]
+}
+
+export async function measureResults(pages: BenchPages): Promise<Figure[]> {
+  const { short, long } = await pages.run<Record<'short' | 'long', { medianUs: number }>>(
+    'results',
+    'runResultsBench',
+  )
+  return [
+    {
+      what: 'A result into 50,000 sentences, against 100',
+      unit: 'µs',
+      ours: long.medianUs,
+      rival: short.medianUs,
+      aim: { ratio: 1 },
+    },
+  ]
+}
+
+export async function measureFrame(pages: BenchPages): Promise<Figure[]> {
+  const { medianMs } = await pages.run<{ medianMs: number }>('frame', 'runFrameBench')
+  return [{ what: 'Work of the page for a frame of sound', unit: 'ms', ours: medianMs, aim: { amount: 0.2 } }]
+}
+
+export async function measureSettings(pages: BenchPages): Promise<Figure[]> {
+  const { stepMs, plainWriteMs } = await pages.run<{ stepMs: number; plainWriteMs: number }>(
+    'settings',
+    'runSettingsBench',
+  )
+  return [
+    {
+      what: 'A step of a slider in the settings, against a plain write',
+      unit: 'ms',
+      ours: stepMs,
+      rival: plainWriteMs,
+      aim: { amount: 1 },
+    },
+  ]
+}
+
+export async function measureLookup(pages: BenchPages): Promise<Figure[]> {
+  const { ours, library } = await pages.run<{ ours: number; library: number }>('lookup', 'runLookupBench')
+  return [{ what: 'A million texts, against vue-i18n', unit: 'ms', ours, rival: library, aim: { ratio: 1 } }]
+}
