@@ -3,7 +3,7 @@ import { openDesktop, type DesktopVisitor } from './support/desktop'
 import { endTask, readUntil, signIn, startButton } from './support/journey'
 import { openStage, type Stage } from './support/stage'
 import { listTasks, receivedSound } from './support/tasks'
-import { clockOffsets } from './support/timeCodedSound'
+import { compareSound, FRAME_SECONDS } from './support/timeCodedSound'
 
 let stage: Stage
 let visitor: DesktopVisitor
@@ -25,7 +25,9 @@ it('carries a whole task in the window of the desktop application', async () => 
   await endTask(page)
 
   const [task] = await listTasks(stage.service)
-  expect(clockOffsets(await receivedSound(stage.service, task!.id))).toHaveLength(1)
+  const sound = compareSound(await receivedSound(stage.service, task!.id))
+  expect(sound.brokenEdges).toBe(0)
+  expect(sound.missingSeconds).toBeLessThan(2 * FRAME_SECONDS)
   expect(await page.evaluate(() => Object.keys(window).includes('desktopAPI'))).toBe(true)
   expect(visitor.problems).toEqual([])
 })

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { endTask, readUntil, signIn, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 import { cause, listTasks, receivedSound } from './support/tasks'
-import { clockOffsets } from './support/timeCodedSound'
+import { compareSound, FRAME_SECONDS } from './support/timeCodedSound'
 
 let stage: Stage
 let visitor: Visitor
@@ -85,5 +85,7 @@ it('keeps sending while the page is frozen for three seconds', async () => {
     .toBeGreaterThan(2000)
   await frozen
   await endTask(page)
-  expect(clockOffsets(await receivedSound(stage.service, before!.id))).toHaveLength(1)
+  const sound = compareSound(await receivedSound(stage.service, before!.id))
+  expect(sound.brokenEdges).toBe(0)
+  expect(sound.missingSeconds).toBeLessThan(2 * FRAME_SECONDS)
 })

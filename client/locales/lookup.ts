@@ -46,6 +46,9 @@ export function createMessageScope<Tree extends MessageCatalogue>(
   }
 }
 
+/** Until then the first screen has the line to itself. */
+const OTHERS_AFTER_MS = 5000
+
 /** What the application installs: `$t` for templates, and the quiet loading of the other languages. */
 export const i18n = {
   t,
@@ -53,7 +56,7 @@ export const i18n = {
   locale: currentLocale,
   install(app: App): void {
     app.config.globalProperties.$t = t
-    void loadOthersWhenIdle()
+    setTimeout(() => void loadOthersWhenIdle(), OTHERS_AFTER_MS)
   },
 }
 

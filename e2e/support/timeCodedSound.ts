@@ -9,7 +9,12 @@ const RATE = 16_000
 const LOWEST_HZ = 400
 const RISE_HZ_PER_SECOND = 100
 const LEVEL = 12_000
-const WINDOW = 2048
+/** What the client sends at once, and what the browser's sound is made of. */
+const FRAME = 2048
+const BLOCK = 128
+export const FRAME_SECONDS = FRAME / RATE
+const SETTLING_FRAMES = 4
+const BREAK = 0.3
 
 export function writeTimeCodedSound(path: string, seconds: number): void {
   const samples = new Int16Array(seconds * RATE)
@@ -39,36 +44,62 @@ function pitch(samples: Int16Array): number | null {
   return loudest > LEVEL / 20 && crossings > 4 ? (crossings * RATE) / (last - first) : null
 }
 
-/** For each piece of a recording the second of the file that it plays; null where it is silent. */
+/** For each frame of a recording the second of the file that it plays; null where it is silent. */
 export function readTimeCode(wav: Buffer): (number | null)[] {
-  const pcm = wav.subarray(44)
-  const samples = new Int16Array(pcm.buffer.slice(pcm.byteOffset, pcm.byteOffset + pcm.length))
-  const times: (number | null)[] = []
-  for (let start = 0; start + WINDOW <= samples.length; start += WINDOW) {
-    const hertz = pitch(samples.subarray(start, start + WINDOW))
-    times.push(hertz === null ? null : (hertz - LOWEST_HZ) / RISE_HZ_PER_SECOND)
-  }
-  return times
+  return framesOf(wav).map((frame) => {
+    const hertz = pitch(frame)
+    return hertz === null ? null : (hertz - LOWEST_HZ) / RISE_HZ_PER_SECOND
+  })
 }
 
-export const PIECE_SECONDS = WINDOW / RATE
+function framesOf(wav: Buffer): Int16Array[] {
+  const pcm = wav.subarray(44)
+  const samples = new Int16Array(pcm.buffer.slice(pcm.byteOffset, pcm.byteOffset + pcm.length))
+  return Array.from({ length: Math.floor(samples.length / FRAME) }, (_, index) =>
+    samples.subarray(index * FRAME, (index + 1) * FRAME),
+  )
+}
 
-const median = (values: number[]): number => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!
+/** A steady tone foretells its next sample from the last two; how far the real one is from that, 0 to 2. */
+const surprise = (turn: number, level: number, before: number, last: number, next: number): number =>
+  Math.abs(next - (2 * Math.cos(turn) * last - before)) / level
+
+export interface SoundReport {
+  /** Seconds by which the sound's own clock runs ahead of the recording: sound that is missing. */
+  missingSeconds: number
+  /** Places where one frame doesn't go on from the frame before it: lost, doubled or out of order. */
+  brokenEdges: number
+}
 
 /**
- * How far the sound's own clock runs ahead of the recording, at every stretch where that stays the same.
- * One value: nothing is missing, doubled or out of order. A pause adds a higher one. A crackle of the
- * machine's sound disturbs a piece or two, but never what follows.
+ * Compares what arrived with the file. The client handles whole frames, so its faults show at their
+ * edges; a machine that is too busy for its own sound breaks it anywhere, and that is not counted.
  */
-export function clockOffsets(wav: Buffer): number[] {
-  const offsets = readTimeCode(wav).flatMap((time, index) =>
-    time === null ? [] : [time - index * PIECE_SECONDS],
-  )
-  const steady = offsets.map((_, index) => median(offsets.slice(Math.max(0, index - 2), index + 3)))
-  const stretches: number[] = []
-  for (const offset of steady) {
-    const last = stretches.at(-1)
-    if (last === undefined || Math.abs(offset - last) > PIECE_SECONDS / 3) stretches.push(offset)
-  }
-  return stretches
+export function compareSound(wav: Buffer): SoundReport {
+  // The browser's sound processing needs a moment to settle.
+  const frames = framesOf(wav).slice(SETTLING_FRAMES)
+  const times = readTimeCode(wav).slice(SETTLING_FRAMES)
+  let edges = 0
+  let elsewhere = 0
+  frames.forEach((frame, index) => {
+    const time = times[index]
+    const previous = frames[index - 1]
+    if (time == null || !previous || times[index - 1] == null) return
+    const turn = (2 * Math.PI * (LOWEST_HZ + RISE_HZ_PER_SECOND * time)) / RATE
+    const level = frame.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)
+    const at = (position: number): number => (position < 0 ? previous[FRAME + position]! : frame[position]!)
+    const isBroken = (position: number): boolean =>
+      surprise(turn, level, at(position - 2), at(position - 1), at(position)) > BREAK
+    if (isBroken(0) || isBroken(1)) edges += 1
+    for (let position = BLOCK; position < FRAME; position += BLOCK) {
+      if (isBroken(position) || isBroken(position + 1)) elsewhere += 1
+    }
+  })
+  const heard = times.flatMap((time, index) => (time === null ? [] : [{ time, index }]))
+  const first = heard[0]
+  const last = heard.at(-1)
+  const span = first && last ? last.time - first.time - (last.index - first.index) * FRAME_SECONDS : 0
+  // One block in sixteen begins a frame: as many breaks of the machine fall on an edge by chance.
+  const byChance = Math.ceil(elsewhere / (FRAME / BLOCK - 1))
+  return { missingSeconds: span, brokenEdges: Math.max(0, edges - byChance) }
 }

@@ -39,6 +39,12 @@ export function getCurrentRegion(): Region {
 /** The IANA name of the system's time zone; empty before `initRegion`. */
 export const getTimeZone = (): string => timeZone
 
+/** `Intl` first loads all that it knows of dates, which holds up the start longer than anything else. */
+function readTimeZone(): string {
+  const { Temporal } = globalThis as { Temporal?: { Now: { timeZoneId(): string } } }
+  return Temporal?.Now.timeZoneId() ?? Intl.DateTimeFormat().resolvedOptions().timeZone
+}
+
 /** No region has parts; the answer is kept for callers that ask. */
 export const getSubRegion = (): string => ''
 
@@ -78,7 +84,7 @@ export async function initRegion(): Promise<void> {
     console.info('[region] Already initialised')
     return
   }
-  timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone
+  timeZone = readTimeZone()
   if (isApp()) deviceRegion = await askDeviceRegion()
   setRegion(await chooseRegion())
   initialised = true

@@ -181,14 +181,30 @@ describe('frames', () => {
     expect(socket.marks).toEqual([1])
   })
 
-  it('copies every frame to the recording until the page stops taking them', () => {
+  it('copies every frame to the recording, the last one included', async () => {
+    speak()
+    worker.handle({ type: 'recording-start', id: 7 })
+    speak()
+    await settle()
+    speak()
+    worker.handle({ type: 'recording-stop', id: 7 })
+    speak()
+    await settle()
+    const copies = newsOf('recording-frame').map(({ pcm }) => new Uint8Array(pcm)[0])
+    expect(copies).toEqual([2, 3])
+    expect(news.at(-1)?.type).toBe('recording-ended')
+  })
+
+  it('gives up the copy when the page stops taking frames', async () => {
     worker.handle({ type: 'recording-start', id: 7 })
     speak(64)
     worker.handle({ type: 'recording-ack', id: 7 })
     worker.handle({ type: 'recording-ack', id: 6 })
     speak()
+    await settle()
     expect(newsOf('recording-frame')).toHaveLength(65)
     speak(2)
+    await settle()
     expect(newsOf('recording-frame')).toHaveLength(65)
     expect(newsOf('recording-overflow')).toEqual([{ type: 'recording-overflow', id: 7 }])
     worker.handle({ type: 'recording-stop', id: 7 })

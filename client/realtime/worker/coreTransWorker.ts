@@ -7,6 +7,7 @@ import { createPacedQueue } from '../uplink/queue'
 import type { UplinkDrop } from '../uplink/queue'
 import { plainTimers } from '../uplink/timers'
 import type { Timers } from '../uplink/timers'
+import { createAfterwards } from './afterwards'
 import { ConnectionRecord, controlActionOf } from './connectionRecord'
 import { createFrameCopier } from './frameCopier'
 import { orderOfControl, orderOfServer } from './gates'
@@ -47,14 +48,18 @@ export class CoreTransWorker {
 
   private readonly post: CoreTransWorkerOptions['post']
   private readonly progress = createWorkerProgressSampler()
+  private readonly afterwards
   private readonly recording
   private readonly meter
   private readonly queue
 
   constructor(private readonly options: CoreTransWorkerOptions) {
+    const timers = options.timers ?? plainTimers
     this.post = options.post
+    this.afterwards = createAfterwards(timers)
     this.recording = createFrameCopier(this.post)
     this.meter = createSoundMeter({
+      afterwards: this.afterwards,
       sendReport: (report) => this.sendReport(report),
       reportObservation: (report) => this.reportObservation(report),
       bufferedAmount: () => this.bufferedAmount(),
@@ -62,7 +67,7 @@ export class CoreTransWorker {
     })
     this.queue = createPacedQueue({
       ...this.meter.queueEvents,
-      timers: options.timers ?? plainTimers,
+      timers,
       now: () => performance.now(),
       pace: LIVE_SOUND_PACE,
       transport: {
@@ -77,13 +82,15 @@ export class CoreTransWorker {
         this.post({ type: 'uplink-evidence', connectionId, task: connection.observedTask, evidence })
       },
       onDrop: (drop) => {
-        this.meter.queueEvents.onDrop?.(drop)
+        this.meter.queueEvents.onDrop(drop)
         this.reportDrop(drop)
       },
     })
   }
 
   handle(message: PageMessage): void {
+    // What was captured before the page spoke also counts before it.
+    this.afterwards.flush()
     switch (message.type) {
       case 'connect':
         return this.connect(message)
@@ -297,18 +304,14 @@ export class CoreTransWorker {
     released?.close()
   }
 
-  /** Live sound leaves first; the copy for the recording can wait a moment. */
   private takeFrame(frame: RealtimePcmWorkletMessage): void {
-    if (this.capture) this.passOn(frame)
-    this.recording.copy(frame.pcm)
-  }
-
-  private passOn(frame: RealtimePcmWorkletMessage): void {
-    const { sequence, captureAudioTimeMs, pcm } = frame
-    this.connection.noteFrame(sequence, captureAudioTimeMs)
+    this.afterwards.add(() => this.recording.copy(frame.pcm))
+    if (!this.capture) return
+    this.connection.noteFrame(frame.sequence, frame.captureAudioTimeMs)
     this.progress.count('capture')
     this.progress.count('output')
-    this.meter.measure(frame, () => this.queue.enqueue(pcm))
+    this.meter.recordCapture(frame)
+    this.queue.enqueue(frame.pcm)
   }
 
   private describeTransport(): WorkerUplinkProbeState {
