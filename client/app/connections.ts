@@ -4,9 +4,7 @@
  */
 import { ElLoading } from 'element-plus/es/components/loading/index.mjs'
 import 'element-plus/es/components/loading/style/css'
-import { runningTask, workletPortOwner } from '@/audio'
-import { sourceDialogTask } from '@/audio/dialog'
-import { virtualMicSpeech } from '@/audio/virtualMic'
+import { runningTask, sourceDialogTask, virtualMicSpeech, workletPortOwner } from '@/audio'
 import {
   accountPort,
   createOnboardingLightMessage,
@@ -44,7 +42,8 @@ import {
 } from '@/realtime/speech'
 import { ACTIVE_TASK_STATUSES, useTransRecordStore } from '@/realtime/task'
 import { coreTransWorkerTransport } from '@/realtime/worker'
-import { toast } from './kit'
+import { duoRailPort } from './frame'
+import { loadLater, toast } from './kit'
 import { router, RouteName } from './router'
 
 function connectCore(): void {
@@ -89,6 +88,12 @@ function connectInterface(): void {
   connectPort(loadingPort, {
     open: ({ onboardingLight, ...settings }) =>
       ElLoading.service({ ...settings, customClass: onboardingLight ? 'onboarding-light' : '' }),
+  })
+}
+
+function connectFrame(): void {
+  connectPort(duoRailPort, {
+    modeSwitcher: loadLater(async () => (await import('@/features/home')).MobileModeSwitcher),
   })
 }
 
@@ -141,6 +146,7 @@ function connectSound(): void {
 export function connectRooms(): void {
   connectCore()
   connectInterface()
+  connectFrame()
   connectRealtime()
   connectSound()
 }

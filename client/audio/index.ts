@@ -17,3 +17,5 @@ export { getAndroidBluetoothInputName, getAudioDevices } from './devices/audioDe
 export { AUDIO_DEVICE_SWITCHED_EVENT, type AudioDeviceSwitched } from './changes/changeHandler'
 export { AUDIO_CONFLICT_EVENT, type AudioConflict, type AudioConflictReason } from './health/conflict'
 export { SYSTEM_AUDIO_DETECTION_EVENT, type SystemAudioDetectionResult } from './levels/detection'
+export { sourceDialogTask, type SourceDialogTask } from './dialog/ports'
+export { virtualMicSpeech, type VirtualMicSpeech } from './virtualMic/ports'

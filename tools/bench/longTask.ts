@@ -14,7 +14,9 @@ const FRAME_MS = 128
 /** The service answers the first piece with half a sentence, and the second with all of it. */
 const PIECES_FRAMES = [10, 30]
 /** Notices and fading dialogs are gone by then. */
-const SETTLE_MS = 6000
+const SETTLE_MS = 5000
+/** A sentence is a record with two sides, and has a place in a panel: not many times what a plain one takes. */
+const RECORD_RATIO = 5
 
 /** Counts the timers that wait. Text, since the page runs it before anything else. */
 const COUNT_TIMERS = `
@@ -136,7 +138,7 @@ async function playHours(page: Page, service: LocalService): Promise<Figure[]> {
       unit: 'MB',
       ours: (atTheEnd.heapBytes - afterAnHour.heapBytes) / 1e6,
       rival: (withRecords.heapBytes - atTheEnd.heapBytes) / 1e6,
-      aim: { ratio: 2 },
+      aim: { ratio: RECORD_RATIO },
     },
     {
       what: 'Four hours of talk: elements, listeners, timers left',

@@ -7,7 +7,6 @@ export {
   isMacVirtualMicAvailable,
   readMacVirtualMicStatus,
 } from './macConnection'
-export { virtualMicSpeech, type VirtualMicSpeech } from './ports'
 export {
   reportVirtualMicTutorialOpened,
   reportWindowsVirtualMicFallback,

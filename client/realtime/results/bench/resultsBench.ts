@@ -16,10 +16,10 @@ export interface ResultsBenchResult {
 
 const SHORT_RECORDS = 100
 const LONG_RECORDS = 50_000
-const ROUNDS = 60
-const WARM_UP_ROUNDS = 10
+const ROUNDS = 50
+const WARM_UP_ROUNDS = 5
 /** Browsers round the clock, so a single result can't be timed. */
-const RESULTS_A_ROUND = 500
+const RESULTS_A_ROUND = 3000
 const PARTIALS_A_SENTENCE = 9
 
 const PAIR = 'en-zh'

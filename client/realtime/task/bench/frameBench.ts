@@ -3,9 +3,8 @@
  * diagnosed in the page itself, as on a machine where the worker could not start.
  */
 import { ref } from 'vue'
-import type { AudioFrameListener, AudioFrameMeta } from '@/audio'
-import { createTaskSound } from '../sound/taskSound'
-import { createTaskState } from '../state'
+import type { AudioFrameMeta } from '@/audio'
+import { openBenchSound } from './benchSound'
 
 export interface FrameBenchResult {
   /** For routing, observation and recording copy of one frame, in the median round. */
@@ -23,59 +22,32 @@ const FRAMES_A_ROUND = 100
 const makeSound = (): Int16Array =>
   Int16Array.from({ length: FRAME_SAMPLES }, () => Math.round((Math.random() - 0.5) * 20_000))
 
-/** A running task whose socket takes every frame at once. */
-async function openRoad(recording: Int16Array[]): Promise<AudioFrameListener> {
-  const task = createTaskState()
-  const listeners: (AudioFrameListener | null)[] = []
-  const sound = createTaskSound({
-    task,
-    socket: {
-      isConnected: ref(true),
-      clientConnectionId: ref('1'),
-      send: () => true,
-      sendBinary: () => true,
-      getBufferedAmount: () => 0,
-      getUplinkDiagnosticState: () => ({}),
-      getDiagnosticProperties: () => ({}),
-      clearWorkerAudioUplink: () => {},
-      isWorkerTransportEnabled: () => false,
-      beginWorkerAudioObservation: () => false,
-      endWorkerAudioObservation: () => {},
-      beginWorkerAudioDiagnostics: () => false,
-      endWorkerAudioDiagnostics: () => {},
-    },
-    audio: {
-      getRecordingState: 'RECORDING',
-      startRecording: async () => {},
-      resumeRecording: async () => {},
-      pauseRecording: () => {},
-      stopRecording: () => {},
-      setRealtimePcmCaptureMode: () => true,
-      getRealtimePcmCaptureMode: () => 'stable_v1',
-      setRealtimePcmCaptureObservationListener: (listener) => void listeners.push(listener),
-      setAudioDataListener: (listener) => void listeners.push(listener),
-    },
-    activeModel: () => '1.1',
-    languagePairs: () => ['en-zh', 'zh-en'],
-    refreshFeatureFlags: async () => {},
-    isDrainingReconnecting: () => false,
-    pushToRecording: (frame) => void recording.push(frame.slice()),
-  })
-  sound.receiveFrames()
-  await sound.pipeline.freezeCapturePipelineForTask('1.1')
-  task.currentTaskId.value = 1
-  task.taskStatus.value = 'running'
-  sound.evidence.begin('start', 1)
-  return (frame, meta) => {
-    for (const listener of listeners) listener?.(frame, meta)
-  }
+/** Takes every frame at once. */
+const SOCKET = {
+  isConnected: ref(true),
+  clientConnectionId: ref('1'),
+  send: () => true,
+  sendBinary: () => true,
+  getBufferedAmount: () => 0,
+  getUplinkDiagnosticState: () => ({}),
+  getDiagnosticProperties: () => ({}),
+  clearWorkerAudioUplink: () => {},
+  isWorkerTransportEnabled: () => false,
+  beginWorkerAudioObservation: () => false,
+  endWorkerAudioObservation: () => {},
+  beginWorkerAudioDiagnostics: () => false,
+  endWorkerAudioDiagnostics: () => {},
 }
 
 export async function runFrameBench(): Promise<FrameBenchResult> {
   const { now: wallClock } = Date
   const begunAt = wallClock()
   const recording: Int16Array[] = []
-  const deliver = await openRoad(recording)
+  const deliver = await openBenchSound({
+    model: '1.1',
+    socket: SOCKET,
+    pushToRecording: (frame) => void recording.push(frame.slice()),
+  })
   let captured = 0
 
   function capture(frame: Int16Array): void {

@@ -1,0 +1,44 @@
+/** The sound of a running task, without a microphone: whoever measures delivers the frames. */
+import type { AudioFrameListener } from '@/audio'
+import { createTaskSound, type TaskSoundOptions } from '../sound/taskSound'
+import { createTaskState } from '../state'
+
+export interface BenchSoundOptions extends Pick<TaskSoundOptions, 'socket' | 'pushToRecording'> {
+  model: string
+}
+
+export async function openBenchSound({ model, ...options }: BenchSoundOptions): Promise<AudioFrameListener> {
+  const task = createTaskState()
+  const listeners: (AudioFrameListener | null)[] = []
+  let captureMode: 'legacy' | 'stable_v1' = 'legacy'
+  const sound = createTaskSound({
+    ...options,
+    task,
+    audio: {
+      getRecordingState: 'RECORDING',
+      startRecording: async () => {},
+      resumeRecording: async () => {},
+      pauseRecording: () => {},
+      stopRecording: () => {},
+      setRealtimePcmCaptureMode(mode) {
+        captureMode = mode
+        return true
+      },
+      getRealtimePcmCaptureMode: () => captureMode,
+      setRealtimePcmCaptureObservationListener: (listener) => void listeners.push(listener),
+      setAudioDataListener: (listener) => void listeners.push(listener),
+    },
+    activeModel: () => model,
+    languagePairs: () => ['en-zh', 'zh-en'],
+    refreshFeatureFlags: async () => {},
+    isDrainingReconnecting: () => false,
+  })
+  sound.receiveFrames()
+  await sound.pipeline.freezeCapturePipelineForTask(model)
+  task.currentTaskId.value = 1
+  task.taskStatus.value = 'running'
+  sound.evidence.begin('start', 1)
+  return (frame, meta) => {
+    for (const listener of listeners) listener?.(frame, meta)
+  }
+}
