@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Page } from 'playwright-core'
 import { readUntil, signIn, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
-import { cause, listTasks } from './support/tasks'
+import { listTasks } from './support/tasks'
 
 let stage: Stage
 let visitor: Visitor
@@ -17,7 +17,7 @@ afterAll(async () => {
 
 const signInButton = (page: Page) => page.getByRole('button', { name: 'Sign Up/In' })
 
-it('is one person in two windows: signing in and being signed out in one is followed by the other', async () => {
+it('is one person in two windows: signing in and out in one is followed by the other', async () => {
   const first = visitor.page
   const second = await visitor.context.newPage()
   await Promise.all([first.goto(stage.client.url), second.goto(stage.client.url)])
@@ -28,10 +28,10 @@ it('is one person in two windows: signing in and being signed out in one is foll
   await first.bringToFront()
   await startButton(first).click()
   await readUntil(first, 0, 'Good morning')
-  await second.reload()
-  await cause(stage.service, { revokeSessions: true })
-  await second.reload()
-  await Promise.all([signInButton(first).waitFor(), signInButton(second).waitFor()])
+  await second.getByRole('button', { name: 'Profile' }).click()
+  await second.getByRole('button', { name: 'Log out' }).click()
+  await second.getByRole('dialog', { name: 'Logout' }).getByRole('button', { name: 'Exit' }).click()
+  await signInButton(first).waitFor()
   await startButton(first).waitFor()
   expect((await listTasks(stage.service)).filter(({ connected }) => connected)).toEqual([])
 })

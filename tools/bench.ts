@@ -6,8 +6,8 @@ import {
   measureLookup,
   measureResults,
   measureSettings,
+  measureSound,
   measureTranscript,
-  measureUplink,
 } from './bench/clientFigures'
 import { type Figure, formatTable } from './bench/figure'
 import { measureLongTask } from './bench/longTask'
@@ -25,7 +25,7 @@ const browser = await chromium.launch({
 const pages = await openBenchPages(browser)
 
 const measurements: Record<string, () => Promise<Figure[]>> = {
-  sound: () => measureUplink(pages),
+  sound: () => measureSound(pages),
   frame: () => measureFrame(pages),
   transcript: () => measureTranscript(pages),
   results: () => measureResults(pages),

@@ -32,6 +32,7 @@ import { versionPort } from '@/core/platform'
 import { connectPort } from '@/core/port'
 import { getCurrentRegion, regionSwitchPort } from '@/core/region'
 import { useVersionStore } from '@/core/versions'
+import { installSettings } from '@/features/settings'
 import { getDefaultModelForPair, isModelSupportedForPair, normalizeModelCode } from '@/realtime/catalogue'
 import {
   getDefaultVoiceCloneProvider,
@@ -149,4 +150,5 @@ export function connectRooms(): void {
   connectFrame()
   connectRealtime()
   connectSound()
+  installSettings()
 }

@@ -46,6 +46,8 @@ async function passSeconds(seconds: number): Promise<void> {
 async function record(store: Store, mode: RealtimePcmCaptureMode = 'stable_v1'): Promise<void> {
   store.setRealtimePcmCaptureMode(mode)
   await store.initialize()
+  // The page may still be busy with a device that the test before pulled out.
+  await vi.waitFor(() => expect(store.getDeviceState).toBe('READY'))
   await store.startRecording()
 }
 
@@ -279,4 +281,17 @@ it('closes a microphone that opens only after the clean-up', async () => {
 
   expect(devices.liveTracks()).toEqual([])
   expect(store.getDeviceState).toBe('NO_DEVICE')
+})
+
+it('opens nothing for a start or a change of device that a clean-up overtook', async () => {
+  const starting = store.initialize()
+  store.cleanup()
+  await starting
+  expect(devices.liveTracks()).toEqual([])
+
+  await store.initialize()
+  const changing = store.toggleMicrophone(true, 'loud')
+  store.cleanup()
+  await changing
+  expect(devices.liveTracks()).toEqual([])
 })

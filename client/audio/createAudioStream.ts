@@ -112,6 +112,7 @@ export function createAudioStream(): { state: CaptureState; operations: AudioStr
   // Watching over the sources, which may have to be switched again
   const recovery: StreamRecovery = createStreamRecovery(state, {
     evidence,
+    graph,
     buildAudioDiagnosticSnapshot,
     forceReinitializeAudioStream: (parent) => forceReinitializeAudioStream(undefined, parent),
   })
@@ -204,6 +205,7 @@ export function createAudioStream(): { state: CaptureState; operations: AudioStr
     selectSpeaker,
     supportsWebSpeakerSinkSwitch,
     whenSystemAudioIsKnown,
+    lifetime: () => lifetime.signal,
   })
   const forceReinitializeAudioStream = createReinitialization(state, {
     buildAudioDiagnosticSnapshot,
@@ -215,8 +217,9 @@ export function createAudioStream(): { state: CaptureState; operations: AudioStr
   const idle: IdleMicrophone = createIdleMicrophone(state, toggles.toggleMicrophone)
   async function restoreMicrophoneAfterConflict(signal?: AbortSignal): Promise<void> {
     if (!state.audioConflictByMuted) return
+    const { signal: ownLifetime } = lifetime
     await idle.releaseMicrophoneForBackground(signal)
-    if (signal?.aborted) return
+    if (signal?.aborted || ownLifetime.aborted) return
     await idle.restoreMicrophoneForForeground(signal)
     if (!signal?.aborted) state.audioConflictByMuted = false
   }

@@ -92,6 +92,34 @@ describe('Windows', () => {
     expect(getSystemAudio).toHaveBeenCalledOnce()
   })
 
+  it.each(['route', 'capture node'])(
+    'does not leave a task silent when the other %s fails at first',
+    async (part) => {
+      const getSystemAudio = vi.fn(async () => constraints)
+      open('win32', { getSystemAudio })
+      await store.initialize()
+      await store.startRecording()
+      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+      await store.toggleMicrophone(false)
+      desktop.helper.push(4000)
+      expect(frames.at(-1)!.meta.source).toBe('native_windows_system')
+
+      const failure = new Error(`no ${part}`)
+      const addModule = vi.spyOn(AudioWorklet.prototype, 'addModule')
+      if (part === 'route') getSystemAudio.mockRejectedValueOnce(failure)
+      else addModule.mockRejectedValueOnce(failure)
+      desktop.helper.broken = true
+      desktop.helper.die()
+      await vi.waitFor(() =>
+        expect((part === 'route' ? getSystemAudio : addModule).mock.calls).toHaveLength(1),
+      )
+      await vi.advanceTimersByTimeAsync(3500)
+      vi.useRealTimers()
+      expect((await collectFrames()).at(-1)!.meta.source).toBe('web_audio')
+      addModule.mockRestore()
+    },
+  )
+
   it('does not capture the computer after it was switched off while the other route opened', async () => {
     let giveConstraints = (): void => {}
     const waiting = new Promise<void>((resolve) => (giveConstraints = resolve))

@@ -1,7 +1,8 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, it, vi } from 'vitest'
 import { useAudioStreamStore } from '.'
-import { computePcmVolumeLevel, isDesktopHarnessAudioStream } from './pcm'
+import { computePcmVolumeLevel, getDesktopHarnessAudioStream, isDesktopHarnessAudioStream } from './pcm'
+import { isLiveStream, stopStream } from './streams'
 import { installFakeDesktop } from './testing/fakeDesktop'
 import { createToneWav, installWavDevices } from './testing/wavDevices'
 
@@ -41,6 +42,9 @@ it('records the configured file from its start, in place of any microphone', asy
     level = 0
   }
   expect(devices.requests).toEqual([])
+
+  stopStream(await getDesktopHarnessAudioStream())
+  expect(isLiveStream(await getDesktopHarnessAudioStream())).toBe(true)
   store.cleanup()
   expect(isDesktopHarnessAudioStream(new MediaStream())).toBe(false)
 })

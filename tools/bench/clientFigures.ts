@@ -17,22 +17,35 @@ interface UplinkComparison {
   bare: { median: number }
 }
 
-const uplinkFigure = (where: string, { ours, bare }: UplinkComparison, ratio: number): Figure => ({
-  what: `Sound, from the finished frame to the service: ${where}`,
-  unit: 'ms',
-  ours: ours.median,
-  rival: bare.median,
-  aim: { ratio },
-})
+const UPLINK_RATIO = 1.2
+/** Measured frames in each part; one takes 128 ms. */
+const FRAMES = 80
 
-export async function measureUplink(pages: BenchPages): Promise<Figure[]> {
+export async function measureSound(pages: BenchPages): Promise<Figure[]> {
   const { startUplinkBenchServer } = await import(pathToFileURL(resolve(UPLINK_SERVER)).href)
   const server: UplinkServer = await startUplinkBenchServer()
+  const options = { socketUrl: server.socketUrl, frames: FRAMES }
   try {
     const { idlePage, renderingPage } = await pages.run<
       Record<'idlePage' | 'renderingPage', UplinkComparison>
-    >('uplink', 'runUplinkBench', { socketUrl: server.socketUrl })
-    return [uplinkFigure('quiet page', idlePage, 1.2), uplinkFigure('page that renders', renderingPage, 1.2)]
+    >('uplink', 'runUplinkBench', options)
+    const direct = await pages.run<Record<'ours' | 'bare', number>>(
+      'directRoad',
+      'runDirectRoadBench',
+      options,
+    )
+    const compare = (where: string, ours: number, rival: number, ratio: number): Figure => ({
+      what: `Sound, from the finished frame to the service: ${where}`,
+      unit: 'ms',
+      ours,
+      rival,
+      aim: { ratio },
+    })
+    return [
+      compare('quiet page', idlePage.ours.median, idlePage.bare.median, UPLINK_RATIO),
+      compare('rendering page', renderingPage.ours.median, renderingPage.bare.median, UPLINK_RATIO),
+      compare('model 1.0', direct.ours, direct.bare, 1),
+    ]
   } finally {
     await server.close()
   }

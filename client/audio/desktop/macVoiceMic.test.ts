@@ -64,6 +64,17 @@ it('leaves nothing running when the helper does not start', async () => {
   })
 })
 
+it('does not count on a helper that ended before the page heard of its start', async () => {
+  const { startMacVoiceMicCapture } = window.desktopAPI!
+  window.desktopAPI!.startMacVoiceMicCapture = async () => {
+    const started = await startMacVoiceMicCapture!()
+    desktop.helper.die()
+    return started
+  }
+  expect(await microphone.startNativeMacVoiceMic()).toBe(false)
+  expect(state.nativeMacVoiceMicActive).toBe(false)
+})
+
 it('reports a recording without a first chunk, and only that', async () => {
   await microphone.startNativeMacVoiceMic()
   vi.advanceTimersByTime(1500)

@@ -112,6 +112,7 @@ export function createMacVoiceMic(state: CaptureState, needs: MacVoiceMicNeeds):
         }),
       ]
       started = await startHelper()
+      if (subscriptions.length === 0) throw new Error('Helper ended while it started')
       armMacVoiceMicFirstPcmTimer('native_start')
       state.nativeMacVoiceMicActive = true
       setFallback(null)

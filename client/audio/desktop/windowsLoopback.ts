@@ -68,6 +68,7 @@ export function createWindowsLoopback(state: CaptureState, needs: WindowsLoopbac
         }),
       ]
       const started = await startWindowsExcludeSelfCapture()
+      if (subscriptions.length === 0) throw new Error('Helper ended while it started')
       state.nativeWindowsSystemAudioActive = true
       state.nativeWindowsSystemAudioTargetPid = started.targetProcessId
       state.currentActualDeviceName = 'Windows System Audio (excluding Rovuze)'

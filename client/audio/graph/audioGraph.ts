@@ -5,7 +5,7 @@ import { PCM_SAMPLE_RATE } from '../pcm'
 import { isNativeCaptureActive, type CaptureState } from '../state'
 
 const SETTLE_MS = 50
-/** A browser may leave a resume open for ever, and source switches wait for this one. */
+/** A browser may leave a resume open for ever, and source switches and later attempts wait for it. */
 const RESUME_LIMIT_MS = 5000
 const BACKGROUND_CHECK_MS = 200
 
@@ -28,9 +28,12 @@ const isRunning = (context: AudioContext): boolean => context.state === 'running
 
 export function createAudioGraph(state: CaptureState): AudioGraph {
   let monitor: ReturnType<typeof setInterval> | undefined
+  /** Some browsers take a while to close a graph, and call it running until then. */
+  const closing = new WeakSet<AudioContext>()
 
   function getOrCreateAudioContext(): AudioContext {
-    if (state.audioContext && state.audioContext.state !== 'closed') return state.audioContext
+    const current = state.audioContext
+    if (current && current.state !== 'closed' && !closing.has(current)) return current
     // Android would hold its voice route open for a graph that can be heard.
     const isSilent = isAndroidApp() && 'setSinkId' in AudioContext.prototype
     const sink = isSilent ? { sinkId: { type: 'none' } } : {}
@@ -66,7 +69,7 @@ export function createAudioGraph(state: CaptureState): AudioGraph {
     if (!state.audioContext || state.isRecovering) return false
     state.isRecovering = true
     try {
-      return await resumeAudioContext(state.audioContext)
+      return await orFalseAfter(RESUME_LIMIT_MS, resumeAudioContext(state.audioContext))
     } finally {
       state.isRecovering = false
     }
@@ -74,7 +77,8 @@ export function createAudioGraph(state: CaptureState): AudioGraph {
 
   function closeAudioContext(): void {
     const context = state.audioContext
-    if (!context || context.state === 'closed') return
+    if (!context || context.state === 'closed' || closing.has(context)) return
+    closing.add(context)
     context.close().catch((error: unknown) => console.warn('[AudioContext] did not close:', error))
   }
 

@@ -19,6 +19,8 @@ export interface CapturePipeline {
   readonly generation: number
   readonly hasNode: boolean
   buildCapturePipeline(context: AudioContext, stream: MediaStream, signal?: AbortSignal): Promise<void>
+  /** The running recording goes on with this stream. It may end meanwhile; then nothing is left behind. */
+  moveRecordingTo(context: AudioContext, stream: MediaStream, signal?: AbortSignal): Promise<void>
   disposeCaptureNode(): void
   createDeliveringCaptureNode(
     context: AudioContext,
@@ -105,6 +107,20 @@ export function createCapturePipeline(
     console.info('[AudioStream] capturing:', state.captureMode)
   }
 
+  async function moveRecordingTo(
+    context: AudioContext,
+    stream: MediaStream,
+    signal?: AbortSignal,
+  ): Promise<void> {
+    try {
+      await buildCapturePipeline(context, stream, signal)
+      if (state.recordingState === 'IDLE') disposeCaptureNode()
+    } catch (error) {
+      // Recording ended meanwhile, and took the half-built node with it.
+      if (state.recordingState === 'RECORDING') throw error
+    }
+  }
+
   return {
     listeners,
     get generation() {
@@ -114,6 +130,7 @@ export function createCapturePipeline(
       return node !== null
     },
     buildCapturePipeline,
+    moveRecordingTo,
     disposeCaptureNode,
     createDeliveringCaptureNode,
     installCaptureNode(built) {

@@ -2,6 +2,7 @@ import { reportAudioDiagnostic } from '@/core/diagnostics'
 import { isBrowser } from '@/core/platform'
 import type { BuildAudioDiagnosticSnapshot } from '../devices/diagnosticSnapshot'
 import type { EvidenceRecorder } from '../evidence/recorder'
+import { isStalled, type AudioGraph } from '../graph/audioGraph'
 import { isIosInternalAudio, isNativeCaptureActive, type CaptureState } from '../state'
 import { isLiveStream } from '../streams'
 import { dispatchAudioConflict } from './conflict'
@@ -21,13 +22,14 @@ export interface StreamRecovery {
 
 export interface StreamRecoveryNeeds {
   evidence: Pick<EvidenceRecorder, 'note' | 'nextOperation'>
+  graph: Pick<AudioGraph, 'attemptAudioContextRecovery'>
   forceReinitializeAudioStream(evidenceParent: number): Promise<boolean>
   buildAudioDiagnosticSnapshot: BuildAudioDiagnosticSnapshot
 }
 
 export function createStreamRecovery(
   state: CaptureState,
-  { evidence, forceReinitializeAudioStream, buildAudioDiagnosticSnapshot }: StreamRecoveryNeeds,
+  { evidence, graph, forceReinitializeAudioStream, buildAudioDiagnosticSnapshot }: StreamRecoveryNeeds,
 ): StreamRecovery {
   let healthCheck: ReturnType<typeof setInterval> | undefined
 
@@ -97,7 +99,11 @@ export function createStreamRecovery(
     const isBusy = state.isAudioStreamRecovering || state.isSwitchingAudioSource
     if (state.recordingState !== 'RECORDING' || isBusy || !hasSource()) return
     // A running stream is not enough after a failed switch: it may lack a source that is switched on.
-    if (state.deviceState !== 'ERROR' && !isActiveStreamInvalid()) return
+    if (state.deviceState !== 'ERROR' && !isActiveStreamInvalid()) {
+      // With a lost loudspeaker the browser may put the graph to sleep, though the microphone is well.
+      if (isStalled(state.audioContext)) void graph.attemptAudioContextRecovery()
+      return
+    }
     reportAudioDiagnostic('audio_health_check_invalid_stream', {
       phase: 'audio_health_check',
       ...buildAudioDiagnosticSnapshot(state.currentMicrophoneId),

@@ -1,6 +1,7 @@
 /** In automated desktop runs a recorded file takes the microphone's place. */
 import type { HarnessAudioFile, HarnessConfig } from '@shared/desktopApi'
 import { desktopApi, isDesktop, isHarnessMode } from '@/core/platform'
+import { isLiveStream } from '../streams'
 
 const FIXTURE_SAMPLE_RATE = 48_000
 const DISABLED: HarnessConfig = { enabled: false, audioFileConfigured: false, audioFileName: null }
@@ -59,6 +60,8 @@ async function buildFixture(): Promise<DesktopHarnessAudioFixture> {
 }
 
 export async function getDesktopHarnessAudioStream(): Promise<MediaStream> {
+  // Who lets go of a microphone stops it, and a stopped stream never plays again.
+  if (fixture && !isLiveStream(fixture.destination.stream)) disposeDesktopHarnessAudioFixture()
   return (await loadDesktopHarnessAudioFixture()).destination.stream
 }
 

@@ -1,26 +1,9 @@
-/** Follows the phone's native microphone: its frames, its routes, and its interruptions. */
-import { useUiStore } from '@/core/account'
-import { isAndroidApp, isIosApp, isUiForeground } from '@/core/platform'
-import { localisedError } from '../failures'
+/** The phone's native microphone, as the store of sound follows it. Only phones load how that is done. */
 import type { FrameListeners } from '../graph/pipeline'
-import { dispatchAudioConflict } from '../health/conflict'
 import type { VolumeHistory } from '../levels/volumeHistory'
-import { isNativeMicrophoneSettled, observeAudio, type CaptureState } from '../state'
-import {
-  beginAudioOperation,
-  finishAudioOperation,
-  getMobileAudioSession,
-  mobileAudioSelectionToDeviceId,
-  type AndroidStartFailureRecorder,
-  type AudioOperationRecord,
-  type MobileAudioCaptureFrame,
-  type MobileAudioRoute,
-  type MobileAudioSession,
-  type MobileAudioStateEvent,
-} from './index'
-
-const NEEDS_RESUME = 'interruption_requires_resume'
-const IOS_NEEDS_RESUME = ['route_recovery_failed', 'media_services_reset_failed']
+import type { CaptureState } from '../state'
+import { phoneAudio } from './port'
+import type { AndroidStartFailureRecorder, AudioOperationRecord, MobileAudioSession } from './types'
 
 export interface NativeCapture {
   /** The phone's session, or null; subscribed to once. */
@@ -39,124 +22,5 @@ export interface NativeCaptureNeeds {
   saveMicrophoneChoice(): void
 }
 
-export function createNativeCapture(state: CaptureState, needs: NativeCaptureNeeds): NativeCapture {
-  const { history, listeners } = needs
-  let unsubscribe: (() => void) | null = null
-
-  function receiveFrame(frame: MobileAudioCaptureFrame, samples: Int16Array): void {
-    if (!state.microphoneEnabled || !state.nativeOwnerActive) return
-    if (isIosApp() && state.needsResume) becomeReady()
-    if (isUiForeground.value) {
-      state.volume = frame.level
-      state.microphoneVolume = frame.level
-    }
-    history.recordVolumeSample('combined', frame.level)
-    history.recordVolumeSample('microphone', frame.level)
-    if (state.recordingState !== 'RECORDING') return
-    const meta = {
-      source: 'native_mobile_mic',
-      captureMode: state.captureMode,
-      captureSequence: frame.sequence,
-      captureAudioTimeMs: frame.capturedAt,
-      callbackAtMs: performance.now(),
-      audioContextState: null,
-    } as const
-    listeners.observation?.(samples, meta)
-    listeners.data?.(samples, meta)
-  }
-
-  function receiveRoute({ inputs, selection }: MobileAudioRoute): void {
-    state.currentActualDeviceName = inputs?.[0]?.name ?? null
-    const isSettled = !state.isSwitchingAudioSource && !state.isSelectingMicrophone
-    if (selection && state.microphoneEnabled && isSettled) {
-      state.currentMicrophoneId = mobileAudioSelectionToDeviceId(selection)
-      needs.saveMicrophoneChoice()
-    }
-    needs.refreshMicrophones().catch((error: unknown) => {
-      console.debug('[AudioStream] microphones were not refreshed:', error)
-    })
-  }
-
-  function becomeReady(): void {
-    state.needsResume = false
-    state.deviceState = 'READY'
-  }
-
-  function receiveState(event: MobileAudioStateEvent): void {
-    if (isAndroidApp()) needs.startFailures.recordState(event)
-    if (isIosApp() && isHandledAsInterruption(event)) return
-    if (event.state === 'failed') receiveFailure(event.errorCode)
-    if (event.state === 'ready' && state.microphoneEnabled && !(isIosApp() && state.needsResume)) {
-      becomeReady()
-      if (event.errorCode === 'bluetooth_recovery_fallback') useUiStore().showBluetoothRecoveryModal = true
-    }
-  }
-
-  /** An iPhone numbers its interruptions; only the end of the remembered one counts. */
-  function isHandledAsInterruption({
-    state: phase,
-    errorCode,
-    interruptionId,
-  }: MobileAudioStateEvent): boolean {
-    if (!interruptionId) return state.pendingInterruptionId !== null
-    if (phase === 'interrupted') {
-      if (!isNativeMicrophoneSettled(state)) return true
-      state.needsResume = true
-      if (state.recordingState === 'RECORDING') state.pendingInterruptionId ??= interruptionId
-      else state.deviceState = 'ERROR'
-      return true
-    }
-    if (interruptionId !== state.pendingInterruptionId) return true
-    state.pendingInterruptionId = null
-    if (errorCode !== 'interruption_timeout') return false
-    state.needsResume = true
-    state.deviceState = 'ERROR'
-    dispatchAudioConflict('audio_input_interrupted_timeout')
-    return true
-  }
-
-  function receiveFailure(errorCode: string | undefined): void {
-    state.deviceState = 'ERROR'
-    const needsUser = errorCode === NEEDS_RESUME || (isIosApp() && IOS_NEEDS_RESUME.includes(errorCode ?? ''))
-    if (!needsUser || state.needsResume || !state.microphoneEnabled || !state.nativeOwnerActive) return
-    state.needsResume = true
-    dispatchAudioConflict()
-  }
-
-  async function recoverInterruptedMobileCapture(given?: AudioOperationRecord): Promise<void> {
-    if (isIosApp() && needs.hasPendingMicrophoneRestore() && !state.systemEnabled) {
-      await needs.restoreMicrophoneForForeground()
-    }
-    const session = getMobileAudioSession()
-    const ownsMicrophone = (): boolean =>
-      state.microphoneEnabled && state.nativeOwnerActive && !state.systemEnabled
-    if (!session || !state.needsResume || !ownsMicrophone()) return
-
-    const record = given ?? beginAudioOperation('interruption_resume', observeAudio(state))
-    let failure: unknown
-    try {
-      await session.recoverMicrophone(state.currentMicrophoneId, record)
-      if (!ownsMicrophone()) throw new Error('capture_owner_released')
-      becomeReady()
-    } catch (error) {
-      failure = localisedError('audioSource.nativeCaptureFailed', error)
-      throw failure
-    } finally {
-      if (!given) finishAudioOperation(record, observeAudio(state), failure)
-    }
-  }
-
-  return {
-    subscribeNativeMobileCapture() {
-      const session = getMobileAudioSession()
-      unsubscribe ??=
-        session?.subscribe({ capture: receiveFrame, route: receiveRoute, state: receiveState }) ?? null
-      return session
-    },
-    unsubscribeNativeMobileCapture() {
-      unsubscribe?.()
-      unsubscribe = null
-    },
-    recoverInterruptedMobileCapture,
-  }
-}
+export const createNativeCapture = (state: CaptureState, needs: NativeCaptureNeeds): NativeCapture =>
+  phoneAudio.createNativeCapture(state, needs)

@@ -4,7 +4,9 @@
  */
 import { definePort } from '@/core/port'
 import { t } from '@/locales'
+import type { CaptureState } from '../state'
 import type { AudioDeviceOption } from '../types'
+import type { NativeCapture, NativeCaptureNeeds } from './nativeCapture'
 import type {
   AndroidStartFailureRecorder,
   AudioOperationRecorder,
@@ -16,6 +18,7 @@ import type {
 export interface PhoneAudio {
   getMobileAudioSession(): MobileAudioSession | null
   createMobileTtsPlayback(options?: { observeProgress?: boolean }): MobileTtsPlayback | null
+  createNativeCapture(state: CaptureState, needs: NativeCaptureNeeds): NativeCapture
 
   /** Null where the page lists the inputs itself. */
   getNativeInputRouteSources(phoneLabel: string): Promise<AudioDeviceOption[] | null>
@@ -64,6 +67,11 @@ export interface PhoneAudio {
 export const phoneAudio = definePort<PhoneAudio>({
   getMobileAudioSession: () => null,
   createMobileTtsPlayback: () => null,
+  createNativeCapture: () => ({
+    subscribeNativeMobileCapture: () => null,
+    unsubscribeNativeMobileCapture() {},
+    async recoverInterruptedMobileCapture() {},
+  }),
 
   getNativeInputRouteSources: async () => null,
   openMicrophoneWithInputRoute: async (constraints) => await navigator.mediaDevices.getUserMedia(constraints),

@@ -144,7 +144,9 @@ export function createInitialization(state: CaptureState, needs: InitializeNeeds
       }
       if (!isOpen()) {
         stage = 'initialize_selection'
-        await openPreferred(await readPreferences())
+        const preferences = await readPreferences()
+        // After a clean-up nothing would close what opens now.
+        if (!lifetime.aborted) await openPreferred(preferences)
       }
       state.initialized = !lifetime.aborted
       return first

@@ -141,6 +141,19 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
     }
   }
 
+  /** The phone's session delivers once the task may use it. An attempt that ends before gives that up. */
+  async function recordPhoneMicrophone(own: AbortSignal, signal?: AbortSignal): Promise<void> {
+    const linked = linkSignals(own, signal)
+    linked.signal.addEventListener('abort', () => taskAudio.dropTaskUsage(), { once: true })
+    try {
+      await taskAudio.useForTask()
+      if (own.aborted) throw superseded()
+      if (!linked.signal.aborted) state.recordingState = 'RECORDING'
+    } finally {
+      linked.unlink()
+    }
+  }
+
   async function startCapture(signal?: AbortSignal): Promise<void> {
     if (
       isAndroidApp() &&
@@ -155,10 +168,7 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
     const own = beginAttempt()
     try {
       if (!state.nativeOwnerActive) return await captureSources('recording_start', own, signal)
-      const drop = (): void => taskAudio.dropTaskUsage()
-      signal?.addEventListener('abort', drop, { once: true })
-      await taskAudio.useForTask().finally(() => signal?.removeEventListener('abort', drop))
-      if (!signal?.aborted) state.recordingState = 'RECORDING'
+      await recordPhoneMicrophone(own, signal)
     } catch (error) {
       if (!own.aborted) endRecording()
       throw error
@@ -204,13 +214,10 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
 
   async function resumeCapture(own: AbortSignal): Promise<void> {
     requireReadyDevice()
-    if (state.nativeOwnerActive) {
-      if (state.androidReconnectRetained) taskAudio.endAndroidReconnectAudioRetention()
-      else await taskAudio.useForTask()
-      state.recordingState = 'RECORDING'
-      return
-    }
-    await captureSources('recording_resume', own)
+    if (!state.nativeOwnerActive) return await captureSources('recording_resume', own)
+    if (!state.androidReconnectRetained) return await recordPhoneMicrophone(own)
+    taskAudio.endAndroidReconnectAudioRetention()
+    state.recordingState = 'RECORDING'
   }
 
   async function resumeRecording(): Promise<void> {

@@ -50,7 +50,7 @@ export interface SourceSwitchNeeds {
   macMic: Pick<MacVoiceMic, 'shouldUseNativeMacVoiceMic' | 'startNativeMacVoiceMic'>
   meters: Pick<LevelMeters, 'setupCombinedLevelAnalyser'>
   microphone: MicrophoneOpener
-  pipeline: Pick<CapturePipeline, 'buildCapturePipeline' | 'disposeCaptureNode'>
+  pipeline: Pick<CapturePipeline, 'moveRecordingTo' | 'disposeCaptureNode'>
   queue: SwitchQueue
   recovery: Pick<StreamRecovery, 'isActiveStreamInvalid' | 'startHealthCheck'>
   release: SourceRelease
@@ -162,18 +162,11 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
     state.deviceState = 'READY'
     if (!isRecording()) return
     run.stage = 'pipeline'
-    try {
-      await pipeline.buildCapturePipeline(graph.getOrCreateAudioContext(), stream, run.signal)
-      if (isIdle()) pipeline.disposeCaptureNode()
-    } catch (error) {
-      // Recording ended meanwhile, and took the half-built node with it.
-      if (isRecording()) throw error
-    }
+    await pipeline.moveRecordingTo(graph.getOrCreateAudioContext(), stream, run.signal)
     if (isRecording()) recovery.startHealthCheck()
   }
 
   const isRecording = (): boolean => state.recordingState === 'RECORDING'
-  const isIdle = (): boolean => state.recordingState === 'IDLE'
 
   async function perform(run: SwitchRun): Promise<MediaStream | null> {
     const { request, record, operation, signal } = run
@@ -205,6 +198,9 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
       if (!isNativeCaptureActive(state)) throw keyedError('transRecord.audioInitFailed', 'no source opened')
       state.activeStream = null
       state.deviceState = 'READY'
+      pipeline.disposeCaptureNode()
+      // The clean-up stopped the check, and a helper may die like any device.
+      if (isRecording()) recovery.startHealthCheck()
       return null
     }
     await attach(run, stream)

@@ -34,6 +34,7 @@ beforeEach(() => {
     selectSpeaker: vi.fn(),
     supportsWebSpeakerSinkSwitch: () => false,
     whenSystemAudioIsKnown: async () => {},
+    lifetime: () => new AbortController().signal,
   })
 })
 
@@ -55,6 +56,14 @@ describe('turning the microphone on', () => {
     await expect(toggles.toggleMicrophone(true, 'B')).rejects.toMatchObject({ name })
     expect(microphone()).toEqual(expected)
     expect(saveMicrophoneChoice).not.toHaveBeenCalled()
+  })
+
+  it('stays on when a running task lost its device and no other opens yet', async () => {
+    state.recordingState = 'RECORDING'
+    failures = ['', 'NotFoundError']
+    const lost = toggles.toggleMicrophone(true, null, false, true, 'microphone_on', 'device_change')
+    await expect(lost).rejects.toThrow()
+    expect(microphone()).toEqual([true, null])
   })
 
   it('ends quietly when it is aborted', async () => {

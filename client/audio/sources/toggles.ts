@@ -49,6 +49,8 @@ export interface SourceTogglesNeeds {
   selectSpeaker(deviceId?: string | null): Promise<void>
   supportsWebSpeakerSinkSwitch(): boolean
   whenSystemAudioIsKnown(): Promise<void>
+  /** Aborts when the store gives up everything. */
+  lifetime(): AbortSignal
 }
 
 export function createSourceToggles(state: CaptureState, needs: SourceTogglesNeeds): SourceToggles {
@@ -75,13 +77,14 @@ export function createSourceToggles(state: CaptureState, needs: SourceTogglesNee
       diagnosticContext: record,
       evidenceOrigin: evidenceOrigin ?? (isNamed ? reason : 'unknown'),
     }
+    const lifetime = needs.lifetime()
     let failure: unknown
     try {
       const isOtherDevice = (deviceId || null) !== state.currentMicrophoneId
       if (enable && state.microphoneEnabled && isOtherDevice && !getMobileAudioSession()) {
         // Some devices only open while the other one is closed.
         await switchAudioSource({ ...common, useMicrophone: false, useSystem: state.systemEnabled })
-        if (signal?.aborted) return
+        if (signal?.aborted || lifetime.aborted) return
       }
       state.microphoneEnabled = enable
       state.currentMicrophoneId = (enable && deviceId) || null
@@ -97,7 +100,9 @@ export function createSourceToggles(state: CaptureState, needs: SourceTogglesNee
       if (signal?.aborted) return
       failure = error
       console.error('[AudioStream] microphone toggle failed:', error)
-      if (!enable || !isTransientCaptureError(error)) rollBackMicrophone(enable)
+      // A microphone that a running task lost was not switched off: the health check opens the next one.
+      const isLost = evidenceOrigin === 'device_change' && state.recordingState !== 'IDLE'
+      if (!enable || (!isTransientCaptureError(error) && !isLost)) rollBackMicrophone(enable)
       throw error
     } finally {
       if (isNamed) finishAudioOperation(record, observeAudio(state), failure)

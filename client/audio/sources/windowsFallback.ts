@@ -10,7 +10,7 @@ import type { SystemAudioSource } from './systemStream'
 export interface WindowsFallbackNeeds {
   graph: Pick<AudioGraph, 'getOrCreateAudioContext'>
   meters: Pick<LevelMeters, 'setupCombinedLevelAnalyser'>
-  pipeline: Pick<CapturePipeline, 'buildCapturePipeline'>
+  pipeline: Pick<CapturePipeline, 'moveRecordingTo'>
   recovery: Pick<StreamRecovery, 'startHealthCheck'>
   system: Pick<SystemAudioSource, 'acquireOutsideSwitch'>
   tracks: TrackWatch
@@ -18,6 +18,8 @@ export interface WindowsFallbackNeeds {
 
 /** The Windows helper died: system sound goes on by way of a stream. */
 export function createWindowsFallback(state: CaptureState, needs: WindowsFallbackNeeds) {
+  const isRecording = (): boolean => state.recordingState === 'RECORDING'
+
   return async function replaceSystemSource(): Promise<void> {
     const stream = await needs.system.acquireOutsideSwitch()
     if (!stream) return
@@ -28,8 +30,15 @@ export function createWindowsFallback(state: CaptureState, needs: WindowsFallbac
     needs.tracks.watchCaptureTracks(stream)
     needs.meters.setupCombinedLevelAnalyser(context, stream)
     state.deviceState = 'READY'
-    if (state.recordingState !== 'RECORDING') return
-    await needs.pipeline.buildCapturePipeline(context, stream)
-    needs.recovery.startHealthCheck()
+    if (!isRecording()) return
+    try {
+      await needs.pipeline.moveRecordingTo(context, stream)
+    } catch (error) {
+      // Lets the health check open the sources again, unless a switch has replaced them already.
+      if (state.activeStream === stream) state.deviceState = 'ERROR'
+      throw error
+    } finally {
+      if (isRecording()) needs.recovery.startHealthCheck()
+    }
   }
 }

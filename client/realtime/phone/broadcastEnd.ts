@@ -11,8 +11,15 @@ import { type InternalAudio, notRunning } from './internalAudio'
 async function endTask(internalAudio: InternalAudio): Promise<void> {
   const task = useTransRecordStore()
   const isUnderWay = task.taskStatus === 'starting' || task.taskStatus === 'resuming'
-  // Then the start or resume fails by itself: it tells the user why, and leaves the task paused or idle.
-  if (isUnderWay && !internalAudio.isSessionOpen()) return internalAudio.giveUpWaiting(notRunning())
+  if (isUnderWay && !internalAudio.isSessionOpen()) {
+    // Else the next try would go on with the microphone, which nobody asked for.
+    const isByItself = task.isAutoReconnecting || task.isDrainingReconnecting
+    if (isByItself) task.abortAutoReconnect()
+    // The start or resume fails by itself: it tells the user why, and leaves the task paused or idle.
+    internalAudio.giveUpWaiting(notRunning())
+    if (isByItself) await internalAudio.rollBack()
+    return
+  }
 
   internalAudio.setActive(false)
   internalAudio.giveUpWaiting(notRunning())

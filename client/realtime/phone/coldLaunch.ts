@@ -25,8 +25,17 @@ export function createColdLaunch(internalAudio: Pick<InternalAudio, 'setActive'>
     }
     if (!isIosAppAudioCaptureSupported()) return (result = false)
     internalAudio.setActive(false)
-    const isEnded = await finishIosBroadcast(t('transRecord.translationStopped'), { waitForFinish: true })
-    await clearIosRealtimeSession()
+    let isEnded: boolean
+    try {
+      isEnded = await finishIosBroadcast(t('transRecord.translationStopped'), { waitForFinish: true })
+    } catch (error) {
+      // No reason to refuse the new task; the next one tries again.
+      console.warn('[TransRecord] a left broadcast did not end:', error)
+      return false
+    } finally {
+      // In any case: a session that nobody sees costs the user's time.
+      await clearIosRealtimeSession()
+    }
     if (isEnded) await new Promise((resolve) => setTimeout(resolve, SETTLE_MS))
     recordsPort.triggerRefresh()
     return (result = isEnded)

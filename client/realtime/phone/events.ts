@@ -35,13 +35,21 @@ export interface ExtensionNews {
   socket(): TaskSocket | null
   /** What comes after the extension has served its task is nobody's. */
   isWanted(): boolean
+  /** A start or resume that waits for its answer. */
+  opening(): Promise<unknown> | null
   onClose(close: SocketCloseEvent): void
 }
 
-export function followExtension({ socket, isWanted, onClose }: ExtensionNews): () => void {
+export function followExtension({ socket, isWanted, opening, onClose }: ExtensionNews): () => void {
+  const tell = (message: IosRealtimeMessage): void => socket()?.dispatchMessage(message)
   return onIosRealtimeEvent((message) => {
     if (!isWanted()) return
+    const opened = message.action === WsAction.ERROR ? opening() : null
     if (isClose(message)) onClose(describeClose(message))
-    else if (!isRefusedStart(message)) socket()?.dispatchMessage(message)
+    else if (opened) {
+      // Whoever waits fails first and goes back to the microphone; the task's handler would end it before.
+      const tellLater = (): void => void setTimeout(() => tell(message))
+      opened.then(tellLater, tellLater)
+    } else if (!isRefusedStart(message)) tell(message)
   })
 }

@@ -13,6 +13,7 @@ import {
   isRunning,
   onIosRealtimeEvent,
   readBroadcastStatus,
+  sleep,
   untilAborted,
 } from '@/audio/phone/native'
 import { t, type MessageKey } from '@/locales'
@@ -21,6 +22,7 @@ import type { PhoneSession } from '@/realtime/task'
 
 const ANSWER_LIMIT_MS = 10_000
 const PROBE_LIMIT_MS = 5000
+const RETRY_MS = 250
 const SIGNS_OF_LIFE: readonly string[] = [WsAction.PONG, WsAction.ASR, WsAction.TRANSLATION]
 
 /** Holds the access token, like every socket address. */
@@ -63,11 +65,17 @@ export async function clearIosRealtimeSession(): Promise<void> {
   }
 }
 
-/** The phone delivers the extension's messages while it is asked for its status. */
-function keepMessagesComing(signal: AbortSignal): void {
-  followStatus(extension(), () => false, signal).catch((error: unknown) => {
-    if (!signal.aborted) console.warn('[TransRecord] the extension does not answer:', error)
-  })
+/** The phone delivers the extension's messages while it is asked for its status; one bad answer is no end. */
+async function keepMessagesComing(plugin: IosAppAudioPlugin, signal: AbortSignal): Promise<void> {
+  while (!signal.aborted) {
+    try {
+      await followStatus(plugin, () => false, signal)
+    } catch (error) {
+      if (signal.aborted) return
+      console.warn('[TransRecord] the extension does not answer:', error)
+      await sleep(RETRY_MS)
+    }
+  }
 }
 
 interface Hearing<T> {
@@ -95,13 +103,18 @@ async function hear<T>({ decide, limitMs, atLimit, signal }: Hearing<T>): Promis
     timer = setTimeout(() => settle(atLimit), limitMs)
   })
   try {
-    keepMessagesComing(polling.signal)
+    void keepMessagesComing(extension(), polling.signal)
     return await untilAborted(answer, signal)
   } finally {
     polling.abort()
     stopListening()
     clearTimeout(timer)
   }
+}
+
+/** The service's own words, in place of the answer. */
+export class RefusedByServiceError extends Error {
+  override readonly name = 'RefusedByServiceError'
 }
 
 const failureAbout = (key: MessageKey, action: string): Error =>
@@ -121,7 +134,7 @@ export function waitForIosRealtimeAction(
       if (message.action !== WsAction.ERROR) return undefined
       const { msg } = message
       throw typeof msg === 'string' && msg
-        ? new Error(msg)
+        ? new RefusedByServiceError(msg)
         : failureAbout('uiText.iosAudioRequestFailed', action)
     },
     atLimit() {
@@ -135,14 +148,12 @@ export async function probeIosRealtimeSession(signal: AbortSignal): Promise<bool
   if (signal.aborted) return false
   await readBroadcastStatus(extension())
   if (signal.aborted) return false
-  const [isAlive] = await Promise.all([
-    hear({
-      limitMs: PROBE_LIMIT_MS,
-      signal,
-      decide: ({ action }) => SIGNS_OF_LIFE.includes(action) || undefined,
-      atLimit: () => false,
-    }).catch(() => false),
-    sendIosRealtimeControl(WsAction.PING),
-  ])
-  return isAlive
+  const isAlive = hear({
+    limitMs: PROBE_LIMIT_MS,
+    signal,
+    decide: ({ action }) => SIGNS_OF_LIFE.includes(action) || undefined,
+    atLimit: () => false,
+  }).catch(() => false)
+  // A phone that never takes the ping must not hold up the verdict.
+  return await Promise.race([isAlive, sendIosRealtimeControl(WsAction.PING).then(() => isAlive)])
 }

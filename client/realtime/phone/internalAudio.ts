@@ -13,7 +13,7 @@ import {
 } from '@/audio'
 import { isIosApp } from '@/core/platform'
 import { t, type MessageKey } from '@/locales'
-import { TransErrorType } from '@/realtime/notices'
+import { TransError, TransErrorType } from '@/realtime/notices'
 import { WsAction } from '@/realtime/socket'
 import type { PhoneSession, PhoneTaskAudio } from '@/realtime/task'
 import { followExtension, statusOf, type TaskSocket } from './events'
@@ -22,6 +22,7 @@ import {
   configureIosRealtimeSession,
   getIosRealtimeWebsocketUrl,
   probeIosRealtimeSession,
+  RefusedByServiceError,
   sendIosRealtimeControl,
   waitForIosRealtimeAction,
 } from './extension'
@@ -40,8 +41,6 @@ export interface MicrophoneChoice {
 type TaskRoad = Omit<PhoneTaskAudio, 'createClockSampler' | 'reconcileColdLaunch' | 'switchSource'>
 
 export interface InternalAudio extends TaskRoad {
-  /** Gives the extension's messages their way to the task's handlers. */
-  attach(socket: TaskSocket): void
   setActive(active: boolean): void
   /** Like `rollBack`, but tells when the microphone didn't come back. */
   restoreMicrophone(choice?: MicrophoneChoice): Promise<void>
@@ -54,11 +53,19 @@ export interface InternalAudio extends TaskRoad {
 export const notRunning = (): Error =>
   taskError(TransErrorType.DEVICE_ERROR, 'uiText.iosAudioExtensionNotRunning')
 
+/** What the service says is meant for the user. */
+const refusal = (action: PhoneSession['action'], reason: string): TransError =>
+  new TransError(
+    TransErrorType.UNKNOWN_ERROR,
+    action === 'start' ? t('uiText.iosAudioStartFailed', { reason }) : reason,
+  )
+
 export function createInternalAudio(): InternalAudio {
   let socket: TaskSocket | null = null
   let isActive = false
   let isSessionOpen = false
   let isFollowing = false
+  let opening: Promise<void> | null = null
   /** Ends whatever the newest command waits for. */
   let waiting = new AbortController()
 
@@ -82,6 +89,7 @@ export function createInternalAudio(): InternalAudio {
     followExtension({
       socket: () => socket,
       isWanted: () => isActive,
+      opening: () => opening,
       onClose(close) {
         isSessionOpen = false
         socket?.notifyConnectionClosed(close, getIosRealtimeWebsocketUrl())
@@ -99,7 +107,7 @@ export function createInternalAudio(): InternalAudio {
     throw new Error(`the service answered the start with ${String(status ?? 'unknown')}`)
   }
 
-  async function openSession(session: PhoneSession): Promise<void> {
+  async function open(session: PhoneSession): Promise<void> {
     if (!iosBroadcastActive.value) throw notRunning()
     follow()
     isSessionOpen = false
@@ -118,7 +126,17 @@ export function createInternalAudio(): InternalAudio {
         own.abort(error)
         await clearIosRealtimeSession()
       }
-      throw error
+      throw error instanceof RefusedByServiceError ? refusal(session.action, error.message) : error
+    }
+  }
+
+  async function openSession(session: PhoneSession): Promise<void> {
+    const own = open(session)
+    opening = own
+    try {
+      await own
+    } finally {
+      if (opening === own) opening = null
     }
   }
 
@@ -127,7 +145,8 @@ export function createInternalAudio(): InternalAudio {
       await clearIosRealtimeSession()
       return false
     }
-    const { signal } = beginWaiting()
+    const own = beginWaiting()
+    const { signal } = own
     try {
       const [answer] = await Promise.all([
         waitForIosRealtimeAction(WsAction.STOP_RESPONSE, STOP_LIMIT_MS, signal),
@@ -138,6 +157,7 @@ export function createInternalAudio(): InternalAudio {
       console.warn('[TransRecord] the extension did not confirm the stop:', error)
       return false
     } finally {
+      own.abort()
       isSessionOpen = false
       await clearIosRealtimeSession()
     }
@@ -146,8 +166,10 @@ export function createInternalAudio(): InternalAudio {
   async function restoreMicrophone(choice: MicrophoneChoice = {}): Promise<void> {
     isActive = false
     giveUpWaiting(notRunning())
+    // An earlier way back may have left neither source on.
+    const isSilent = choice.restoreMicrophone && !useAudioStreamStore().getAudioState.microphoneEnabled
     try {
-      if (usesInternalAudio()) {
+      if (usesInternalAudio() || isSilent) {
         await useAudioStreamStore().toggleSystem(false, { manageIosBroadcast: false, ...choice })
       }
     } finally {

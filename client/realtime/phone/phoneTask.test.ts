@@ -79,6 +79,7 @@ describe('a task on the phone’s own sound', () => {
       500,
       'Failed to start task, please try again',
     ],
+    ['refuses it', () => extension.say({ action: 'error', msg: 'No minutes left' }), 500, 'No minutes left'],
   ])(
     'does not start when the service %s, and leaves no session behind',
     async (_what, answer, ms, reason) => {
@@ -106,6 +107,25 @@ describe('a task on the phone’s own sound', () => {
     await task.stopTransTask()
     await run()
     expect([await outcome, task.taskStatus, extension.session]).toEqual([undefined, 'idle', null])
+  })
+
+  it('tells why the service refuses a resume, and ends a task that is no more', async () => {
+    await world.startOnInternalAudio()
+    const pausing = task.pauseTransTask()
+    await run()
+    await pausing
+    extension.service = () => extension.say({ action: 'error', msg: 'No minutes left' })
+    const refused = world.outcomeOf(task.resumeTransTask())
+    await run()
+    expect([await refused, task.taskStatus, extension.session]).toEqual(['No minutes left', 'paused', null])
+
+    extension.service = () => extension.say({ action: 'error', msg: 'Gone', reasonCode: 'task_deleted' })
+    await world.audio.toggleSystem(true)
+    const late = world.outcomeOf(task.resumeTransTask())
+    await run()
+    extension.startBroadcast()
+    await run(500)
+    expect([await late, task.taskStatus, task.currentTaskId]).toEqual(['Gone', 'idle', null])
   })
 
   it('reconnects by itself when the service drops the extension', async () => {
@@ -158,6 +178,19 @@ describe('when the user ends the broadcast', () => {
     expect(await starting).toContain("isn't running")
     expect([task.taskStatus, task.currentTaskId]).toEqual(['idle', null])
   })
+})
+
+it('does not reconnect by itself once the user has ended the broadcast', async () => {
+  await world.audio.toggleMicrophone(true)
+  await world.startOnInternalAudio()
+  extension.service = () => {}
+  extension.say({ action: 'session_connection_closed', code: 1011 })
+  await run(3000)
+  expect(task.taskStatus).toBe('resuming')
+  extension.endBroadcast()
+  await run(60_000)
+  expect([task.taskStatus, task.isAutoReconnecting, sources()]).toEqual(['paused', false, MICROPHONE])
+  expect([world.sockets(), extension.callsOf('presentBroadcastPicker').length]).toEqual([[], 1])
 })
 
 describe('switching the source of a live task', () => {
@@ -216,10 +249,29 @@ describe('switching the source of a live task', () => {
       false,
     ])
   })
+
+  it('is not left without any sound when the microphone comes back only at the second try', async () => {
+    await world.startOnMicrophone()
+    extension.service = () => {}
+    const switching = switchTo('internal')
+    await run()
+    extension.startBroadcast()
+    await run(1000)
+    phone.mobileAudio.refuse('startCapture', new Error('native_audio_capture_failed'))
+    extension.endBroadcast()
+    await run(3000)
+    expect(await switching).toContain("isn't running")
+    expect([task.taskStatus, sources()]).toEqual(['running', MICROPHONE])
+  })
 })
 
 it('ends a broadcast of an earlier life, once and never under a task', async () => {
   extension.startBroadcast()
+  extension.refuse('sendControl', new Error('busy'))
+  expect([await task.reconcileIosAppAudioColdLaunch(), controls().length]).toEqual([false, 1])
+  expect(extension.callsOf('clearRealtimeSession')).toHaveLength(1)
+  extension.calls.length = 0
+
   const both = [task.reconcileIosAppAudioColdLaunch(), task.reconcileIosAppAudioColdLaunch()]
   await run(2000)
   expect(await Promise.all(both)).toEqual([true, true])

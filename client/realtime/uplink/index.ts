@@ -15,13 +15,8 @@ export {
   sendRate,
 } from './pacing'
 export { createRuntimeAudioUplinkQueue } from './pageQueue'
-export type {
-  UplinkDrop,
-  UplinkQueue,
-  UplinkQueueOptions,
-  UplinkQueueSnapshot,
-  UplinkTransport,
-} from './queue'
+export type { UplinkQueue } from './pageQueue'
+export type { UplinkDrop, UplinkQueueOptions, UplinkQueueSnapshot, UplinkTransport } from './queue'
 export { createSteadyTimers, steadyTimers } from './steadyTimers'
 export { plainTimers } from './timers'
 export type { Timers } from './timers'

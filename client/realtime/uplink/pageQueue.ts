@@ -1,8 +1,22 @@
 import { createPacedQueue } from './queue'
-import type { UplinkQueue, UplinkQueueOptions } from './queue'
+import type { PacedQueue, UplinkQueueOptions } from './queue'
 import { steadyTimers } from './steadyTimers'
+
+/** Takes frames on loan: their buffers may be used again at once. */
+export interface UplinkQueue extends Omit<PacedQueue, 'enqueue'> {
+  enqueue: (frame: ArrayBuffer | ArrayBufferView) => boolean
+}
+
+/** A copy of exactly the frame's bytes. */
+function copyBytes(frame: ArrayBuffer | ArrayBufferView): ArrayBuffer {
+  if (frame instanceof ArrayBuffer) return frame.slice(0)
+  const copy = new Uint8Array(frame.byteLength)
+  copy.set(new Uint8Array(frame.buffer, frame.byteOffset, frame.byteLength))
+  return copy.buffer
+}
 
 /** The paced uplink queue of the interface thread, for sound that no worker carries. */
 export function createRuntimeAudioUplinkQueue(options: UplinkQueueOptions): UplinkQueue {
-  return createPacedQueue({ ...options, timers: steadyTimers })
+  const queue = createPacedQueue({ ...options, timers: steadyTimers })
+  return { ...queue, enqueue: (frame) => queue.enqueue(copyBytes(frame)) }
 }

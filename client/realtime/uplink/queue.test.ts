@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AUDIO_UPLINK_TRANSPORT_HIGH_WATER_BYTES, sendRate } from './pacing'
+import { createRuntimeAudioUplinkQueue } from './pageQueue'
 import { createPacedQueue } from './queue'
 import type { UplinkDrop, UplinkQueueOptions } from './queue'
 import { plainTimers } from './timers'
@@ -28,7 +29,7 @@ function setup(options: Partial<UplinkQueueOptions> = {}) {
   const speak = (frames = 1): void => {
     for (let i = 0; i < frames; i += 1) {
       count += 1
-      queue.enqueue(new Uint8Array(FRAME_BYTES).fill(count))
+      queue.enqueue(new Uint8Array(FRAME_BYTES).fill(count).buffer)
     }
   }
   const marks = (): number[] => sent.map(({ mark }) => mark)
@@ -150,15 +151,22 @@ describe('backlog', () => {
     expect(queue.snapshot()).toMatchObject({ queuedAudioMs: 384, totalDroppedFrames: 76 })
   })
 
-  it('owns its copy of exactly the frame', () => {
-    const { queue, line, sent } = setup()
-    line.isConnected = false
+  it('owns a copy of exactly the frame on the page, where buffers are used again', () => {
+    const sent: ArrayBuffer[] = []
+    let isConnected = false
+    const queue = createRuntimeAudioUplinkQueue({
+      transport: {
+        isConnected: () => isConnected,
+        bufferedAmount: () => 0,
+        sendBinary: (frame) => sent.push(frame) > 0,
+      },
+    })
     const shared = new Uint8Array(FRAME_BYTES * 2).fill(7)
     queue.enqueue(shared.subarray(FRAME_BYTES))
     shared.fill(0)
-    line.isConnected = true
+    isConnected = true
     queue.notifyTransportAvailable()
-    expect(sent[0]?.mark).toBe(7)
+    expect(sent).toEqual([new Uint8Array(FRAME_BYTES).fill(7).buffer])
     expect(queue.enqueue(new ArrayBuffer(0))).toBe(false)
   })
 

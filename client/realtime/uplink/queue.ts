@@ -61,14 +61,6 @@ interface QueueItem {
 const EVIDENCE_TICK_MS = 1000
 const KEEP_LATEST_BYTES = UPLINK_PACING.KEEP_LATEST_MS * PCM_BYTES_PER_MS
 
-/** The queue's own copy of exactly the frame's bytes; the caller may reuse its buffer. */
-function copyBytes(frame: ArrayBuffer | ArrayBufferView): ArrayBuffer {
-  if (frame instanceof ArrayBuffer) return frame.slice(0)
-  const copy = new Uint8Array(frame.byteLength)
-  copy.set(new Uint8Array(frame.buffer, frame.byteOffset, frame.byteLength))
-  return copy.buffer
-}
-
 /** Length of a frame for pacing; at least 1 ms, so that a tiny frame still costs something. */
 function frameMs(item: QueueItem): number {
   return Math.max(1, audioMs(item.data.byteLength))
@@ -242,9 +234,10 @@ export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers 
     })
   }
 
-  function enqueue(frame: ArrayBuffer | ArrayBufferView): boolean {
+  /** The frame is the queue's from now on: nobody may write to it any more. */
+  function enqueue(frame: ArrayBuffer): boolean {
     if (isDisposed || frame.byteLength === 0) return false
-    const item = { seq: nextSeq, data: copyBytes(frame) }
+    const item = { seq: nextSeq, data: frame }
     nextSeq += 1
     gauge.enqueued(item.data.byteLength)
     items.push(item)
@@ -312,4 +305,4 @@ export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers 
   }
 }
 
-export type UplinkQueue = ReturnType<typeof createPacedQueue>
+export type PacedQueue = ReturnType<typeof createPacedQueue>

@@ -25,10 +25,15 @@ export function createAfterwards(timers: Timers) {
     }
   }
 
+  function schedule(): void {
+    if (waiting.length > 0) callOff ??= timers.after(DELAY_MS, flush)
+  }
+
   return {
     add(work: () => void): void {
+      // Even setting a timer takes longer than the sound should wait.
+      if (waiting.length === 0) queueMicrotask(schedule)
       waiting.push(work)
-      callOff ??= timers.after(DELAY_MS, flush)
     },
     /** Now, because something else is to come after it. */
     flush,

@@ -305,13 +305,14 @@ export class CoreTransWorker {
   }
 
   private takeFrame(frame: RealtimePcmWorkletMessage): void {
+    if (this.capture) {
+      this.connection.noteFrame(frame.sequence, frame.captureAudioTimeMs)
+      this.progress.count('capture')
+      this.progress.count('output')
+      this.meter.recordCapture(frame)
+      this.queue.enqueue(frame.pcm)
+    }
     this.afterwards.add(() => this.recording.copy(frame.pcm))
-    if (!this.capture) return
-    this.connection.noteFrame(frame.sequence, frame.captureAudioTimeMs)
-    this.progress.count('capture')
-    this.progress.count('output')
-    this.meter.recordCapture(frame)
-    this.queue.enqueue(frame.pcm)
   }
 
   private describeTransport(): WorkerUplinkProbeState {

@@ -12,6 +12,7 @@ import {
 } from './broadcast/control'
 import { isIosAppAudioCaptureSupported } from './broadcast/plugin'
 import { onIosAppAudioLevel } from './broadcast/relay'
+import { createNativeCapture } from './capture/nativeCapture'
 import { getAudioOperationRecorder, resetAudioOperationRecorders } from './operations/pageRecorders'
 import { createMobileTtsPlayback } from './playback/ttsPlayback'
 import {
@@ -38,13 +39,14 @@ export {
   readBroadcastStatus,
 } from './broadcast/plugin'
 export { ensureIosAppAudioListeners, type IosRealtimeMessage, onIosRealtimeEvent } from './broadcast/relay'
-export { untilAborted } from './waiting'
+export { sleep, untilAborted } from './waiting'
 
 export function connectNativeAudio(): void {
   if (!isApp()) return
   connectPort(phoneAudio, {
     getMobileAudioSession,
     createMobileTtsPlayback,
+    createNativeCapture,
     getNativeInputRouteSources,
     openMicrophoneWithInputRoute,
     reusePhoneInputRoute,

@@ -10,20 +10,11 @@ import { ensureClientInstanceId } from '@/core/credentials'
 import { request, type RequestOptions } from '@/core/http'
 import { NATIVE_FEATURE } from '@/core/platform'
 import { eventBus, type WebsocketClosePayload } from '@/realtime/notices'
-import type { WebsocketClient } from '@/realtime/socket'
-import { phoneTaskAudio, useTransRecordStore } from '@/realtime/task'
+import { useTransRecordStore } from '@/realtime/task'
 import { connectPhoneAudio } from '..'
-import type { TaskSocket } from '../events'
 
 const said: string[] = []
-const current: { socket: WebsocketClient | null } = { socket: null }
 
-vi.mock('@/realtime/socket', async (original) => {
-  const module = await original<typeof import('@/realtime/socket')>()
-  const useWebsocket: typeof module.useWebsocket = (options) =>
-    (current.socket = module.useWebsocket(options))
-  return { ...module, useWebsocket }
-})
 vi.mock('@/app/kit', () => {
   const say = (content: { message: string | { children: unknown } } | string): object => {
     const message = typeof content === 'string' ? content : content.message
@@ -132,9 +123,6 @@ export async function createPhoneWorld() {
   connectPhoneAudio()
   const audio = useAudioStreamStore()
   const task = useTransRecordStore()
-  // The task hands its socket client over by itself; see `attach`.
-  const road = phoneTaskAudio as typeof phoneTaskAudio & { attach(socket: TaskSocket): void }
-  if (current.socket) road.attach(current.socket)
 
   const passOn = ({ role, event, authRecovery }: WebsocketClosePayload): void => {
     if (role === 'core-trans') task.checkAutoPauseOnWebsocketClose(event, authRecovery)

@@ -3,7 +3,7 @@
  * worker, where the page captures and sends, and on the shortest one in a page: a worklet posts, and a
  * socket sends at once. Both carry sound at the same time, half a frame apart, as a busy machine slows both.
  */
-import { createLegacyPcmCaptureNode } from '@/audio'
+import { createRealtimePcmCaptureNode } from '@/audio'
 import { REALTIME_PCM_FRAME_SAMPLES } from '@/audio/pcm'
 import { useWebsocket } from '@/realtime/socket'
 import { default as processorsUrl } from '../../worker/bench/benchProcessors.ts?worker&url'
@@ -11,6 +11,8 @@ import { openBenchSound } from './benchSound'
 
 const SAMPLE_RATE = 16_000
 const WARM_UP_FRAMES = 30
+/** What the audio thread renders at once: 128 samples. */
+const BLOCK_MS = 8
 const HALF_A_FRAME = REALTIME_PCM_FRAME_SAMPLES / 2
 const PONG = JSON.stringify({ action: 'pong' })
 
@@ -73,7 +75,13 @@ async function openOurRoad(context: AudioContext, socketUrl: string, log: RoadLo
   const source = createSource(context, log, 0)
   // In place of a microphone, whose sound would come late by a time of its own.
   context.createMediaStreamSource = () => source as unknown as MediaStreamAudioSourceNode
-  const node = createLegacyPcmCaptureNode({ context, stream: new MediaStream(), onPcm })
+  const node = await createRealtimePcmCaptureNode({
+    context,
+    stream: new MediaStream(),
+    mode: 'legacy',
+    onPcm,
+    keepPort: true,
+  })
   return () => {
     node.dispose()
     socket.cleanup()
@@ -92,12 +100,18 @@ async function openBareRoad(context: AudioContext, socketUrl: string, log: RoadL
   return () => socket.close()
 }
 
+/** A capture in the page may miss a block of sound now and then; from then on its frames end a block later. */
 function medianDelay({ finishedAt, receivedAt }: RoadLog, to: number): number {
-  const delays = receivedAt.slice(WARM_UP_FRAMES, to).map((at, index) => at - finishedAt[WARM_UP_FRAMES + index]!)
+  const delays = receivedAt
+    .slice(WARM_UP_FRAMES, to)
+    .map((at, index) => (at - finishedAt[WARM_UP_FRAMES + index]!) % BLOCK_MS)
   return delays.toSorted((a, b) => a - b)[Math.floor(delays.length / 2)]!
 }
 
-export async function runDirectRoadBench({ socketUrl, frames = 80 }: DirectRoadOptions): Promise<DirectRoadResult> {
+export async function runDirectRoadBench({
+  socketUrl,
+  frames = 80,
+}: DirectRoadOptions): Promise<DirectRoadResult> {
   const context = new AudioContext({ sampleRate: SAMPLE_RATE })
   await context.suspend()
   await context.audioWorklet.addModule(processorsUrl)

@@ -13,7 +13,7 @@ const SAMPLE_RATE = 16000
 /** Until the scripts are compiled and the frames of the cold start are caught up with. */
 const WARM_UP_FRAMES = 60
 /** Until the page is as busy as it gets. */
-const SETTLING_FRAMES = 8
+const SETTLING_FRAMES = 40
 
 export interface UplinkBenchOptions {
   /** Address of an `uplinkBenchServer`. */

@@ -121,16 +121,19 @@ export function createPlayback(phone: MobileAudioSession, observeProgress: boole
     stop,
     async setVolume(next) {
       volume = next
-      if (current !== null) await (await phone.session()).setPlaybackOptions(current, { volume, rate })
+      const playing = current
+      if (playing !== null) await (await phone.session()).setPlaybackOptions(playing, { volume, rate })
     },
     async pause() {
-      if (current === null) return
+      const playing = current
+      if (playing === null) return
       position.freeze(rate)
-      await (await phone.session()).pausePlayback(current)
+      await (await phone.session()).pausePlayback(playing)
     },
     async resume() {
-      if (current === null) return false
-      await (await phone.session()).resumePlayback(current)
+      const playing = current
+      if (playing === null) return false
+      await (await phone.session()).resumePlayback(playing)
       return true
     },
     hasPlayback: () => current !== null,

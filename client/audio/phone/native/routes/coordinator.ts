@@ -72,8 +72,10 @@ export function createInputRouteCoordinator(shell: InputRouteShell): InputRouteC
     try {
       await resetRoute()
     } catch (error) {
-      // The next capture request resets it again.
+      // A phone that can't switch its route must still let the next capture request through.
       console.warn('[AudioStream] the input route was not reset:', error)
+      isApplied = false
+      isReleasing = false
     }
   }
 

@@ -62,6 +62,14 @@ it('gives up on a route that never becomes ready, and leaves no stream and no ro
   expect([streams[0]?.active, phone.audioDevice.route]).toEqual([false, null])
 })
 
+it('captures all the same on a phone that can’t take its route back', async () => {
+  const [track] = (await open(HEADSET)).getAudioTracks()
+  for (let time = 0; time < 2; time++) phone.audioDevice.refuse('applyInputRoute', new Error('no route'))
+  track?.stop()
+  await settle()
+  expect((await open()).active).toBe(true)
+})
+
 it('leaves ordinary devices to the page, and refuses routes where there are none', async () => {
   await open('some-device')
   expect(getUserMedia.mock.calls[0]?.[0]).toEqual({

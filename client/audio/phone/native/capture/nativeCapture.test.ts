@@ -1,11 +1,15 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { AUDIO_CONFLICT_EVENT } from '../health/conflict'
-import { createCaptureState, type CaptureState } from '../state'
-import { getMobileAudioSession, type MobileAudioSession, type MobileAudioSubscriber } from './index'
-import { createNativeCapture, type NativeCapture } from './nativeCapture'
+import { AUDIO_CONFLICT_EVENT } from '../../../health/conflict'
+import { createCaptureState, type CaptureState } from '../../../state'
+import { getMobileAudioSession, type MobileAudioSession, type MobileAudioSubscriber } from '../../index'
+import type { NativeCapture } from '../../nativeCapture'
+import { createNativeCapture } from './nativeCapture'
 
-vi.mock('./index', async (original) => ({ ...(await original<object>()), getMobileAudioSession: vi.fn() }))
+vi.mock('../../index', async (original) => ({
+  ...(await original<object>()),
+  getMobileAudioSession: vi.fn(),
+}))
 
 const reasons: string[] = []
 const onConflict = (event: Event): void => void reasons.push((event as CustomEvent).detail.reason)

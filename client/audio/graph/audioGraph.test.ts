@@ -1,0 +1,44 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createCaptureState } from '../state'
+import { createAudioGraph, type AudioGraph } from './audioGraph'
+
+/** A browser that answers late: neither a resume nor a close comes to its end. */
+class SlowContext {
+  state: AudioContextState = 'running'
+  readonly resume = vi.fn((): Promise<void> => new Promise(() => {}))
+  readonly close = vi.fn((): Promise<void> => new Promise(() => {}))
+}
+
+let graph: AudioGraph
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('AudioContext', SlowContext)
+  graph = createAudioGraph(createCaptureState())
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+it('gives out no graph that is being closed', () => {
+  const first = graph.getOrCreateAudioContext()
+  expect(graph.getOrCreateAudioContext()).toBe(first)
+  graph.closeAudioContext()
+  graph.closeAudioContext()
+  expect(first.close).toHaveBeenCalledOnce()
+  expect(graph.getOrCreateAudioContext()).not.toBe(first)
+})
+
+it('tries again after a resume that the browser left open', async () => {
+  const context = graph.getOrCreateAudioContext() as unknown as SlowContext
+  context.state = 'interrupted'
+  const first = graph.attemptAudioContextRecovery()
+  expect(await graph.attemptAudioContextRecovery()).toBe(false)
+  expect(context.resume).toHaveBeenCalledOnce()
+
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(await first).toBe(false)
+  context.resume.mockResolvedValueOnce()
+  expect(await graph.attemptAudioContextRecovery()).toBe(true)
+})

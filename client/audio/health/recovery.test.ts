@@ -1,0 +1,42 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createCaptureState, type CaptureState } from '../state'
+import { fakeStream } from '../testing/fakeStream'
+import { createStreamRecovery } from './recovery'
+
+const attemptAudioContextRecovery = vi.fn(async () => true)
+const forceReinitializeAudioStream = vi.fn(async () => true)
+let state: CaptureState
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  state = createCaptureState()
+  Object.assign(state, {
+    microphoneEnabled: true,
+    currentSourceType: 'microphone',
+    deviceState: 'READY',
+    recordingState: 'RECORDING',
+    activeStream: fakeStream(),
+    audioContext: { state: 'running' },
+  })
+  createStreamRecovery(state, {
+    evidence: { note: vi.fn(), nextOperation: () => 1 },
+    graph: { attemptAudioContextRecovery },
+    forceReinitializeAudioStream,
+    buildAudioDiagnosticSnapshot: () => ({}),
+  }).startHealthCheck()
+})
+afterEach(() => vi.useRealTimers())
+
+it('wakes a graph that fell asleep, and opens the sources again only when they are broken', async () => {
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(attemptAudioContextRecovery).not.toHaveBeenCalled()
+  state.audioContext = { state: 'suspended' } as AudioContext
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(attemptAudioContextRecovery).toHaveBeenCalledOnce()
+  expect(forceReinitializeAudioStream).not.toHaveBeenCalled()
+
+  state.activeStream!.getTracks()[0]!.stop()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(forceReinitializeAudioStream).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,47 @@
+import { ref } from 'vue'
+import { toast } from '@/app/kit'
+import { useAuthStore, useUiStore } from '@/core/account'
+import { callModePort } from '@/features/home'
+import { t } from '@/locales'
+
+/** Asks before it signs out. After a failure the question stays, so that it can be tried again. */
+export function useLogout(close: () => void) {
+  const auth = useAuthStore()
+  const ui = useUiStore()
+  const isConfirming = ref(false)
+  const isLoggingOut = ref(false)
+
+  function askLogout(): void {
+    if (!callModePort.blockIfBusy()) isConfirming.value = true
+  }
+  function cancelLogout(): void {
+    if (!isLoggingOut.value) isConfirming.value = false
+  }
+
+  function finish(): void {
+    ui.showUserProfileModal = false
+    close()
+    isConfirming.value = false
+    if (auth.logoutRevocationUnconfirmed) {
+      toast.warning(t('settingsSecurity.logoutUnconfirmed'))
+      ui.showLoginModal = true
+    } else toast.success(t('auth.logout'))
+  }
+
+  async function confirmLogout(): Promise<void> {
+    if (isLoggingOut.value) return
+    isLoggingOut.value = true
+    try {
+      await auth.logout('user_manual')
+      if (auth.token) toast.error(t('settingsSecurity.requestFailed'))
+      else finish()
+    } catch (error) {
+      console.warn('[UserSettings] signing out failed:', error)
+      toast.error(t('settingsSecurity.requestFailed'))
+    } finally {
+      isLoggingOut.value = false
+    }
+  }
+
+  return { isConfirming, isLoggingOut, askLogout, cancelLogout, confirmLogout }
+}
