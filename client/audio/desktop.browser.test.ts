@@ -92,6 +92,22 @@ describe('Windows', () => {
     expect(getSystemAudio).toHaveBeenCalledOnce()
   })
 
+  it('takes another route when the helper ends before the page heard of its start', async () => {
+    open('win32', {
+      getSystemAudio: async () => constraints,
+      startWindowsSystemAudioCaptureExcludingSelf: async () => {
+        desktop.helper.die()
+        return { started: true, sampleRate: 16_000, channels: 1, targetProcessId: 7, mode: 'exclude' }
+      },
+    })
+    await store.initialize()
+    expect(store.getAudioState).toMatchObject({
+      deviceState: 'READY',
+      nativeWindowsSystemAudioActive: false,
+      currentSystemAudioSourceType: 'desktop-desktop',
+    })
+  })
+
   it.each(['route', 'capture node'])(
     'does not leave a task silent when the other %s fails at first',
     async (part) => {
