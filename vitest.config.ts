@@ -6,16 +6,22 @@ import { alias } from './vite.config.ts'
 
 const browserTests = '**/*.browser.test.ts'
 
+/** Generous, because everything runs side by side; no test waits for the clock. */
+const patience = {
+  setupFiles: ['./tools/testPatience.ts'],
+  expect: { poll: { timeout: 15_000 } },
+  testTimeout: 30_000,
+  hookTimeout: 30_000,
+}
+
 export default defineConfig({
   test: {
-    // Generous, because everything runs side by side; no test waits for the clock.
-    testTimeout: 20_000,
-    hookTimeout: 30_000,
     projects: [
       {
         resolve: { alias },
         plugins: [vue()],
         test: {
+          ...patience,
           name: 'client',
           environment: 'happy-dom',
           // Its modules import style sheets, which Node can't read.
@@ -27,6 +33,7 @@ export default defineConfig({
       {
         resolve: { alias },
         test: {
+          ...patience,
           name: 'node',
           environment: 'node',
           include: ['{src,local,tools}/**/*.test.ts'],
@@ -36,6 +43,7 @@ export default defineConfig({
       {
         resolve: { alias },
         test: {
+          ...patience,
           name: 'journeys',
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
@@ -48,6 +56,7 @@ export default defineConfig({
         resolve: { alias },
         plugins: [vue()],
         test: {
+          ...patience,
           name: 'browser',
           include: [`client/${browserTests}`],
           browser: {

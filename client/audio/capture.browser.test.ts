@@ -81,7 +81,7 @@ describe.each<RealtimePcmCaptureMode>(['legacy', 'stable_v1'])('capture with a %
     const audioTime = sixth.captureAudioTimeMs! - third.captureAudioTimeMs!
     expect(Math.abs(audioTime - 3 * 128)).toBeLessThan(64)
     await expectLevel(QUIET_LEVEL)
-    await vi.waitFor(() => expect(store.getMicrophoneVolume).toBeGreaterThan(0))
+    await vi.waitFor(() => expect(store.getMicrophoneVolume).toBeGreaterThan(0), { timeout: 4000 })
   })
 
   it('drops frames while paused and goes on afterwards', async () => {

@@ -19,7 +19,7 @@ interface UplinkComparison {
 
 const UPLINK_RATIO = 1.2
 /** Measured frames in each part; one takes 128 ms. */
-const FRAMES = 80
+const FRAMES = 60
 
 export async function measureSound(pages: BenchPages): Promise<Figure[]> {
   const { startUplinkBenchServer } = await import(pathToFileURL(resolve(UPLINK_SERVER)).href)

@@ -101,6 +101,9 @@ async function countBelongings(page: Page, devtools: CDPSession): Promise<Belong
 
 const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
 
+/** One copy alone would be lost in the scatter of the page's memory. */
+const COPIES = 10
+
 /** What was said, in the plainest form that a page could keep. */
 const plainRecords = ({ transcript }: LiveTask, from: number): object[] =>
   transcript.sentences
@@ -125,7 +128,11 @@ async function playHours(page: Page, service: LocalService): Promise<Figure[]> {
   await talk(page, task, (HOURS - 1) * 60)
   const atTheEnd = await count()
   const records = JSON.stringify(plainRecords(task, said))
-  await page.evaluate((text) => Object.assign(window, { plainRecords: JSON.parse(text) }), records)
+  await page.evaluate(
+    ([text, copies]) =>
+      Object.assign(window, { kept: Array.from({ length: copies }, () => JSON.parse(text)) }),
+    [records, COPIES] as const,
+  )
   const withRecords = await count()
   await endTask(page)
   await wait(SETTLE_MS)
@@ -137,7 +144,7 @@ async function playHours(page: Page, service: LocalService): Promise<Figure[]> {
       what: 'Four hours of talk: memory, against plain records',
       unit: 'MB',
       ours: (atTheEnd.heapBytes - afterAnHour.heapBytes) / 1e6,
-      rival: (withRecords.heapBytes - atTheEnd.heapBytes) / 1e6,
+      rival: (withRecords.heapBytes - atTheEnd.heapBytes) / COPIES / 1e6,
       aim: { ratio: RECORD_RATIO },
     },
     {

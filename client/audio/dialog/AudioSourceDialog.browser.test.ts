@@ -132,7 +132,8 @@ it('only tells its host what was chosen for a call that is being set up', async 
   expect(document.querySelectorAll('.source-check .is-lit')).toHaveLength(17)
   await userEvent.click(row('Default Microphone'))
   await userEvent.click(row('Headset'))
-  expect(told).toEqual(['refresh', '', 'own'])
+  // The lists are read again every two seconds, however long this takes.
+  expect(told.filter((what) => what !== 'refresh')).toEqual(['', 'own'])
   await userEvent.click(box())
   expect([call.micMuted, notices(), devices.requests]).toEqual([true, [], []])
 })

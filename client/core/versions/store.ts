@@ -18,7 +18,6 @@ import { type InstallFacts, resolveDistributionChannel, resolveInstallChannelRaw
 import { notifyLiveUpdateReady } from './liveUpdate'
 import { once } from './once'
 import { readShellStatus } from './shellBridge'
-import { checkForUpdate } from './updateCheck'
 
 const PLATFORM_TAGS: Record<string, string> = { ios: 'iOS', android: 'Android', mac: 'm', windows: 'w' }
 
@@ -105,6 +104,8 @@ export const useVersionManagerStore = defineStore('version', () => {
   /** Asks for an update and opens at most one way to take it. */
   async function checkUpdate(): Promise<void> {
     if (!platform.value) return
+    // With the shell's updater behind it, which the first screen can do without.
+    const { checkForUpdate } = await import('./updateCheck')
     await checkForUpdate({
       platform: platform.value,
       distributionChannel: distributionChannel.value,
