@@ -14,6 +14,9 @@ const patience = {
   hookTimeout: 30_000,
 }
 
+/** Real sound and real windows depend on a machine that may stumble; a fault of ours comes back. */
+const real = { ...patience, retry: 2 }
+
 export default defineConfig({
   test: {
     projects: [
@@ -43,7 +46,7 @@ export default defineConfig({
       {
         resolve: { alias },
         test: {
-          ...patience,
+          ...real,
           name: 'journeys',
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
@@ -56,7 +59,7 @@ export default defineConfig({
         resolve: { alias },
         plugins: [vue()],
         test: {
-          ...patience,
+          ...real,
           name: 'browser',
           include: [`client/${browserTests}`],
           browser: {

@@ -1,4 +1,5 @@
 /** Measures what must stay fast, each figure beside a plain rival of the same minute where there is one. */
+import { availableParallelism, loadavg } from 'node:os'
 import { chromium } from 'playwright-core'
 import { openBenchPages } from './bench/benchPage'
 import {
@@ -13,6 +14,9 @@ import { type Figure, formatTable } from './bench/figure'
 import { measureLongTask } from './bench/longTask'
 import { measureOpening } from './bench/opening'
 import { needBrowser } from './machine'
+
+/** Ratios hold on a busy machine as well; what stands alone is higher there than it should be. */
+const isBusy = loadavg()[0]! > availableParallelism()
 
 const browser = await chromium.launch({
   executablePath: needBrowser(),
@@ -37,6 +41,7 @@ const measurements: Record<string, () => Promise<Figure[]>> = {
 const names = Object.keys(measurements)
 const chosen = process.argv.slice(2)
 const wanted = chosen.length ? names.filter((name) => chosen.includes(name)) : names
+if (!wanted.length) console.error(`Choose from: ${names.join(', ')}`)
 
 const figures: Figure[] = []
 for (const name of wanted) {
@@ -49,6 +54,7 @@ for (const name of wanted) {
   }
 }
 console.log(`\n${formatTable(figures)}`)
+if (isBusy) console.log('The machine was busy: figures without a rival would be lower on a quiet one.')
 
 await pages.close()
 await browser.close()

@@ -10,7 +10,16 @@ const run = (args: string[]): Promise<number> =>
     spawn(process.execPath, args, { stdio: 'inherit' }).on('close', (code) => resolve(code ?? 1))
   })
 
+const vitest = (...args: string[]): Promise<number> => run(['node_modules/vitest/vitest.mjs', 'run', ...args])
+const projects = (...names: string[]): string[] => names.flatMap((name) => ['--project', name])
+
 const chosen = process.argv.slice(2)
-const checks = chosen.length ? Promise.resolve(0) : run(['--import', 'tsx', 'tools/check.ts'])
-const tests = run(['node_modules/vitest/vitest.mjs', 'run', ...chosen])
-process.exitCode = Math.max(await checks, await tests)
+if (chosen.length) {
+  process.exitCode = await vitest(...chosen)
+} else {
+  const checks = run(['--import', 'tsx', 'tools/check.ts'])
+  const parts = await vitest(...projects('client', 'node', 'browser'))
+  // Journeys listen to real sound, and a machine that is busy with all the rest breaks it.
+  const journeys = await vitest(...projects('journeys'))
+  process.exitCode = Math.max(await checks, parts, journeys)
+}

@@ -12,8 +12,9 @@ export interface Figure {
 const SCATTER = 0.05
 
 const digits = (value: number): number => (value >= 100 ? 0 : value >= 10 ? 1 : value >= 1 ? 2 : 3)
-const round = (value: number): string => value.toFixed(digits(value))
-const amount = (value: number, unit: string): string => `${round(value)} ${unit}`
+const round = (value: number): string =>
+  Number.isInteger(value) ? String(value) : value.toFixed(digits(value))
+const amount = (value: number, unit: string): string => `${round(value)} ${unit}`.trim()
 
 function isMissed({ ours, rival = 0, aim }: Figure): boolean {
   return 'ratio' in aim ? ours > rival * aim.ratio * (1 + SCATTER) : ours > aim.amount
@@ -26,7 +27,7 @@ function cells(figure: Figure): string[] {
     amount(ours, unit),
     rival === undefined ? '' : amount(rival, unit),
     rival === undefined ? '' : (ours / rival).toFixed(2),
-    'ratio' in aim ? String(aim.ratio) : `${aim.amount} ${unit}`.trim(),
+    'ratio' in aim ? String(aim.ratio) : amount(aim.amount, unit),
     isMissed(figure) ? 'missed' : '',
   ]
 }

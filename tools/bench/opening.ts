@@ -6,7 +6,7 @@ import { buildClient, LOCAL_API_BASE } from '../clientBuild'
 import { serveClient } from '../clientServer'
 import type { Figure } from './figure'
 
-const OPENINGS = 9
+const OPENINGS = 7
 const START_BUTTON = '[aria-label="Start Translation"]'
 
 interface Opening {

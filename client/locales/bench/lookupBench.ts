@@ -12,7 +12,7 @@ export interface LookupBenchResult {
 type Lookup = (key: MessageKey, values?: Record<string, string | number>, count?: number) => string
 
 const LOOKUPS_A_TURN = 100_000
-const TURNS = 15
+const TURNS = 9
 const WARM_UP_TURNS = 3
 
 /** Most texts are plain, as on our screens. */

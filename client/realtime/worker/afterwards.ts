@@ -4,8 +4,8 @@ import type { Timers } from '../uplink/timers'
 const DELAY_MS = 20
 
 /**
- * Work that live sound must not wait for. Done right behind a frame, it would also hold up the frame
- * itself: the processor that worked for the sender has to carry it on. It is done in order.
+ * Work that live sound must not wait for, done in order. Right behind a frame would be too early: the
+ * browser's network thread often wakes on the core that handed it the frame, and would wait for that core.
  */
 export function createAfterwards(timers: Timers) {
   let waiting: (() => void)[] = []

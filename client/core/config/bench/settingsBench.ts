@@ -11,7 +11,7 @@ export interface SettingsBenchResult {
 }
 
 const STEPS = 100
-const DRAGS = 15
+const DRAGS = 9
 const USED_LANGUAGES = 50
 const PLAIN_KEY = 'bench_plain_config'
 

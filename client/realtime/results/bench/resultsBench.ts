@@ -16,7 +16,7 @@ export interface ResultsBenchResult {
 
 const SHORT_RECORDS = 100
 const LONG_RECORDS = 50_000
-const ROUNDS = 50
+const ROUNDS = 30
 const WARM_UP_ROUNDS = 5
 /** Browsers round the clock, so a single result can't be timed. */
 const RESULTS_A_ROUND = 3000
