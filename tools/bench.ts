@@ -15,8 +15,9 @@ import { measureLongTask } from './bench/longTask'
 import { measureOpening } from './bench/opening'
 import { needBrowser } from './machine'
 
-/** Ratios hold on a busy machine as well; what stands alone is higher there than it should be. */
-const isBusy = loadavg()[0]! > availableParallelism()
+/** Ratios mostly hold on a busy machine; what stands alone is higher there than it should be. */
+const isBusy = (): boolean => loadavg()[0]! > availableParallelism()
+const wasBusy = isBusy()
 
 const browser = await chromium.launch({
   executablePath: needBrowser(),
@@ -54,7 +55,8 @@ for (const name of wanted) {
   }
 }
 console.log(`\n${formatTable(figures)}`)
-if (isBusy) console.log('The machine was busy: figures without a rival would be lower on a quiet one.')
+if (wasBusy || isBusy())
+  console.log('The machine was busy: figures without a rival would be lower on a quiet one.')
 
 await pages.close()
 await browser.close()

@@ -76,7 +76,7 @@ export async function measureTranscript(pages: BenchPages): Promise<Figure[]> {
 }
 
 export async function measureResults(pages: BenchPages): Promise<Figure[]> {
-  const { short, long } = await pages.run<Record<'short' | 'long', { medianUs: number }>>(
+  const { short, long } = await pages.run<Record<'short' | 'long', { costUs: number }>>(
     'results',
     'runResultsBench',
   )
@@ -84,16 +84,16 @@ export async function measureResults(pages: BenchPages): Promise<Figure[]> {
     {
       what: 'A result into 50,000 sentences, against 100',
       unit: 'µs',
-      ours: long.medianUs,
-      rival: short.medianUs,
+      ours: long.costUs,
+      rival: short.costUs,
       aim: { ratio: 1 },
     },
   ]
 }
 
 export async function measureFrame(pages: BenchPages): Promise<Figure[]> {
-  const { medianMs } = await pages.run<{ medianMs: number }>('frame', 'runFrameBench')
-  return [{ what: 'Work of the page for a frame of sound', unit: 'ms', ours: medianMs, aim: { amount: 0.2 } }]
+  const { costMs } = await pages.run<{ costMs: number }>('frame', 'runFrameBench')
+  return [{ what: 'Work of the page for a frame of sound', unit: 'ms', ours: costMs, aim: { amount: 0.2 } }]
 }
 
 export async function measureSettings(pages: BenchPages): Promise<Figure[]> {

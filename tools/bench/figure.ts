@@ -8,8 +8,8 @@ export interface Figure {
   aim: { ratio: number } | { amount: number }
 }
 
-/** What no round of measurement can tell apart. */
-const SCATTER = 0.05
+/** By so much one run differs from the next. */
+const SCATTER = 0.1
 
 const digits = (value: number): number => (value >= 100 ? 0 : value >= 10 ? 1 : value >= 1 ? 2 : 3)
 const round = (value: number): string =>

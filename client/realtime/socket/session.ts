@@ -9,9 +9,11 @@ const MAX_REMEMBERED_PROBES = 16
 /** Answers to "is this token still good?", by token; the oldest leaves first. */
 const probes = new Map<string, Promise<boolean>>()
 
+/** The first that isn't empty, so that an empty one in front hides no other from the checks. */
 function tokenOf(url: string): string | null {
   if (!URL.canParse(url)) return null
-  return new URL(url).searchParams.get('token')?.replace(/^Bearer\s+/i, '') || null
+  const token = new URL(url).searchParams.getAll('token').find(Boolean)
+  return token?.replace(/^Bearer\s+/i, '') || null
 }
 
 function credentialsOf(token: string): AuthCredentials {

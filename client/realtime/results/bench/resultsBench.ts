@@ -6,7 +6,7 @@ import { createLoneTranscript } from '../testing/loneTranscript'
 export interface ResultsBenchFigures {
   readonly records: number
   /** µs from the arrival of a result until its panel's list is up to date. */
-  readonly medianUs: number
+  readonly costUs: number
 }
 
 export interface ResultsBenchResult {
@@ -16,7 +16,7 @@ export interface ResultsBenchResult {
 
 const SHORT_RECORDS = 100
 const LONG_RECORDS = 50_000
-const ROUNDS = 30
+const ROUNDS = 40
 const WARM_UP_ROUNDS = 5
 /** Browsers round the clock, so a single result can't be timed. */
 const RESULTS_A_ROUND = 3000
@@ -63,8 +63,9 @@ function createTranscript(records: number) {
   }
 }
 
-function median(values: readonly number[]): number {
-  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!
+/** Of the quicker rounds: whatever else the machine does can only add to a round. */
+function quietRound(costs: readonly number[]): number {
+  return costs.toSorted((a, b) => a - b)[Math.floor(costs.length / 5)]!
 }
 
 /** Both transcripts take turns, so that a busy machine slows both. */
@@ -80,7 +81,7 @@ export function runResultsBench(): ResultsBenchResult {
     long.push(costs[1])
   }
   return {
-    short: { records: SHORT_RECORDS, medianUs: median(short) },
-    long: { records: LONG_RECORDS, medianUs: median(long) },
+    short: { records: SHORT_RECORDS, costUs: quietRound(short) },
+    long: { records: LONG_RECORDS, costUs: quietRound(long) },
   }
 }

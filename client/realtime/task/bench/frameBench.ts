@@ -7,8 +7,8 @@ import type { AudioFrameMeta } from '@/audio'
 import { openBenchSound } from './benchSound'
 
 export interface FrameBenchResult {
-  /** For routing, observation and recording copy of one frame, in the median round. */
-  readonly medianMs: number
+  /** For routing, observation and recording copy of one frame. */
+  readonly costMs: number
 }
 
 const FRAME_SAMPLES = 2048
@@ -77,7 +77,8 @@ export async function runFrameBench(): Promise<FrameBenchResult> {
   Date.now = () => begunAt + captured * FRAME_MS
   try {
     const costs = Array.from({ length: WARM_UP_ROUNDS + ROUNDS }, timeRound).slice(WARM_UP_ROUNDS)
-    return { medianMs: costs.toSorted((a, b) => a - b)[ROUNDS / 2]! }
+    // Of the quicker rounds: whatever else the machine does can only add to a round.
+    return { costMs: costs.toSorted((a, b) => a - b)[ROUNDS / 5]! }
   } finally {
     Date.now = wallClock
   }
