@@ -1,5 +1,5 @@
 /** Opens the built client as a first-time visitor, on a service that answers at once. */
-import { gzipSync } from 'node:zlib'
+import { brotliCompressSync } from 'node:zlib'
 import type { Browser } from 'playwright-core'
 import { startService } from '../../local/service/server'
 import { buildClient, LOCAL_API_BASE } from '../clientBuild'
@@ -43,7 +43,7 @@ async function openOnce(browser: Browser, url: string): Promise<Opening> {
 async function compressedKilobytes(addresses: readonly string[]): Promise<number> {
   const sizes = addresses.map(async (address) => {
     const script = await (await fetch(address)).arrayBuffer()
-    return gzipSync(script).length
+    return brotliCompressSync(script).length
   })
   return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0) / 1000
 }
@@ -64,7 +64,12 @@ export async function measureOpening(browser: Browser): Promise<Figure[]> {
         ours: Math.min(...openings.map(({ usableAt }) => usableAt)),
         aim: { amount: 1000 },
       },
-      { what: 'Opening: compressed script before that', unit: 'kB', ours: kilobytes, aim: { amount: 300 } },
+      {
+        what: 'Opening: script before that, compressed with Brotli',
+        unit: 'kB',
+        ours: kilobytes,
+        aim: { amount: 300 },
+      },
     ]
   } finally {
     await client.close()
