@@ -113,8 +113,13 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
       return knownTop
     },
 
-    /** Tells whether the view stands above the place where followed text was left. */
-    isAboveEnd: (tolerance: number): boolean => view.scrollTop < endTop - tolerance,
+    /**
+     * Tells whether the view stands above the place where followed text was left. One that grows is moved up
+     * by the browser, and still stands at the end.
+     */
+    isAboveEnd: (tolerance: number): boolean =>
+      view.scrollTop < endTop - tolerance &&
+      view.scrollTop < view.scrollHeight - view.clientHeight - tolerance,
 
     /** For changes of the whole layout, after which the old end means nothing. */
     forgetEnd(): void {
