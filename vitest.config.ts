@@ -19,6 +19,7 @@ const real = { ...patience, retry: 2 }
 
 export default defineConfig({
   test: {
+    silent: 'passed-only',
     projects: [
       {
         resolve: { alias },

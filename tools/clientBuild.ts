@@ -1,14 +1,15 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 import { build } from 'vite'
 
 /** Base that a local build carries; whoever serves the build puts the real port in its place. */
 export const LOCAL_API_BASE = 'http://127.0.0.1:8080'
-export const CLIENT_DIST = 'dist/client'
+/** `ROVUZE_DIST` gives a run a build of its own, so that several can go on in one checkout. */
+export const CLIENT_DIST = process.env.ROVUZE_DIST ?? 'dist/client'
 
 const SOURCES = ['client', 'src/shared', 'vite.config.ts', 'package-lock.json', 'tools/contentPolicy.ts']
-const MARK = join('.cache', 'client-build')
+const MARK = `${CLIENT_DIST}.mark`
 
 function files(path: string): string[] {
   if (!statSync(path).isDirectory()) return [path]
@@ -37,11 +38,10 @@ export async function buildClient(apiBase: string): Promise<void> {
   const before = process.env.VITE_API_BASE_URL
   process.env.VITE_API_BASE_URL = apiBase
   try {
-    await build({ logLevel: 'warn' })
+    await build({ logLevel: 'warn', build: { outDir: resolve(CLIENT_DIST) } })
   } finally {
     if (before === undefined) delete process.env.VITE_API_BASE_URL
     else process.env.VITE_API_BASE_URL = before
   }
-  mkdirSync('.cache', { recursive: true })
   writeFileSync(MARK, mark)
 }

@@ -4,7 +4,7 @@ import { findCycles, mayImport, usesFrontDoor } from './rooms'
 it.each([
   ['client/realtime/task/store.ts', 'client/core/http/index.ts', true],
   ['client/core/http/request.ts', 'client/realtime/task/index.ts', false],
-  ['client/app/kit/Dialog.vue', 'client/app/router.ts', false],
+  ['client/kit/Dialog.vue', 'client/app/router.ts', false],
   ['client/app/main.ts', 'client/features/home/HomePage.vue', true],
   ['client/core/platform/desktop.ts', 'src/shared/desktopApi.ts', true],
   ['src/main/window.ts', 'client/core/http/index.ts', false],

@@ -9,7 +9,7 @@ import { execFileSync } from 'node:child_process'
 const CLIENT = [
   'client/locales',
   'client/core',
-  'client/app/kit',
+  'client/kit',
   'client/audio',
   'client/realtime',
   'client/features',

@@ -3,6 +3,7 @@ import { createApp, type App as Application } from 'vue'
 import { initAppsFlyer } from '@/core/analytics'
 import { createPersistence } from '@/core/config'
 import { ensureClientInstanceId, initAuthCredentialStore, readCredentials } from '@/core/credentials'
+import { runDeferredSetup } from '@/core/deferredSetup'
 import { ensureArmsInitialized } from '@/core/diagnostics'
 import {
   applyIosSafeAreaContainerMode,
@@ -19,8 +20,8 @@ import { useVersionStore } from '@/core/versions'
 import { i18n, loadLocale } from '@/locales'
 import App from './App.vue'
 import { renderBootFailure } from './bootFailure'
-import { connectRooms } from './connections'
-import { useNativeAppearanceSync } from './kit'
+import { installAll } from './connections'
+import { useNativeAppearanceSync } from '@/kit'
 import { router } from './router'
 import { initializeSocialSignIn } from './socialSignIn'
 import { markBootPhase, startBootWatchdog } from './watchdog'
@@ -61,7 +62,7 @@ async function configure(app: Application): Promise<void> {
   const pinia = createPinia()
   pinia.use(createPersistence())
   app.use(pinia)
-  connectRooms()
+  installAll()
   useNativeAppearanceSync()
   if (isApp()) {
     await useVersionStore().initNativeCapabilities()
@@ -109,5 +110,6 @@ export async function bootstrapApp(): Promise<void> {
   installButtonHaptics()
   if (!isApp()) await initializeSocialSignIn()
   await router.isReady()
+  requestAnimationFrame(() => void runDeferredSetup())
   startAttributionAfterConsent()
 }

@@ -3,26 +3,11 @@ import {
   createWebHistory,
   type RouteLocationNormalized,
   type RouteLocationRaw,
-  type RouteRecordRaw,
 } from 'vue-router'
+import { accountPort } from '@/core/account'
+import { connectPort } from '@/core/port'
 import { getCurrentRegion, isSupportedRegion, switchRegion } from '@/core/region'
-
-export const RouteName = {
-  HOME: 'home',
-  WX_LOGIN: 'wxlogin',
-  ORDER: 'order',
-  USAGE: 'usage',
-  TRANS_TASK: 'transTask',
-  SPEECH_SHARE_VIEWER: 'speechShareViewer',
-  CALL_LINK_GUEST: 'callLinkGuest',
-  ORGANIZATION: 'organization',
-  SCAN_QR: 'scanQr',
-} as const
-
-/** The pages, below the region. Each loads with the first visit to it. */
-const pages: RouteRecordRaw[] = [
-  { path: '', name: RouteName.HOME, component: () => import('@/features/home/HomePage.vue') },
-]
+import { addedPages, RouteName } from '@/core/routes'
 
 const regionRoot = (): string => `/${getCurrentRegion()}`
 
@@ -30,10 +15,22 @@ export const router = createRouter({
   history: createWebHistory(),
   routes: [
     { path: '/', redirect: regionRoot },
-    { path: '/:region', children: pages },
     { path: '/:rest(.*)*', component: { render: () => null } },
   ],
 })
+
+export function installRouter(): void {
+  connectPort(accountPort, {
+    currentRoute: () => ({
+      name: router.currentRoute.value.name?.toString() ?? null,
+      path: router.currentRoute.value.path,
+    }),
+    replaceWithHome: () => router.replace({ name: RouteName.HOME, params: { region: getCurrentRegion() } }),
+  })
+  for (const { name, path, load } of addedPages()) {
+    router.addRoute({ name, path: path ? `/:region/${path}` : '/:region', component: load })
+  }
+}
 
 const firstSegment = (path: string): string => path.split('/')[1] ?? ''
 const matchesPage = (path: string): boolean => router.resolve(path).name !== undefined

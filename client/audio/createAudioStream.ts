@@ -26,7 +26,7 @@ import { createSystemAudioDetection } from './levels/detection'
 import { createLevelMeters } from './levels/meters'
 import { createVolumeHistory } from './levels/volumeHistory'
 import type { AudioStreamMembers } from './members'
-import { createAndroidStartFailureRecorder, iosBroadcastActive, startIosBroadcast } from './phone'
+import { iosBroadcastActive, phoneAudioPort } from './phone'
 import { createNativeCapture, type NativeCapture } from './phone/nativeCapture'
 import { createPhoneTaskAudio } from './phone/taskAudio'
 import { createInitialization } from './session/initialize'
@@ -66,7 +66,7 @@ export function createAudioStream(): { state: CaptureState; operations: AudioStr
   const evidence = createWebAudioResumeEvidence(() => readAudioEvidenceState(state))
   const queue = createSwitchQueue()
   const coordinator = createMicrophoneAcquisitionCoordinator()
-  const startFailures = createAndroidStartFailureRecorder()
+  const startFailures = phoneAudioPort.createAndroidStartFailureRecorder()
   const taskAudio = createPhoneTaskAudio(state)
   const selectSpeaker = createSpeakerChoice(state)
   const saveMicrophoneChoice = (): void => {
@@ -310,7 +310,8 @@ export function createAudioStream(): { state: CaptureState; operations: AudioStr
     endAndroidReconnectAudioRetention: taskAudio.endAndroidReconnectAudioRetention,
     isAndroidReconnectAudioRetained: () => state.androidReconnectRetained,
     async prepareIosAppAudioForTranslation() {
-      if (isIosApp() && state.systemEnabled && !iosBroadcastActive.value) await startIosBroadcast()
+      if (isIosApp() && state.systemEnabled && !iosBroadcastActive.value)
+        await phoneAudioPort.startIosBroadcast()
     },
     reportConfirmedSystemAudioNoCapture(trigger = 'system_audio_suggestion_modal') {
       reportAudioDiagnostic('system_audio_user_confirmed_no_capture', {

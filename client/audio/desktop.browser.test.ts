@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { useUserConfigStore } from '@/core/config'
 import { connectPort } from '@/core/port'
-import { useAudioStreamStore, workletPortOwner, type AudioFrameMeta } from '.'
+import { useAudioStreamStore, workletOwnerPort, type AudioFrameMeta } from '.'
 import { installFakeDesktop, type FakeDesktop } from './testing/fakeDesktop'
 import { createToneWav, installWavDevices, type WavDevices } from './testing/wavDevices'
 
@@ -45,7 +45,7 @@ afterEach(async () => {
     expect([devices.liveTracks(), desktop.helper.running]).toEqual([[], false])
   }
   await vi.waitFor(isReleased).finally(async () => {
-    connectPort(workletPortOwner, { attachAudioWorkletPort: () => null })
+    connectPort(workletOwnerPort, { attachAudioWorkletPort: () => null })
     desktop.remove()
     await devices.remove()
   })
@@ -58,7 +58,7 @@ describe('Windows', () => {
 
   it('adds the computer to the microphone on the page, though a worker would take the frames', async () => {
     const attachAudioWorkletPort = vi.fn(() => 9)
-    connectPort(workletPortOwner, { attachAudioWorkletPort })
+    connectPort(workletOwnerPort, { attachAudioWorkletPort })
     open('win32')
     await store.initialize()
     await store.startRecording()

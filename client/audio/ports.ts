@@ -1,28 +1,28 @@
 import { definePort } from '@/core/port'
 
 /** Whoever may read captured frames away from the interface thread. */
-export interface WorkletPortOwner {
+export interface WorkletOwnerPort {
   /** Takes over the port and answers its number, or null to leave it with the caller. */
   attachAudioWorkletPort(port: MessagePort): number | null
   detachAudioWorkletPort(portId: number): void
 }
 
-export const workletPortOwner = definePort<WorkletPortOwner>({
+export const workletOwnerPort = definePort<WorkletOwnerPort>({
   attachAudioWorkletPort: () => null,
   detachAudioWorkletPort: () => {},
 })
 
 /** What capture must know of the live task. */
-export interface RunningTask {
+export interface RunningTaskPort {
   /** The task is starting, running or resuming. */
   isTaskRunning(): boolean
 }
 
-export const runningTask = definePort<RunningTask>({ isTaskRunning: () => false })
+export const runningTaskPort = definePort<RunningTaskPort>({ isTaskRunning: () => false })
 
 /** Diagnostics of the onboarding trial, open only while it runs. */
-export interface NativeChunkTrace {
+export interface NativeChunkTracePort {
   traceOnboardingNativeChunk(capture: string, sequence: number, frames: number, sampleRate: number): void
 }
 
-export const nativeChunkTrace = definePort<NativeChunkTrace>({ traceOnboardingNativeChunk: () => {} })
+export const nativeChunkTracePort = definePort<NativeChunkTracePort>({ traceOnboardingNativeChunk: () => {} })

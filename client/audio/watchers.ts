@@ -4,7 +4,7 @@ import { isIosApp, isUiForeground } from '@/core/platform'
 import type { SystemAudioDetection } from './levels/detection'
 import type { LevelMeters } from './levels/meters'
 import { ACTIVE_LEVEL, type VolumeHistory } from './levels/volumeHistory'
-import { iosBroadcastActive, onIosAppAudioLevel } from './phone'
+import { iosBroadcastActive, phoneAudioPort } from './phone'
 import { isNativeMicrophoneSettled, type CaptureState } from './state'
 
 /** A new level of an iPhone's internal sound counts this much; the rest is what the meter showed. */
@@ -64,7 +64,7 @@ export function installWatchers(state: CaptureState, { detection, history, meter
   })
 
   if (!isIosApp()) return
-  onIosAppAudioLevel((level) => {
+  phoneAudioPort.onIosAppAudioLevel((level) => {
     if (!state.systemEnabled || state.recordingState === 'IDLE') return
     const volume = Math.round(state.volume * (1 - IOS_LEVEL_WEIGHT) + level * IOS_LEVEL_WEIGHT)
     state.volume = volume

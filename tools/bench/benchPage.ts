@@ -10,7 +10,7 @@ const MODULES = {
   transcript: 'client/features/transcript/bench/index.ts',
   results: 'client/realtime/results/bench/resultsBench.ts',
   frame: 'client/realtime/task/bench/frameBench.ts',
-  directRoad: 'client/realtime/task/bench/directRoadBench.ts',
+  directSocket: 'client/realtime/task/bench/directSocketBench.ts',
   settings: 'client/core/config/bench/settingsBench.ts',
   lookup: 'client/locales/bench/lookupBench.ts',
 }

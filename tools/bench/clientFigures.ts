@@ -30,8 +30,8 @@ export async function measureSound(pages: BenchPages): Promise<Figure[]> {
       Record<'idlePage' | 'renderingPage', UplinkComparison>
     >('uplink', 'runUplinkBench', options)
     const direct = await pages.run<Record<'ours' | 'bare', number>>(
-      'directRoad',
-      'runDirectRoadBench',
+      'directSocket',
+      'runDirectSocketBench',
       options,
     )
     const compare = (where: string, ours: number, rival: number, ratio: number): Figure => ({

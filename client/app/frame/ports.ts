@@ -25,10 +25,3 @@ export const floatingWindowPort = definePort<FloatingWindowPort>({
   useController: null,
   settingsDialog: null,
 })
-
-export interface DuoRailPort {
-  /** The choice of a mode, which handles its own input. Takes `rail`, `showGuideDot` and `disabled`. */
-  modeSwitcher: Component | null
-}
-
-export const duoRailPort = definePort<DuoRailPort>({ modeSwitcher: null })

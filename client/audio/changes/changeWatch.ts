@@ -1,5 +1,5 @@
 /** Waits until a flurry of device changes is over, then has one of them handled at a time. */
-import { getMobileAudioSession } from '../phone'
+import { phoneAudioPort } from '../phone'
 import { startAudioDeviceListener, type AudioDeviceChangeEvent } from '../devices/audioDeviceListener'
 import type { StreamRecovery } from '../health/recovery'
 import type { CaptureState } from '../state'
@@ -89,7 +89,7 @@ export function createDeviceChangeWatch(
   return async function startDeviceChangeWatch(): Promise<void> {
     subscribeNativeMobileCapture()
     // The phone's session reports its routes itself.
-    if (getMobileAudioSession()) return
+    if (phoneAudioPort.getMobileAudioSession()) return
     await startAudioDeviceListener(receive)
   }
 }

@@ -1,6 +1,6 @@
 import { isBrowser, isIosApp } from '@/core/platform'
 import { isStalled, type AudioGraph } from '../graph/audioGraph'
-import { runningTask } from '../ports'
+import { runningTaskPort } from '../ports'
 import { applyIosInternalAudio } from '../sources/phoneSource'
 import type { CaptureState } from '../state'
 import type { IdleMicrophone } from './idleMicrophone'
@@ -22,7 +22,7 @@ export function createPageVisibility(
   async function leave(): Promise<void> {
     console.info('[AudioStream] page hidden')
     if (isBrowser()) return
-    if (runningTask.isTaskRunning()) graph.startBackgroundContextMonitor()
+    if (runningTaskPort.isTaskRunning()) graph.startBackgroundContextMonitor()
     else if (!state.androidReconnectRetained) await idle.releaseMicrophoneForBackground()
   }
 

@@ -20,7 +20,7 @@ import {
   subscribeNativeMacVoiceMicStopped,
 } from '../pcm'
 import { queryMacMicrophoneAccess } from '../permission/macAccess'
-import { nativeChunkTrace } from '../ports'
+import { nativeChunkTracePort } from '../ports'
 import type { CaptureState } from '../state'
 import type { MacVoiceMicFallbackReason } from '../types'
 import { createChunkLog, decodeNativeChunk } from './nativeChunks'
@@ -146,7 +146,7 @@ export function createMacVoiceMic(state: CaptureState, needs: MacVoiceMicNeeds):
 
   function handleMacVoiceMicPcm(chunk: NativePcmChunk): void {
     const capture = String(chunk.capture ?? '')
-    nativeChunkTrace.traceOnboardingNativeChunk(capture, chunk.sequence, chunk.frames, chunk.sampleRate)
+    nativeChunkTracePort.traceOnboardingNativeChunk(capture, chunk.sequence, chunk.frames, chunk.sampleRate)
     const { samples, level } = decodeNativeChunk(chunk)
     state.volume = level
     state.microphoneVolume = level

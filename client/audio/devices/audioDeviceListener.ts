@@ -1,7 +1,7 @@
 /** Turns the device events of phones and browsers into one kind of notice. */
 import { NATIVE_FEATURE, isAndroidApp, isApp, isNativeFeatureSupported, phonePlugin } from '@/core/platform'
 import { useVersionStore } from '@/core/versions'
-import { reportAndroidBluetoothAudioState } from '../phone'
+import { phoneAudioPort } from '../phone'
 
 export interface AudioDeviceChangeEvent {
   changeType: 'connected' | 'disconnected' | 'unknown'
@@ -60,7 +60,10 @@ export async function startAudioDeviceListener(onChange: ChangeCallback): Promis
   const native = isApp() && (await listenToPhone())
   if (native && isAndroidApp()) {
     plugin()
-      ?.addListener('bluetoothAudioStateChanged', (event) => void reportAndroidBluetoothAudioState(event))
+      ?.addListener(
+        'bluetoothAudioStateChanged',
+        (event) => void phoneAudioPort.reportAndroidBluetoothAudioState(event),
+      )
       .catch((error: unknown) => console.debug('[AudioDeviceListener] no Bluetooth states:', error))
   }
   const devices = navigator.mediaDevices as MediaDevices | undefined

@@ -3,11 +3,7 @@ import { isAndroidApp, isApp, isBrowser, isIosApp } from '@/core/platform'
 import { t } from '@/locales'
 import { getDesktopHarnessAudioDevices } from '../desktop/harnessDevices'
 import { isDesktopHarnessAudioConfigured } from '../pcm'
-import {
-  getMobileAudioSession,
-  getNativeInputRouteSources,
-  reportAndroidAudioInputDiagnostic,
-} from '../phone'
+import { phoneAudioPort } from '../phone'
 import type { CaptureState } from '../state'
 import type { AudioDeviceOption, IosMicrophoneSpeakerBinding } from '../types'
 import { getAudioDevices } from './audioDeviceListener'
@@ -88,7 +84,7 @@ export function createDeviceLists(
   }
 
   async function getSpeakerSources(): Promise<AudioDeviceOption[]> {
-    if (getMobileAudioSession()) return (state.speakerSources = [])
+    if (phoneAudioPort.getMobileAudioSession()) return (state.speakerSources = [])
     try {
       state.speakerSources = await listSpeakers()
     } catch (error) {
@@ -113,7 +109,7 @@ export function createDeviceLists(
 
 async function listMicrophones(): Promise<AudioDeviceOption[]> {
   const phoneLabel = t('audioSource.phoneMicrophone')
-  const session = getMobileAudioSession()
+  const session = phoneAudioPort.getMobileAudioSession()
   if (session) return await session.sources(phoneLabel)
   if (await isDesktopHarnessAudioConfigured()) return await getDesktopHarnessAudioDevices()
 
@@ -122,8 +118,10 @@ async function listMicrophones(): Promise<AudioDeviceOption[]> {
     .filter(({ kind }) => kind === 'audioinput')
     .map(({ deviceId, label, groupId, kind }) => ({ deviceId, label, groupId, kind }))
   if (isAndroidApp()) {
-    void reportAndroidAudioInputDiagnostic('devices', inputs)
-    return (await getNativeInputRouteSources(phoneLabel)) ?? tidyAndroidInputs(inputs, phoneLabel)
+    void phoneAudioPort.reportAndroidAudioInputDiagnostic('devices', inputs)
+    return (
+      (await phoneAudioPort.getNativeInputRouteSources(phoneLabel)) ?? tidyAndroidInputs(inputs, phoneLabel)
+    )
   }
   return isBrowser() ? inputs.sort(byDefaultFirst) : inputs
 }

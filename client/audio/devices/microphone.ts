@@ -10,7 +10,7 @@ import {
 } from '../failures'
 import { describeCaptureError, getDesktopHarnessAudioStream, isDesktopHarnessAudioConfigured } from '../pcm'
 import { usePermissionStore } from '../permission/store'
-import { openMicrophoneWithInputRoute } from '../phone'
+import { phoneAudioPort } from '../phone'
 import type { CaptureState } from '../state'
 import { stopStream } from '../streams'
 import { sleep } from '../timing'
@@ -92,7 +92,9 @@ export function createMicrophoneOpener(
         const extra = CANDIDATE_MODES.indexOf(candidate.mode) + 4 * attempt
         evidence.note('capture_request', { operation, word: 'capture_microphone', extra })
         try {
-          const stream = await openMicrophoneWithInputRoute(microphoneCaptureConstraints(candidate.deviceId))
+          const stream = await phoneAudioPort.openMicrophoneWithInputRoute(
+            microphoneCaptureConstraints(candidate.deviceId),
+          )
           const usedDefaultFallback = candidate.mode === 'default_fallback'
           if (usedDefaultFallback) reportDefaultFallback(deviceId, candidate)
           return { stream, usedDefaultFallback }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h, reactive } from 'vue'
-import { focused, put, type Stage, still } from '@/app/kit/testing/stage'
+import { focused, put, type Stage, still } from '@/kit/testing/stage'
 import { useAudioStreamStore } from '@/audio'
 import { createToneWav, installWavDevices, type WavDevices } from '../testing/wavDevices'
 import AudioSourceDialog from './AudioSourceDialog.vue'

@@ -1,12 +1,12 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { reactive } from 'vue'
-import { toast } from '@/app/kit'
+import { toast } from '@/kit'
 import { IosAppAudioBroadcastCancelledError, useAudioStreamStore } from '@/audio'
 import { connectPort } from '@/core/port'
 import { broadcast } from '../phone/broadcastState'
-import { phoneAudio } from '../phone/port'
-import { sourceDialogTask } from './ports'
+import { phoneAudioPort } from '../phone/port'
+import { sourceDialogTaskPort } from './ports'
 import { useComputerSound } from './useComputerSound'
 import { useMicrophone } from './useMicrophone'
 import { useSourceSwitching } from './useSourceSwitching'
@@ -42,12 +42,12 @@ const setBroadcast = (startPending: boolean, deferredHandoff = false): void => {
 beforeEach(() => {
   asked = []
   setActivePinia(createPinia())
-  connectPort(sourceDialogTask, {
+  connectPort(sourceDialogTaskPort, {
     isLive: () => true,
     switchIosTranslationAudioSource: note('task'),
     interruptAllTts: () => {},
   })
-  connectPort(phoneAudio, {
+  connectPort(phoneAudioPort, {
     presentIosBroadcastPicker: note('picker', true),
     abortIosBroadcastStart: note('abort'),
     cancelIosBroadcastStart: () => asked.push('cancel') > 0,
@@ -77,7 +77,7 @@ it('on an iPhone a live task changes its source and never goes without one', asy
 
   asked = []
   const cancelled = new IosAppAudioBroadcastCancelledError()
-  connectPort(sourceDialogTask, { switchIosTranslationAudioSource: () => Promise.reject(cancelled) })
+  connectPort(sourceDialogTaskPort, { switchIosTranslationAudioSource: () => Promise.reject(cancelled) })
   await computer.change(true)
   expect(asked).toEqual(['close'])
 })

@@ -1,7 +1,7 @@
 import { definePort } from '@/core/port'
 
 /** The live task, as far as the choice of its sources goes. */
-export interface SourceDialogTask {
+export interface SourceDialogTaskPort {
   /** It runs or is paused. */
   isLive(): boolean
   /** One of its actions is under way. */
@@ -16,7 +16,7 @@ export interface SourceDialogTask {
   speechLevel(): number
 }
 
-export const sourceDialogTask = definePort<SourceDialogTask>({
+export const sourceDialogTaskPort = definePort<SourceDialogTaskPort>({
   isLive: () => false,
   isActing: () => false,
   switchIosTranslationAudioSource: async () => {},

@@ -1,12 +1,11 @@
 /** The computer's own sound; on an iPhone that of its other apps. */
 import { computed, nextTick } from 'vue'
-import { checkEchoRiskWarning, toast } from '@/app/kit'
+import { checkEchoRiskWarning, toast } from '@/kit'
 import {
   IosAppAudioBroadcastCancelledError,
   iosBroadcastStartPending,
-  isIosAppAudioCaptureSupported,
-  presentIosBroadcastPicker,
   useAudioStreamStore,
+  phoneAudioPort,
 } from '@/audio'
 import { useUserConfigStore } from '@/core/config'
 import { resolveUserErrorMessage } from '@/core/errors'
@@ -21,12 +20,12 @@ import {
   isIosApp,
 } from '@/core/platform'
 import { type MessageKey, t } from '@/locales'
-import { sourceDialogTask } from './ports'
+import { sourceDialogTaskPort } from './ports'
 import type { SourceDialogProps } from './types'
 import type { SourceSwitching } from './useSourceSwitching'
 
 function isOffered(): boolean {
-  if (isIosApp()) return isIosAppAudioCaptureSupported()
+  if (isIosApp()) return phoneAudioPort.isIosAppAudioCaptureSupported()
   if (isAndroidApp()) return false
   return isDesktop() || (isDesktopBrowser() && !isAndroidUserAgent())
 }
@@ -63,13 +62,14 @@ export function useComputerSound(props: SourceDialogProps, switching: SourceSwit
   async function switchStore(on: boolean): Promise<void> {
     await audio.toggleSystem(on)
     if (isDesktop()) userConfig.setPreferredDesktopSystemEnabled(on)
-    if (on && isIosApp()) sourceDialogTask.interruptAllTts()
+    if (on && isIosApp()) sourceDialogTaskPort.interruptAllTts()
   }
 
   async function change(on: boolean): Promise<void> {
     if (!props.allowSystemAudio) return
     try {
-      if (isIosApp() && iosBroadcastStartPending.value) return void (await presentIosBroadcastPicker())
+      if (isIosApp() && iosBroadcastStartPending.value)
+        return void (await phoneAudioPort.presentIosBroadcastPicker())
       if (switching.isBusy.value) return
       if (getBrowser() === 'safari') {
         toast.warning(t('uiText.safariSystemAudioUnsupported'))

@@ -1,14 +1,12 @@
 /** The microphone: on or off, and which one. Of the live task, of a call, or of somebody's set-up. */
 import { computed, shallowRef } from 'vue'
-import { toast } from '@/app/kit'
+import { toast } from '@/kit'
 import {
-  abortIosBroadcastStart,
   type AudioDeviceOption,
-  cancelIosBroadcastStart,
-  getMobileAudioSession,
   iosBroadcastDeferredHandoff,
   iosBroadcastStartPending,
   useAudioStreamStore,
+  phoneAudioPort,
 } from '@/audio'
 import { resolveUserErrorMessage } from '@/core/errors'
 import { isAndroidApp, isIosApp } from '@/core/platform'
@@ -36,7 +34,11 @@ export function useMicrophone(props: SourceDialogProps, needs: MicrophoneNeeds) 
     props.callRuntime ? !props.callRuntime.micMuted : audio.getAudioSourceState.microphoneEnabled,
   )
   const areRowsDisabled = computed(
-    () => !props.setupMicrophones && !props.callRuntime && getMobileAudioSession() !== null && !isOn.value,
+    () =>
+      !props.setupMicrophones &&
+      !props.callRuntime &&
+      phoneAudioPort.getMobileAudioSession() !== null &&
+      !isOn.value,
   )
 
   /** The device that carries the mark; "" stands for the default one. */
@@ -50,7 +52,7 @@ export function useMicrophone(props: SourceDialogProps, needs: MicrophoneNeeds) 
   const rows = computed<DeviceRow[]>(() => {
     const devices = props.setupMicrophones?.devices ?? needs.ownInputs() ?? audio.microphoneSources
     const selected = selectedId()
-    const opening = getMobileAudioSession() ? null : pending.value?.deviceId
+    const opening = phoneAudioPort.getMobileAudioSession() ? null : pending.value?.deviceId
     return withDefault(devices).map((device) => ({
       deviceId: device.deviceId,
       label: labelMicrophone(device, needs.headsetName()),
@@ -70,7 +72,7 @@ export function useMicrophone(props: SourceDialogProps, needs: MicrophoneNeeds) 
 
   async function switchMicrophone(on: boolean): Promise<void> {
     const isInternal = audio.getAudioSourceState.systemEnabled
-    if (switching.isIosTaskLive() && (isInternal || !getMobileAudioSession())) {
+    if (switching.isIosTaskLive() && (isInternal || !phoneAudioPort.getMobileAudioSession())) {
       // A live task can't be without a source.
       if (on) await moveTask()
       return
@@ -85,8 +87,8 @@ export function useMicrophone(props: SourceDialogProps, needs: MicrophoneNeeds) 
     if (props.callRuntime) return props.callRuntime.setMicMuted(!on)
     try {
       if (isIosApp() && iosBroadcastStartPending.value) {
-        if (!iosBroadcastDeferredHandoff.value) return void cancelIosBroadcastStart()
-        await abortIosBroadcastStart()
+        if (!iosBroadcastDeferredHandoff.value) return void phoneAudioPort.cancelIosBroadcastStart()
+        await phoneAudioPort.abortIosBroadcastStart()
       } else if (switching.isBusy.value) {
         return
       }
@@ -110,7 +112,7 @@ export function useMicrophone(props: SourceDialogProps, needs: MicrophoneNeeds) 
     if (switching.isBusy.value || areRowsDisabled.value) return
     try {
       if (props.callRuntime) return void (await props.callRuntime.switchMicrophone(deviceId))
-      if (isIosApp() && iosBroadcastDeferredHandoff.value) await abortIosBroadcastStart()
+      if (isIosApp() && iosBroadcastDeferredHandoff.value) await phoneAudioPort.abortIosBroadcastStart()
       if (isOn.value && isSelected) {
         console.debug('[AudioSourceDialog] This microphone is in use already')
         return

@@ -3,7 +3,7 @@ import { computed, ref } from 'vue'
 import { iosBroadcastDeferredHandoff, useAudioStreamStore } from '@/audio'
 import { useUserConfigStore } from '@/core/config'
 import { isDesktop, isDesktopBrowser, isIosApp } from '@/core/platform'
-import { sourceDialogTask } from './ports'
+import { sourceDialogTaskPort } from './ports'
 
 export function useSourceSwitching() {
   const audio = useAudioStreamStore()
@@ -14,16 +14,16 @@ export function useSourceSwitching() {
     () =>
       audio.getAudioState.isSwitchingAudioSource ||
       (isTaskSwitching.value && !iosBroadcastDeferredHandoff.value) ||
-      (isIosApp() && sourceDialogTask.isActing()),
+      (isIosApp() && sourceDialogTaskPort.isActing()),
   )
 
   return {
     isBusy,
-    isIosTaskLive: (): boolean => isIosApp() && sourceDialogTask.isLive(),
+    isIosTaskLive: (): boolean => isIosApp() && sourceDialogTaskPort.isLive(),
     async switchTaskSource(target: 'internal' | 'microphone', deviceId?: string | null): Promise<void> {
       isTaskSwitching.value = true
       try {
-        await sourceDialogTask.switchIosTranslationAudioSource(target, deviceId)
+        await sourceDialogTaskPort.switchIosTranslationAudioSource(target, deviceId)
       } finally {
         isTaskSwitching.value = false
       }

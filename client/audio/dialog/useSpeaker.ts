@@ -1,11 +1,11 @@
 /** The speaker on which translations are heard: the live task's, or that of a call. */
 import { computed } from 'vue'
-import { toast } from '@/app/kit'
+import { toast } from '@/kit'
 import { useAudioStreamStore } from '@/audio'
 import { resolveUserErrorMessage } from '@/core/errors'
 import { isApp } from '@/core/platform'
 import { t } from '@/locales'
-import { sourceDialogTask } from './ports'
+import { sourceDialogTaskPort } from './ports'
 import { DEFAULT_DEVICE, type DeviceRow, isSameDevice, labelSpeaker, withDefault } from './rows'
 import type { SourceDialogProps } from './types'
 import type { SourceSwitching } from './useSourceSwitching'
@@ -57,7 +57,7 @@ export function useSpeaker(props: SourceDialogProps, switching: SourceSwitching)
     level: (): number =>
       props.setupMicrophones
         ? 0
-        : speakerMeter(props.callRuntime?.outputLevel ?? sourceDialogTask.speechLevel()),
+        : speakerMeter(props.callRuntime?.outputLevel ?? sourceDialogTaskPort.speechLevel()),
     choose,
   }
 }

@@ -1,6 +1,6 @@
 /** What the card of the virtual microphone says and does. */
 import { computed, ref, watch } from 'vue'
-import { toast } from '@/app/kit'
+import { toast } from '@/kit'
 import { useUserConfigStore } from '@/core/config'
 import { desktopApi, isDesktop } from '@/core/platform'
 import { t } from '@/locales'

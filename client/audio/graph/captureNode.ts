@@ -5,7 +5,7 @@ import {
   floatToInt16Pcm,
   isRealtimePcmWorkletMessage,
 } from '../pcm'
-import { workletPortOwner } from '../ports'
+import { workletOwnerPort } from '../ports'
 import type {
   AudioFrameListener,
   AudioFrameMeta,
@@ -80,7 +80,7 @@ export async function createRealtimePcmCaptureNode(
   })
   const silence = createSilence(context)
   const { port } = processor
-  const portId = keepPort ? null : workletPortOwner.attachAudioWorkletPort(port)
+  const portId = keepPort ? null : workletOwnerPort.attachAudioWorkletPort(port)
 
   if (portId === null) {
     port.onmessage = ({ data }: MessageEvent<unknown>) => {
@@ -103,7 +103,7 @@ export async function createRealtimePcmCaptureNode(
       port.onmessage = null
       port.close()
     } else {
-      workletPortOwner.detachAudioWorkletPort(portId)
+      workletOwnerPort.detachAudioWorkletPort(portId)
     }
     processor.onprocessorerror = null
     disconnect(source, processor, silence)

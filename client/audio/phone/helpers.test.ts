@@ -6,7 +6,7 @@ import {
   parseMobileAudioDeviceId,
   runObservedAudioOperation,
 } from './index'
-import { phoneAudio } from './port'
+import { phoneAudioPort } from './port'
 
 it('keeps the phone’s inputs in the same lists as the page’s own devices', () => {
   for (const id of [undefined, null, '', 'default'])
@@ -29,7 +29,7 @@ describe('an observed operation', () => {
     resetObservation() {},
   }
   afterEach(() => {
-    connectPort(phoneAudio, { getAudioOperationRecorder: () => null })
+    connectPort(phoneAudioPort, { getAudioOperationRecorder: () => null })
     recorder.finish.mockClear()
   })
 
@@ -38,7 +38,7 @@ describe('an observed operation', () => {
     ['a refusal', async () => false, { code: 'operation_returned_false' }],
     ['a failure without a reason', () => Promise.reject(), { code: 'unknown' }],
   ])('ends with %s, for its caller and for the record', async (_what, body, failure) => {
-    connectPort(phoneAudio, { getAudioOperationRecorder: () => recorder })
+    connectPort(phoneAudioPort, { getAudioOperationRecorder: () => recorder })
     let isBroken = true
     const readState = (): { task: string } => {
       if (isBroken) throw new Error('no store yet')

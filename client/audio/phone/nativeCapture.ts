@@ -2,7 +2,7 @@
 import type { FrameListeners } from '../graph/pipeline'
 import type { VolumeHistory } from '../levels/volumeHistory'
 import type { CaptureState } from '../state'
-import { phoneAudio } from './port'
+import { phoneAudioPort } from './port'
 import type { AndroidStartFailureRecorder, AudioOperationRecord, MobileAudioSession } from './types'
 
 export interface NativeCapture {
@@ -23,4 +23,4 @@ export interface NativeCaptureNeeds {
 }
 
 export const createNativeCapture = (state: CaptureState, needs: NativeCaptureNeeds): NativeCapture =>
-  phoneAudio.createNativeCapture(state, needs)
+  phoneAudioPort.createNativeCapture(state, needs)

@@ -1,18 +1,18 @@
 /** Audio operations as their callers see them: begun, finished, and followed on phones that can. */
 import { realtimeObservation } from '@/core/diagnostics'
-import { phoneAudio } from './port'
+import { phoneAudioPort } from './port'
 import type { AudioOperationRecord, AudioOperationState } from './types'
 
 export const beginAudioOperation = (
   name: string,
   state: AudioOperationState,
-): AudioOperationRecord | undefined => phoneAudio.getAudioOperationRecorder()?.begin(name, state)
+): AudioOperationRecord | undefined => phoneAudioPort.getAudioOperationRecorder()?.begin(name, state)
 
 export const finishAudioOperation = (
   record: AudioOperationRecord | undefined,
   state: AudioOperationState,
   failure?: unknown,
-): void => phoneAudio.getAudioOperationRecorder()?.finish(record, state, failure)
+): void => phoneAudioPort.getAudioOperationRecorder()?.finish(record, state, failure)
 
 /** Runs a command of the task, and leaves its outcome in the trail of the realtime observer. */
 export async function runObservedAudioOperation<T>(

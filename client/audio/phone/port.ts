@@ -15,7 +15,7 @@ import type {
   MobileTtsPlayback,
 } from './types'
 
-export interface PhoneAudio {
+export interface PhoneAudioPort {
   getMobileAudioSession(): MobileAudioSession | null
   createMobileTtsPlayback(options?: { observeProgress?: boolean }): MobileTtsPlayback | null
   createNativeCapture(state: CaptureState, needs: NativeCaptureNeeds): NativeCapture
@@ -64,7 +64,7 @@ export interface PhoneAudio {
   takeAndroidStartFailureSnapshot(error: unknown): { android_start_failure?: string }
 }
 
-export const phoneAudio = definePort<PhoneAudio>({
+export const phoneAudioPort = definePort<PhoneAudioPort>({
   getMobileAudioSession: () => null,
   createMobileTtsPlayback: () => null,
   createNativeCapture: () => ({

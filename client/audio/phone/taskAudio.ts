@@ -1,11 +1,11 @@
 /** On Android the native session keeps microphone and background audio for as long as a task needs them. */
 import { isAndroidApp } from '@/core/platform'
 import type { CaptureState } from '../state'
-import { getMobileAudioSession } from './index'
+import { phoneAudioPort } from './index'
 
 const TASK_USAGE = 'task'
 
-export interface PhoneTaskAudio {
+export interface PhoneTaskAudioPort {
   /** False when a newer request took over. */
   prepareAndroidTaskAudio(): Promise<boolean>
   releaseAndroidTaskAudio(): void
@@ -18,17 +18,20 @@ export interface PhoneTaskAudio {
   readonly isPrepared: boolean
 }
 
-export function createPhoneTaskAudio(state: CaptureState): PhoneTaskAudio {
+export function createPhoneTaskAudio(state: CaptureState): PhoneTaskAudioPort {
   let prepared = false
   let generation = 0
 
   const useForTask = async (): Promise<void> => {
-    await getMobileAudioSession()?.setUsage(TASK_USAGE, { mode: 'duplex', backgroundAllowed: true })
+    await phoneAudioPort
+      .getMobileAudioSession()
+      ?.setUsage(TASK_USAGE, { mode: 'duplex', backgroundAllowed: true })
   }
 
   function clearUsage(): void {
     prepared = false
-    getMobileAudioSession()
+    phoneAudioPort
+      .getMobileAudioSession()
       ?.setUsage(TASK_USAGE, null)
       .catch((error: unknown) => {
         console.error('[AudioStream] phone audio was not released:', error)
@@ -43,7 +46,7 @@ export function createPhoneTaskAudio(state: CaptureState): PhoneTaskAudio {
   }
 
   async function prepareAndroidTaskAudio(): Promise<boolean> {
-    if (!isAndroidApp() || !state.nativeOwnerActive || !getMobileAudioSession()) return true
+    if (!isAndroidApp() || !state.nativeOwnerActive || !phoneAudioPort.getMobileAudioSession()) return true
     const own = ++generation
     prepared = true
     try {

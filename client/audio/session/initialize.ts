@@ -5,7 +5,7 @@ import { prepareAndroidBluetoothAudio } from '../devices/audioDeviceListener'
 import { areIdsHidden, type DeviceLists } from '../devices/deviceLists'
 import type { EvidenceRecorder } from '../evidence/recorder'
 import { keyedError } from '../failures'
-import { getMobileAudioSession } from '../phone'
+import { phoneAudioPort } from '../phone'
 import { applyIosInternalAudio } from '../sources/phoneSource'
 import type { SourceRelease } from '../sources/release'
 import type { SwitchAudioSource } from '../sources/switchAudioSource'
@@ -124,7 +124,7 @@ export function createInitialization(state: CaptureState, needs: InitializeNeeds
     evidence.note('initialize', { operation, word: 'initialize' })
     try {
       if (state.initialized && isOpen()) return undefined
-      if (isAndroidApp() && !getMobileAudioSession()) await prepareAndroidBluetoothAudio()
+      if (isAndroidApp() && !phoneAudioPort.getMobileAudioSession()) await prepareAndroidBluetoothAudio()
       if (!hasListeners) {
         hasListeners = true
         await needs.installListeners()

@@ -14,7 +14,7 @@ import {
   stopDesktopHarnessAudioPlayback,
 } from '../pcm'
 import { iosBroadcastActive, type AndroidStartFailureRecorder } from '../phone'
-import type { PhoneTaskAudio } from '../phone/taskAudio'
+import type { PhoneTaskAudioPort } from '../phone/taskAudio'
 import { linkSignals } from '../signals'
 import type { SwitchQueue } from '../sources/switchQueue'
 import {
@@ -40,7 +40,7 @@ export interface RecordingNeeds {
   queue: Pick<SwitchQueue, 'whenIdle'>
   recovery: Pick<StreamRecovery, 'startHealthCheck' | 'stopHealthCheck'>
   startFailures: Pick<AndroidStartFailureRecorder, 'attach'>
-  taskAudio: PhoneTaskAudio
+  taskAudio: PhoneTaskAudioPort
   windowsPcm: Pick<WindowsSystemPcmFifo, 'clear'>
   restoreMicrophoneAfterConflict(signal?: AbortSignal): Promise<void>
   waitForPendingIosAudioSourceSwitch(): Promise<void>

@@ -1,11 +1,7 @@
 /** What a source switch does where the phone's native session owns the sound. */
 import { usePermissionStore } from '../permission/store'
-import {
-  reportAndroidAudioInputDiagnostic,
-  type AudioOperationRecord,
-  type MobileAudioSession,
-} from '../phone'
-import type { PhoneTaskAudio } from '../phone/taskAudio'
+import { type AudioOperationRecord, type MobileAudioSession, phoneAudioPort } from '../phone'
+import type { PhoneTaskAudioPort } from '../phone/taskAudio'
 import { localisedError } from '../failures'
 import type { MessageKey } from '@/locales'
 import type { CaptureState } from '../state'
@@ -21,7 +17,7 @@ const REFUSALS: Record<string, MessageKey> = {
 export async function switchPhoneSource(
   state: CaptureState,
   session: MobileAudioSession,
-  taskAudio: Pick<PhoneTaskAudio, 'endAndroidReconnectAudioRetention'>,
+  taskAudio: Pick<PhoneTaskAudioPort, 'endAndroidReconnectAudioRetention'>,
   request: SwitchRequest,
   record?: AudioOperationRecord,
 ): Promise<void> {
@@ -42,7 +38,12 @@ export async function switchPhoneSource(
     .catch((error: unknown) => {
       throw mapRefusal(error)
     })
-  void reportAndroidAudioInputDiagnostic('capture_ready', state.microphoneSources, undefined, deviceId)
+  void phoneAudioPort.reportAndroidAudioInputDiagnostic(
+    'capture_ready',
+    state.microphoneSources,
+    undefined,
+    deviceId,
+  )
   state.needsResume = false
   state.nativeOwnerActive = true
   state.currentActualDeviceName = route.inputs?.[0]?.name ?? null

@@ -13,7 +13,7 @@ import { microphoneCaptureConstraints } from '../devices/microphone'
 import type { EvidenceRecorder } from '../evidence/recorder'
 import type { StreamRecovery } from '../health/recovery'
 import type { ResumeEvidence } from '../members'
-import { openMicrophoneWithInputRoute } from '../phone'
+import { phoneAudioPort } from '../phone'
 import type { CaptureState } from '../state'
 import { isLiveStream, stopStream } from '../streams'
 import type { SwitchRequest } from './switchRequest'
@@ -73,7 +73,7 @@ export function createMicrophonePreparation(
     let failed = false
     const deviceId = request.deviceId || pickDefaultAudioDeviceId(state.microphoneSources)
     const stream = await coordinator.prepare(
-      () => openMicrophoneWithInputRoute(microphoneCaptureConstraints(deviceId)),
+      () => phoneAudioPort.openMicrophoneWithInputRoute(microphoneCaptureConstraints(deviceId)),
       (outcome, error, reason, pending) => {
         failed = FAILED_OUTCOMES.includes(outcome)
         const extra = reason ? CANCEL_REASONS.indexOf(reason) : -1

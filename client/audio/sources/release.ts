@@ -7,8 +7,8 @@ import type { StreamRecovery } from '../health/recovery'
 import type { SystemAudioDetection } from '../levels/detection'
 import type { LevelMeters } from '../levels/meters'
 import { disposeDesktopHarnessAudioFixture } from '../pcm'
-import { getMobileAudioSession } from '../phone'
-import type { PhoneTaskAudio } from '../phone/taskAudio'
+import { phoneAudioPort } from '../phone'
+import type { PhoneTaskAudioPort } from '../phone/taskAudio'
 import type { CaptureState } from '../state'
 import { stopStream } from '../streams'
 import type { MacSystemAudio } from './macSystemAudio'
@@ -32,7 +32,7 @@ export interface SourceReleaseNeeds {
   macSystem: Pick<MacSystemAudio, 'stopMacExcludingSelfSystemCapture'>
   meters: Pick<LevelMeters, 'stopCombinedLevelMeter' | 'stopSplitLevelMeters'>
   recovery: Pick<StreamRecovery, 'stopHealthCheck'>
-  taskAudio: Pick<PhoneTaskAudio, 'endAndroidReconnectAudioRetention'>
+  taskAudio: Pick<PhoneTaskAudioPort, 'endAndroidReconnectAudioRetention'>
   windows: Pick<WindowsLoopback, 'stopWindowsSystemAudioExcludingSelf'>
   countSourceChange(): void
 }
@@ -60,7 +60,8 @@ export function createSourceRelease(state: CaptureState, needs: SourceReleaseNee
     if (!state.nativeOwnerActive) return
     taskAudio.endAndroidReconnectAudioRetention(true)
     state.nativeOwnerActive = false
-    getMobileAudioSession()
+    phoneAudioPort
+      .getMobileAudioSession()
       ?.stopMicrophone()
       .catch((error: unknown) => {
         console.error('[AudioStream] phone microphone did not stop:', error)

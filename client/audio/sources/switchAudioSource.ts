@@ -21,12 +21,11 @@ import {
   finishAudioOperation,
   iosBroadcastActive,
   isAndroidInputRouteId,
-  reportAndroidAudioInputDiagnostic,
-  reportIosAudioSnapshot,
   type AudioOperationRecord,
   type MobileAudioSession,
+  phoneAudioPort,
 } from '../phone'
-import type { PhoneTaskAudio } from '../phone/taskAudio'
+import type { PhoneTaskAudioPort } from '../phone/taskAudio'
 import { linkSignals } from '../signals'
 import { isNativeCaptureActive, observeAudio, type CaptureState } from '../state'
 import { isLiveStream, stopStream } from '../streams'
@@ -55,7 +54,7 @@ export interface SourceSwitchNeeds {
   recovery: Pick<StreamRecovery, 'isActiveStreamInvalid' | 'startHealthCheck'>
   release: SourceRelease
   system: Pick<SystemAudioSource, 'acquireSystemAudioStream' | 'readWindowsCapturePlan'>
-  taskAudio: Pick<PhoneTaskAudio, 'endAndroidReconnectAudioRetention'>
+  taskAudio: Pick<PhoneTaskAudioPort, 'endAndroidReconnectAudioRetention'>
   tracks: TrackWatch
   windows: Pick<WindowsLoopback, 'shouldTryWindowsProcessLoopback' | 'startWindowsSystemAudioExcludingSelf'>
   countSourceChange(): void
@@ -212,7 +211,7 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
     if (!useMicrophone) return
     const track = (state.cachedMicrophoneStream ?? stream).getAudioTracks()[0]
     if (isIosApp()) {
-      void reportIosAudioSnapshot('capture_ready', {
+      void phoneAudioPort.reportIosAudioSnapshot('capture_ready', {
         requestedId: deviceId,
         speakerId: state.currentSpeakerId,
         track,
@@ -220,7 +219,12 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
       })
     }
     if (isAndroidApp()) {
-      void reportAndroidAudioInputDiagnostic('capture_ready', [...state.microphoneSources], track, deviceId)
+      void phoneAudioPort.reportAndroidAudioInputDiagnostic(
+        'capture_ready',
+        [...state.microphoneSources],
+        track,
+        deviceId,
+      )
     }
   }
 

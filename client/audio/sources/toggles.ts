@@ -9,13 +9,9 @@ import type { ToggleMicrophoneOptions, ToggleSystemOptions } from '../members'
 import {
   beginAudioOperation,
   finishAudioOperation,
-  getMobileAudioSession,
   iosBroadcastActive,
-  reportAndroidAudioOperation,
-  reportIosAudioSnapshot,
-  reusePhoneInputRoute,
-  stopIosBroadcast,
   type AudioOperationRecord,
+  phoneAudioPort,
 } from '../phone'
 import { observeAudio, type CaptureState } from '../state'
 import type { MicrophoneSelectionResult } from '../types'
@@ -81,7 +77,7 @@ export function createSourceToggles(state: CaptureState, needs: SourceTogglesNee
     let failure: unknown
     try {
       const isOtherDevice = (deviceId || null) !== state.currentMicrophoneId
-      if (enable && state.microphoneEnabled && isOtherDevice && !getMobileAudioSession()) {
+      if (enable && state.microphoneEnabled && isOtherDevice && !phoneAudioPort.getMobileAudioSession()) {
         // Some devices only open while the other one is closed.
         await switchAudioSource({ ...common, useMicrophone: false, useSystem: state.systemEnabled })
         if (signal?.aborted || lifetime.aborted) return
@@ -119,7 +115,8 @@ export function createSourceToggles(state: CaptureState, needs: SourceTogglesNee
     const isOnlySource = state.microphoneEnabled && !state.systemEnabled
     const isRunning = state.currentSourceType === 'microphone' && state.deviceState === 'READY'
     if (!isAndroidApp() || !isOnlySource || !isRunning || !state.activeStream) return false
-    if (!(await reusePhoneInputRoute(state.activeStream, state.currentMicrophoneId, deviceId))) return false
+    if (!(await phoneAudioPort.reusePhoneInputRoute(state.activeStream, state.currentMicrophoneId, deviceId)))
+      return false
     state.currentMicrophoneId = deviceId
     state.currentActualDeviceName =
       state.microphoneSources.find((input) => input.deviceId === deviceId)?.label ?? null
@@ -161,8 +158,8 @@ export function createSourceToggles(state: CaptureState, needs: SourceTogglesNee
     const requestedId = deviceId || null
     const record = beginAudioOperation('select_input', observeAudio(state))
     const report = (step: 'begin' | 'end' | 'failed'): void => {
-      void reportAndroidAudioOperation(`select_${step}`, { requestedId })
-      void reportIosAudioSnapshot(`source_${step}`, { requestedId, target: 'microphone' })
+      void phoneAudioPort.reportAndroidAudioOperation(`select_${step}`, { requestedId })
+      void phoneAudioPort.reportIosAudioSnapshot(`source_${step}`, { requestedId, target: 'microphone' })
     }
     let failure: unknown
     report('begin')
@@ -181,7 +178,7 @@ export function createSourceToggles(state: CaptureState, needs: SourceTogglesNee
   }
 
   async function moveSpeakerAlong(microphoneId: string | null): Promise<void> {
-    if (getMobileAudioSession() || !needs.supportsWebSpeakerSinkSwitch()) return
+    if (phoneAudioPort.getMobileAudioSession() || !needs.supportsWebSpeakerSinkSwitch()) return
     if (!microphoneId) return await needs.selectSpeaker(null)
     const speakerId = needs.lists.getSpeakerBindingForMicrophoneDevice(microphoneId)?.speakerDeviceId
     if (speakerId) await needs.selectSpeaker(speakerId)
@@ -210,7 +207,7 @@ export function createSourceToggles(state: CaptureState, needs: SourceTogglesNee
     state.deviceState = 'NO_DEVICE'
     state.recordingState = 'IDLE'
     try {
-      if (manageIosBroadcast) await stopIosBroadcast()
+      if (manageIosBroadcast) await phoneAudioPort.stopIosBroadcast()
       if (signal?.aborted) return
       if (restore) {
         const reason = diagnosticContext ?? 'internal_to_microphone'

@@ -1,9 +1,9 @@
 import { definePort } from '@/core/port'
 
 /** The players that speak the translations of the live task. */
-export interface VirtualMicSpeech {
+export interface VirtualMicSpeechPort {
   /** Both players speak without delay from now on; what is stored of them stays as it is. */
   playAtOnce(): void
 }
 
-export const virtualMicSpeech = definePort<VirtualMicSpeech>({ playAtOnce: () => {} })
+export const virtualMicSpeechPort = definePort<VirtualMicSpeechPort>({ playAtOnce: () => {} })

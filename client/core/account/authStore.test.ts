@@ -3,9 +3,17 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
 import { createPersistence } from '@/core/config'
 import { commitAuthCredentials, readCredentials, runAuthCommit } from '@/core/credentials'
-import { type FakeAnswer, fakeInterface, fakeService, ok, refused, tokenOf } from '@/core/http/fakeService'
+import {
+  type FakeAnswer,
+  fakeInterface,
+  fakeService,
+  ok,
+  refused,
+  tokenOf,
+} from '@/core/http/testing/fakeService'
 import { startAndroidAppleBrowserLogin } from '@/core/signin'
-import { deviceSessionApi, useAccountContextStore, useAuthStore, useUiStore, whenSignedOut } from '.'
+import { deviceSessionApi, useAccountContextStore, useAuthStore, whenSignedOut } from '.'
+import { useUiStore } from '@/core/ui'
 
 vi.mock(import('@/core/signin'), async (original) => ({
   ...(await original()),

@@ -8,7 +8,7 @@ import {
 } from '@/core/credentials'
 import { useAccountContextStore } from './contextStore'
 import { createLogin } from './login'
-import { createLoginRoads } from './loginRoads'
+import { createLoginMethods } from './loginMethods'
 import { createProfile } from './profile'
 import { restoreSession } from './restoreSession'
 import { createRevocation } from './revocation'
@@ -60,7 +60,7 @@ export const useAuthStore = defineStore(
       appleExchangePending: login.appleExchangePending,
       beginLogin: login.beginLogin,
       cancelLogin: login.cancelLogin,
-      ...createLoginRoads(login),
+      ...createLoginMethods(login),
       sendVerifyCode: userApi.sendVerifyCode,
 
       ...profile,

@@ -7,11 +7,11 @@ import {
   accountPort,
   useAccountContextStore,
   useEnterpriseInvitationStore,
-  useUiStore,
   userApi,
 } from '.'
+import { useUiStore } from '@/core/ui'
 import { enterpriseInvitationApi } from './invitationApi'
-import * as signedIn from './signedIn'
+import * as signedIn from '../credentials/currentToken'
 
 const HOME: AccountContext = { contextType: 'personal' }
 const ACME: AccountContext = { contextType: 'enterprise', enterpriseAccountId: 1, enterpriseName: 'Acme' }

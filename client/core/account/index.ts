@@ -1,9 +1,8 @@
-/** The signed-in account: sign-in and sign-out, workspaces, invitations, devices, and the shared dialogs' flags. */
+/** The signed-in account: sign-in and sign-out, workspaces, invitations, devices and settings. */
 export type { AccountErrorOptions } from './accountErrors'
 export { useAuthStore } from './authStore'
 export { type SwitchOptions, useAccountContextStore } from './contextStore'
 export { deviceSessionApi } from './deviceSessionApi'
-export type { AppUpdateInfo, LiveUpdateBundle, PendingConfirmation, SwitchEnterpriseInfo } from './dialogs'
 export { enterpriseInvitationApi } from './invitationApi'
 export {
   useEnterpriseInvitationStore,
@@ -22,7 +21,6 @@ export {
 } from './onboardingLight'
 export { type AccountPort, accountPort, type ToastRecord, type ToastType } from './ports'
 export { whenSignedOut } from './signOut'
-export { isSpeechShareGuideAutoDismissed, markSpeechShareGuideAutoDismissed } from './speechShareGuide'
 export type * from './types'
-export { useUiStore } from './uiStore'
 export { independentAuthRequestOptions, userApi } from './userApi'
+export { type UserSettings, userSettingsApi, useUserSettingsStore } from './userSettings'

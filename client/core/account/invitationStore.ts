@@ -2,9 +2,9 @@ import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { useAccountContextStore } from './contextStore'
 import { enterpriseInvitationApi } from './invitationApi'
-import { currentToken } from './signedIn'
+import { currentToken } from '../credentials/currentToken'
 import type { EnterpriseInvitation } from './types'
-import { useUiStore } from './uiStore'
+import { useUiStore } from '../ui/uiStore'
 
 const CHECK_INTERVAL_MS = 300_000
 

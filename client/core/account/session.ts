@@ -4,7 +4,7 @@ import { useUserConfigStore } from '@/core/config'
 import { type AuthCredentials, readCredentials, sameAccount, tokenIdentity } from '@/core/credentials'
 import { useAccountContextStore } from './contextStore'
 import { useEnterpriseInvitationStore } from './invitationStore'
-import { currentToken } from './signedIn'
+import { currentToken } from '../credentials/currentToken'
 import type { LoginMethod, UserInfo } from './types'
 
 export const LOGIN_METHODS: readonly LoginMethod[] = ['phone', 'email', 'wechat', 'google', 'apple']

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { type Client, openClient } from './testWindow'
+import { type Client, openClient } from './testing/testWindow'
 
 let frame: HTMLIFrameElement
 let here: Client
@@ -10,7 +10,7 @@ async function openOtherWindow(): Promise<Client> {
   frame = document.createElement('iframe')
   document.body.append(frame)
   const other = frame.contentWindow as Window & typeof globalThis
-  const module = new URL('./testWindow.ts', import.meta.url).href
+  const module = new URL('./testing/testWindow.ts', import.meta.url).href
   return other.eval(`import(${JSON.stringify(module)}).then((client) => client.openClient())`)
 }
 

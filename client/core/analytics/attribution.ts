@@ -1,7 +1,7 @@
 /** Install attribution: everywhere but in region `cn`, and only with the user's privacy consent. */
 import { getPlatform, hasPrivacyConsent, isIosApp, PHONE_PLUGIN, phonePlugin } from '@/core/platform'
 import { getCurrentRegion } from '@/core/region'
-import { attributionRoad } from './attributionRoads'
+import { attributionBackend } from './attributionBackends'
 import type { AnalyticsProperties } from './events'
 
 interface RovaraDirAttribution {
@@ -17,7 +17,7 @@ let trackingAuthorization: Promise<unknown> | null = null
 
 async function start(): Promise<boolean> {
   try {
-    initialised = await attributionRoad().init()
+    initialised = await attributionBackend().init()
     if (initialised) console.log('[AppsFlyer] Initialized', await getPlatform())
   } catch (error) {
     console.error('[AppsFlyer] Initialization failed without blocking startup:', error)
@@ -56,7 +56,7 @@ async function whenReady(action: string, run: () => Promise<boolean>): Promise<b
 }
 
 export const setAppsFlyerCustomerUserId = (id: string): Promise<boolean> =>
-  whenReady('Customer User ID set', () => attributionRoad().setCustomerUserId(id))
+  whenReady('Customer User ID set', () => attributionBackend().setCustomerUserId(id))
 
 const ownPlugin = (): RovaraDirAttribution | null => phonePlugin<RovaraDirAttribution>(PHONE_PLUGIN.rovaraDir)
 
@@ -69,7 +69,7 @@ async function noteInShell(eventName: string): Promise<void> {
 }
 
 export async function trackAppsFlyerEvent(name: string, values: AnalyticsProperties = {}): Promise<boolean> {
-  const sent = await whenReady('Event sent', () => attributionRoad().logEvent(name, values))
+  const sent = await whenReady('Event sent', () => attributionBackend().logEvent(name, values))
   if (sent && isIosApp()) await noteInShell(name)
   return sent
 }

@@ -1,4 +1,4 @@
-import { withinTime } from '../platform'
+import { withinTime } from '@shared/util/time'
 
 /** How long a request waits for the shell to name the device. */
 const PROBE_TIMEOUT_MS = 1500

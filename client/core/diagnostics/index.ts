@@ -6,46 +6,54 @@ export {
   describeMediaStream,
   describeMediaTrack,
   describeNativeBackgroundDenial,
-} from './audioDescriptors'
+} from './audio/audioDescriptors'
 export {
   buildAudioDiagnosticContext,
   packAudioDiagnosticProperties,
   reportAudioDiagnostic,
-} from './audioDiagnostics'
-export { encodeDiagnosticParts, splitText } from './encodeDiagnosticParts'
-export { createEvidenceQueue, type EvidenceQueue, type EvidenceQueueOptions } from './evidenceQueue'
+} from './audio/audioDiagnostics'
+export { encodeDiagnosticParts, splitText } from './monitoring/encodeDiagnosticParts'
+export {
+  createEvidenceQueue,
+  type EvidenceQueue,
+  type EvidenceQueueOptions,
+} from './monitoring/evidenceQueue'
 export {
   ensureArmsInitialized,
   getArmsDiagnosticIdentity,
   getArmsSessionId,
   trackArmsCustomEvent,
-} from './monitoring'
+} from './monitoring/monitoring'
 export {
   createObservationRateLimiter,
   type ObservationRateLimiter,
   realtimeObservationBudget,
-} from './observationLimiter'
-export { flushDiagnosticEvidence, startDiagnosticOperation } from './operations'
+} from './realtime/observationLimiter'
+export { flushDiagnosticEvidence, startDiagnosticOperation } from './requests/operations'
 export { reportableRoutePath } from './page'
 export { quietly } from './quietly'
 export {
   createRealtimeDiagnostics,
   realtimeObservation,
   type RealtimeObserverOptions,
-} from './realtimeObserver'
+} from './realtime/realtimeObserver'
 export {
   finishRequestDiagnostic,
   reportRequestNetworkError,
   startRequestDiagnostic,
-} from './requestDiagnostics'
-export { classifyRequestError, copyRealtimeDiagnosticCause, realtimeDiagnosticCause } from './requestErrors'
+} from './requests/requestDiagnostics'
+export {
+  classifyRequestError,
+  copyRealtimeDiagnosticCause,
+  realtimeDiagnosticCause,
+} from './requests/requestErrors'
 export {
   reportReconnectEvidence,
   RESUME_DIAGNOSTIC_CALLERS,
   type ResumeDiagnosticCaller,
   startResumeDiagnostic,
-} from './resumeDiagnostics'
-export { getDiagnosticSuperProperties, setDiagnosticSuperProperties } from './superProperties'
+} from './realtime/resumeDiagnostics'
+export { getDiagnosticSuperProperties, setDiagnosticSuperProperties } from './monitoring/superProperties'
 export type * from './types'
 export {
   type DiagnosticValue,
@@ -55,11 +63,11 @@ export {
   sanitizeDiagnosticProperties,
   sanitizeDiagnosticValue,
 } from './values'
-export { loadVendorScript } from './vendorScript'
+export { loadVendorScript } from './monitoring/vendorScript'
 export {
   buildWindowsCaptureDiagnostics,
   planWindowsSystemAudioCapture,
   type WindowsSystemAudioCapturePlan,
   type WindowsSystemAudioMode,
   type WindowsSystemAudioRoute,
-} from './windowsCapturePlan'
+} from './audio/windowsCapturePlan'

@@ -5,7 +5,7 @@ import { type AuthCredentials, commitAuthCredentials, readCredentials, runAuthCo
 import { versionPort } from '../platform'
 import { connectPort } from '../port'
 import { BusinessError, HttpClient, type RequestOptions } from '.'
-import { fakeInterface, fakeService, ok, refused, tokenOf } from './fakeService'
+import { fakeInterface, fakeService, ok, refused, tokenOf } from './testing/fakeService'
 import { accountContextPort, onboardingPort } from './ports'
 
 const ADA = tokenOf({ id: 7, region: 'global', sid: 's1' })

@@ -81,4 +81,3 @@ export {
 } from './plugins'
 export { type RunningVersion, type VersionPort, versionPort } from './ports'
 export { blobToBase64, copyImageNatively, shareFileNatively } from './share'
-export { withinTime } from './withinTime'

@@ -1,14 +1,7 @@
 /** The one notion of the current region: chosen at the start, changed only with a full page load. */
 import { getCurrentLocale, type Locale, storeLocaleChoice } from '@/locales'
-import {
-  getNativePlatform,
-  isAndroidApp,
-  isApp,
-  PHONE_PLUGIN,
-  phonePlugin,
-  readLocalText,
-  withinTime,
-} from '../platform'
+import { getNativePlatform, isAndroidApp, isApp, PHONE_PLUGIN, phonePlugin, readLocalText } from '../platform'
+import { withinTime } from '@shared/util/time'
 import { isSupportedRegion, type Region } from './endpoints'
 import { regionSwitchPort } from './ports'
 

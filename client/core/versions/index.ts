@@ -1,5 +1,5 @@
 /** What runs here in which version, and how newer versions get here. */
-export type { AppUpdateInfo, LiveUpdateBundle } from '@/core/account'
+export type { AppUpdateInfo, LiveUpdateBundle } from '@/core/ui'
 export type { DistributionChannel } from './channels'
 export { isSilentDownloadDelivery, openUrlInOtherBrowser, resolveDesktopDownloadUrl } from './links'
 export { applyLiveUpdateBundle, notifyLiveUpdateReady } from './liveUpdate'

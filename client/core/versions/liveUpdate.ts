@@ -1,5 +1,5 @@
 /** New web bundles of the phone shell: downloaded by its live-update plugin, used from a later start. */
-import type { AppUpdateInfo, LiveUpdateBundle } from '@/core/account'
+import type { AppUpdateInfo, LiveUpdateBundle } from '@/core/ui'
 import { PHONE_PLUGIN, phonePlugin } from '@/core/platform'
 
 interface LiveUpdatePlugin {

@@ -1,5 +1,5 @@
 /** An update that may wait is offered once in each tab. */
-import type { AppUpdateInfo } from '@/core/account'
+import type { AppUpdateInfo } from '@/core/ui'
 import {
   buildUpdateDialogKey,
   isUpdatePlatform,

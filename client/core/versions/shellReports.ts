@@ -1,6 +1,6 @@
 /** Every step of a silent shell update goes to monitoring, each at most once while the client runs. */
 import type { ShellUpdateStatus } from '@shared/desktopApi'
-import type { AppUpdateInfo } from '@/core/account'
+import type { AppUpdateInfo } from '@/core/ui'
 import { trackArmsCustomEvent } from '@/core/diagnostics'
 
 /** The desktop shell around the page, as the last update check knew it. */

@@ -3,7 +3,7 @@
  * package is there the title bar offers to install it (a forced update opens the dialog instead).
  */
 import type { ShellUpdateBridge, ShellUpdateResult, ShellUpdateStatus } from '@shared/desktopApi'
-import { type AppUpdateInfo, useUiStore } from '@/core/account'
+import { type AppUpdateInfo, useUiStore } from '@/core/ui'
 import { DOWNLOAD_PAGE_URL } from '@/core/region'
 import { openUrlInOtherBrowser } from './links'
 import { markOffered } from './offers'

@@ -1,5 +1,5 @@
 /** Asks whether an update is due, and takes one of three roads with the answer. */
-import { type AppUpdateInfo, useUiStore } from '@/core/account'
+import { type AppUpdateInfo, useUiStore } from '@/core/ui'
 import {
   getCurrentLiveBundleVersion,
   getLastSeenWebVersion,

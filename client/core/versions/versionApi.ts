@@ -1,4 +1,4 @@
-import type { AppUpdateInfo } from '@/core/account'
+import type { AppUpdateInfo } from '@/core/ui'
 import { request } from '@/core/http'
 
 export interface UpdateQuery {

@@ -1,7 +1,6 @@
 /** The home screen: controls of the live task, app modes, and the dialogs that open over it. */
-import { loadLater } from '@/app/kit'
+import { loadLater } from '@/kit'
 
-export { addGlobalDialog } from './dialogs/globalDialogs'
 export { APP_MODE_META, APP_MODES, type AppMode } from './modes/appModes'
 export { type ModeSelection, useModeSelection } from './modes/useModeSelection'
 export {
@@ -27,7 +26,6 @@ export {
   settingsPort,
   type ShareSession,
 } from './ports'
-export { type UserSettings, userSettingsApi, useUserSettingsStore } from './userSettings'
 
 /** The choice of a mode for phones and narrow windows; with `rail` it stands in the rail beside the page. */
 export const MobileModeSwitcher = loadLater(() => import('./modes/MobileModeSwitcher.vue'))

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { formatMultiplier } from '@/app/kit/heads'
+import { formatMultiplier } from '@/kit/heads'
 import { getRingPercent } from './header/useHeaderState'
 import {
   getParticipantMultiplier,

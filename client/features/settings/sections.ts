@@ -1,4 +1,4 @@
-import type { IconName } from '@/app/kit'
+import type { IconName } from '@/kit'
 import type { MessageKey } from '@/locales'
 
 /** `overview` is the list page of narrow layouts; the others are pages. */

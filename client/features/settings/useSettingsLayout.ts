@@ -1,5 +1,5 @@
 import { computed, type Ref, ref, watch } from 'vue'
-import { duoWebControlsActive, horizontalSizeClass, useWindowSize } from '@/app/kit'
+import { duoWebControlsActive, horizontalSizeClass, useWindowSize } from '@/kit'
 
 const WIDE_WIDTH = 1000
 /** The phone shell on a large screen calls the width regular: there the sidebar pays off earlier. */

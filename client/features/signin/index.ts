@@ -1,14 +1,11 @@
 /** Signing in: the dialog with all its ways, and the small pieces of it that other screens use. */
-import { loadLater } from '@/app/kit'
+import { loadLater } from '@/kit'
 
 export { default as APP_LOGO_IMAGE } from './appLogo.png?inline'
 export type { VerifyCodeAction, VerifyCodeRecord } from './code/verifyCode'
 export { useDeviceSessions } from './devices/useDeviceSessions'
 export { UI_LOCALE_OPTIONS, type UiLocaleOption } from './language/uiLocales'
 export { type SignInPort, signInPort } from './ports'
-
-/** The sign-in dialog with the questions around it. Mount it once on a screen. */
-export const LoginDialog = loadLater(() => import('./LoginDialog.vue'))
 
 export const AgreementCheckbox = loadLater(() => import('./terms/AgreementCheckbox.vue'))
 export const AgreementConfirmation = loadLater(() => import('./terms/AgreementConfirmation.vue'))

@@ -1,30 +1,4 @@
 /** Interpretation models and languages: what can be chosen, what it is called, where it runs. */
-export {
-  aiConfigApi,
-  type AiConfigChanges,
-  type AiConfigRecord,
-  type KeywordEntry,
-} from './assistant/aiConfigApi'
-export {
-  formatKeywordEntry,
-  keywordContainsComma,
-  type KeywordFormatError,
-  type ParsedKeyword,
-  parseKeywordList,
-  parseStructuredKeyword,
-} from './assistant/keywords'
-export {
-  buildKeywordsCsvTemplate,
-  KEYWORDS_CSV_HEADER,
-  KeywordsCsvFileError,
-  type KeywordsCsvFailure,
-  splitCsvRows,
-} from './assistant/keywordsCsv'
-export {
-  personalizationApi,
-  type PersonalizationSection,
-  type PersonalizationView,
-} from './assistant/personalizationApi'
 export type * from './catalog'
 export { DEFAULT_MAX_TARGET_LANGS } from './catalog'
 export {
@@ -72,18 +46,6 @@ export {
   type LanguageOption,
   sortLanguageOptions,
 } from './languages'
-export {
-  canManageEnterprise,
-  ENTERPRISE_INVITE_CONFLICT_CODE,
-  ENTERPRISE_REPORT_TIMEOUT_MS,
-  EnterpriseInvitationStatus,
-  EnterpriseMemberRole,
-  type EnterpriseMembership,
-  type EnterpriseMemberStatus,
-  isInvitationPending,
-  isMemberSubscribed,
-} from './organisation/membership'
-export { getEnterpriseSubscriptionPackages, type SeatPackage } from './organisation/seatPackages'
 export {
   getAutomaticModel,
   getDefaultModelForPair,

@@ -13,7 +13,7 @@ import {
 import type { LaunchMeta, SelectionState } from './selectionState'
 
 // The notices bring their toasts along.
-vi.mock('@/app/kit', () => ({ toast: {} }))
+vi.mock('@/kit', () => ({ toast: {} }))
 
 const OWNER = 'https://api-cn.rovuze.example'
 

@@ -1,4 +1,4 @@
-import type { TaskStatus } from './taskStatus'
+import type { TaskStatus } from '../task/taskStatus'
 
 export type NoticeType = 'success' | 'info' | 'warning' | 'error'
 

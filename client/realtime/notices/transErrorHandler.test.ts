@@ -1,11 +1,11 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { useUiStore } from '@/core/account'
+import { useUiStore } from '@/core/ui'
 import { withUserMessage } from '@/core/errors'
 import { TransError, TransErrorType } from './transError'
 import { useTransErrorHandler } from './transErrorHandler'
 
-vi.mock('@/app/kit', () => ({ toast: {} }))
+vi.mock('@/kit', () => ({ toast: {} }))
 
 beforeEach(() => {
   setActivePinia(createPinia())

@@ -1,5 +1,5 @@
-import { toast } from '@/app/kit'
-import { useUiStore } from '@/core/account'
+import { toast } from '@/kit'
+import { useUiStore } from '@/core/ui'
 import { resolveUserErrorMessage } from '@/core/errors'
 import { t } from '@/locales'
 import { TransError, TransErrorType } from './transError'

@@ -2,7 +2,7 @@
  * A broadcast outlives the application. When the client starts anew, it ends what an earlier life left
  * behind, once and before the first task.
  */
-import { finishIosBroadcast, isIosAppAudioCaptureSupported } from '@/audio'
+import { phoneAudioPort } from '@/audio'
 import { useVersionStore } from '@/core/versions'
 import { t } from '@/locales'
 import { recordsPort, useTransRecordStore } from '@/realtime/task'
@@ -23,11 +23,13 @@ export function createColdLaunch(internalAudio: Pick<InternalAudio, 'setActive'>
       console.warn('[TransRecord] the shell is not known yet, a left broadcast stays:', error)
       return false
     }
-    if (!isIosAppAudioCaptureSupported()) return (result = false)
+    if (!phoneAudioPort.isIosAppAudioCaptureSupported()) return (result = false)
     internalAudio.setActive(false)
     let isEnded: boolean
     try {
-      isEnded = await finishIosBroadcast(t('transRecord.translationStopped'), { waitForFinish: true })
+      isEnded = await phoneAudioPort.finishIosBroadcast(t('transRecord.translationStopped'), {
+        waitForFinish: true,
+      })
     } catch (error) {
       // No reason to refuse the new task; the next one tries again.
       console.warn('[TransRecord] a left broadcast did not end:', error)

@@ -1,7 +1,7 @@
 /** Brings the extension's messages to the task, as if its own socket had received them. */
 import { type IosRealtimeMessage, onIosRealtimeEvent } from '@/audio/phone/native'
 import { isNativeFeatureSupported, NATIVE_FEATURE } from '@/core/platform'
-import type { SocketCloseEvent } from '@/realtime/notices'
+import type { SocketCloseEvent } from '@/core/events'
 import { WsAction, type WebsocketClient } from '@/realtime/socket'
 
 /** The task's own socket client: it knows the handlers of the task, and who listens for closes. */
@@ -31,7 +31,7 @@ function describeClose({ code, msg }: IosRealtimeMessage): SocketCloseEvent {
 const isRefusedStart = (message: IosRealtimeMessage): boolean =>
   message.action === WsAction.START_RESPONSE && statusOf(message) !== 'running'
 
-export interface ExtensionNews {
+export interface ExtensionEvent {
   socket(): TaskSocket | null
   /** What comes after the extension has served its task is nobody's. */
   isWanted(): boolean
@@ -40,7 +40,7 @@ export interface ExtensionNews {
   onClose(close: SocketCloseEvent): void
 }
 
-export function followExtension({ socket, isWanted, opening, onClose }: ExtensionNews): () => void {
+export function followExtension({ socket, isWanted, opening, onClose }: ExtensionEvent): () => void {
   const tell = (message: IosRealtimeMessage): void => socket()?.dispatchMessage(message)
   return onIosRealtimeEvent((message) => {
     if (!isWanted()) return

@@ -2,12 +2,12 @@
  * Everything of the live task that only a phone needs. Load it inside phone shells alone, once their
  * capabilities are known and before the first store of sound or task is made.
  */
-import { IosAppAudioBroadcastCancelledError, takeAndroidStartFailureSnapshot } from '@/audio'
+import { IosAppAudioBroadcastCancelledError, phoneAudioPort } from '@/audio'
 import { connectNativeAudio } from '@/audio/phone/native'
 import { isAndroidApp, isApp, isIosApp } from '@/core/platform'
 import { connectPort } from '@/core/port'
 import { phoneFailurePort } from '@/realtime/socket'
-import { phoneTaskAudio } from '@/realtime/task'
+import { phoneTaskAudioPort } from '@/realtime/task'
 import { watchBroadcastEnd } from './broadcastEnd'
 import { createColdLaunch } from './coldLaunch'
 import { createInternalAudio } from './internalAudio'
@@ -20,15 +20,15 @@ export function connectPhoneAudio(): void {
   connectPort(phoneFailurePort, {
     isBroadcastCancelled: (error) => error instanceof IosAppAudioBroadcastCancelledError,
     describeAndroidStartFailure(error) {
-      const { android_start_failure } = takeAndroidStartFailureSnapshot(error)
+      const { android_start_failure } = phoneAudioPort.takeAndroidStartFailureSnapshot(error)
       return android_start_failure === undefined ? undefined : { android_start_failure }
     },
   })
   // Android stops the timers of an app that nobody sees.
-  if (isAndroidApp()) connectPort(phoneTaskAudio, { createClockSampler: createWallClockSampler })
+  if (isAndroidApp()) connectPort(phoneTaskAudioPort, { createClockSampler: createWallClockSampler })
   if (!isIosApp()) return
   const internalAudio = createInternalAudio()
-  connectPort(phoneTaskAudio, {
+  connectPort(phoneTaskAudioPort, {
     ...internalAudio,
     reconcileColdLaunch: createColdLaunch(internalAudio),
     switchSource: createSourceSwitch(internalAudio),

@@ -3,19 +3,17 @@
  * and holds the connection; the page sends it commands and waits for the service's answers.
  */
 import {
-  abortIosBroadcastStart,
-  finishIosBroadcast,
   iosBroadcastActive,
   iosBroadcastDeferredHandoff,
   iosBroadcastStartPending,
-  startIosBroadcast,
   useAudioStreamStore,
+  phoneAudioPort,
 } from '@/audio'
 import { isIosApp } from '@/core/platform'
 import { t, type MessageKey } from '@/locales'
 import { TransError, TransErrorType } from '@/realtime/notices'
 import { WsAction } from '@/realtime/socket'
-import type { PhoneSession, PhoneTaskAudio } from '@/realtime/task'
+import type { PhoneSession, PhoneTaskAudioPort } from '@/realtime/task'
 import { followExtension, statusOf, type TaskSocket } from './events'
 import {
   clearIosRealtimeSession,
@@ -38,9 +36,9 @@ export interface MicrophoneChoice {
   microphoneDeviceId?: string | null
 }
 
-type TaskRoad = Omit<PhoneTaskAudio, 'createClockSampler' | 'reconcileColdLaunch' | 'switchSource'>
+type ExtensionTask = Omit<PhoneTaskAudioPort, 'createClockSampler' | 'reconcileColdLaunch' | 'switchSource'>
 
-export interface InternalAudio extends TaskRoad {
+export interface InternalAudio extends ExtensionTask {
   setActive(active: boolean): void
   /** Like `rollBack`, but tells when the microphone didn't come back. */
   restoreMicrophone(choice?: MicrophoneChoice): Promise<void>
@@ -174,7 +172,7 @@ export function createInternalAudio(): InternalAudio {
       }
     } finally {
       await attempt('ending the broadcast', () =>
-        finishIosBroadcast(t('audioSource.microphoneEnabled'), { waitForFinish: true }),
+        phoneAudioPort.finishIosBroadcast(t('audioSource.microphoneEnabled'), { waitForFinish: true }),
       )
       await clearIosRealtimeSession()
     }
@@ -194,13 +192,14 @@ export function createInternalAudio(): InternalAudio {
     giveUpWaiting,
     async abortPendingStart() {
       // Whoever started it learns how it ended; here only its end counts.
-      if (iosBroadcastDeferredHandoff.value) await attempt('the broadcast start', abortIosBroadcastStart)
+      if (iosBroadcastDeferredHandoff.value)
+        await attempt('the broadcast start', () => phoneAudioPort.abortIosBroadcastStart())
       return !iosBroadcastStartPending.value
     },
     async startBroadcastWhenNeeded() {
-      if (usesInternalAudio() && !iosBroadcastActive.value) await startIosBroadcast()
+      if (usesInternalAudio() && !iosBroadcastActive.value) await phoneAudioPort.startIosBroadcast()
     },
-    resolveRoad() {
+    resolveUsesExtension() {
       isActive = false
       if (!usesInternalAudio()) return false
       if (!iosBroadcastActive.value) throw notRunning()
@@ -222,7 +221,7 @@ export function createInternalAudio(): InternalAudio {
       if (hasSession) void clearIosRealtimeSession()
     },
     async finishBroadcast(message) {
-      await attempt('ending the broadcast', () => finishIosBroadcast(t(message as MessageKey)))
+      await attempt('ending the broadcast', () => phoneAudioPort.finishIosBroadcast(t(message as MessageKey)))
     },
     probe: probeIosRealtimeSession,
   }

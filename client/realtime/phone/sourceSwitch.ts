@@ -1,18 +1,17 @@
 /** Moves a live task between the phone's own sound and the microphone, and back when that fails. */
 import { watch } from 'vue'
 import {
-  finishIosBroadcast,
   IosAppAudioBroadcastCancelledError,
   iosBroadcastActive,
-  reportIosAudioSnapshot,
   runObservedAudioOperation,
-  startIosBroadcast,
   useAudioStreamStore,
   type AudioOperationRecord,
+  phoneAudioPort,
 } from '@/audio'
 import { isIosApp } from '@/core/platform'
 import { t, type MessageKey } from '@/locales'
-import { TransErrorType, type TaskStatus } from '@/realtime/notices'
+import { TransErrorType } from '@/realtime/notices'
+import { type TaskStatus } from '@/realtime/task/taskStatus'
 import { useTransRecordStore } from '@/realtime/task'
 import { clearIosRealtimeSession } from './extension'
 import { taskError, userMessage } from './failures'
@@ -62,7 +61,7 @@ export function createSourceSwitch(internalAudio: InternalAudio) {
 
   async function useMicrophone(deviceId: string | null, record?: AudioOperationRecord): Promise<void> {
     internalAudio.setActive(false)
-    await finishIosBroadcast(t('audioSource.microphoneEnabled'), { waitForFinish: true })
+    await phoneAudioPort.finishIosBroadcast(t('audioSource.microphoneEnabled'), { waitForFinish: true })
     await useAudioStreamStore().toggleSystem(false, {
       diagnosticContext: record,
       manageIosBroadcast: false,
@@ -76,7 +75,7 @@ export function createSourceSwitch(internalAudio: InternalAudio) {
     if (target === 'internal') {
       return await internalAudio.restoreMicrophone({ restoreMicrophone: true, microphoneDeviceId })
     }
-    if (!iosBroadcastActive.value) await startIosBroadcast()
+    if (!iosBroadcastActive.value) await phoneAudioPort.startIosBroadcast()
     await useAudioStreamStore().toggleSystem(true)
     internalAudio.setActive(true)
   }
@@ -101,7 +100,7 @@ export function createSourceSwitch(internalAudio: InternalAudio) {
     const wasRunning = taskStatus === 'running'
     const previousId = useAudioStreamStore().getAudioState.currentMicrophoneId
     const report = (step: 'begin' | 'end' | 'failed'): void =>
-      void reportIosAudioSnapshot(`source_${step}`, {
+      void phoneAudioPort.reportIosAudioSnapshot(`source_${step}`, {
         target,
         requestedId,
         internalActive: iosBroadcastActive.value,
@@ -128,7 +127,7 @@ export function createSourceSwitch(internalAudio: InternalAudio) {
     isSwitching = true
     report('begin')
     try {
-      if (target === 'internal') await startIosBroadcast()
+      if (target === 'internal') await phoneAudioPort.startIosBroadcast()
       if (wasRunning) {
         await task.pauseTransTask({ reason: 'ios_audio_source_switch' })
         await waitForStatus(task, 'paused', 'transRecord.pauseTaskFailed')

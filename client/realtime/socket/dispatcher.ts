@@ -1,5 +1,5 @@
 import { t } from '@/locales'
-import type { ConnectionRole } from '../notices'
+import type { ConnectionRole } from '@/core/events'
 import { STRUCTURED_ERROR_REASON_CODES, WsAction, isPlainObject } from './protocol'
 import type { WsMessage } from './protocol'
 

@@ -5,8 +5,6 @@ export {
   createWebsocketConnectionDiagnostics,
   getWsEndpointPath,
 } from './diagnostics/connection'
-export { enableLogs, initConsoleLog, logDesktopRecordingError } from './diagnostics/consoleLog'
-export type { LogLevel } from './diagnostics/consoleLog'
 export { createTaskLifecycleObserver } from './diagnostics/lifecycleObserver'
 export type { TaskLifecycleObserver, TaskLifecycleOptions } from './diagnostics/lifecycleObserver'
 export { TASK_LIFECYCLE_CONTEXT_KEYS, TASK_LIFECYCLE_STAGES } from './diagnostics/lifecycleRecord'

@@ -1,4 +1,4 @@
-import type { SocketCloseEvent } from '../notices'
+import type { SocketCloseEvent } from '@/core/events'
 
 /** What a connection tells the socket client, whoever owns the socket. */
 export interface LinkEvents {

@@ -1,15 +1,15 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { eventBus } from '../notices'
-import type { WebsocketClosePayload } from '../notices'
+import { eventBus } from '@/core/events'
+import type { WebsocketClosePayload } from '@/core/events'
 import { uplinkHealth } from '../uplink'
-import { FakeSocket } from '../worker/fakeSocket'
-import { FakeWorker } from '../worker/fakeWorker'
-import type { WorkerNews } from '../worker/messages'
+import { FakeSocket } from '../worker/testing/fakeSocket'
+import { FakeWorker } from '../worker/testing/fakeWorker'
+import type { WorkerEvent } from '../worker/messages'
 import { WsAction } from './protocol'
 import { useWebsocket } from './useWebsocket'
 import type { WebsocketClient } from './useWebsocket'
 
-vi.mock('@/app/kit', () => ({ toast: {} }))
+vi.mock('@/kit', () => ({ toast: {} }))
 
 const URL = 'ws://localhost:8080/api/ws/asr'
 
@@ -290,7 +290,7 @@ describe('in the worker', () => {
 
     await openInWorker()
     client.disconnect('pause')
-    const late: WorkerNews = { ...close, connectionId, code: 1000 }
+    const late: WorkerEvent = { ...close, connectionId, code: 1000 }
     worker().says(late)
     expect(closes).toHaveLength(1)
     client.setWorkerTransportEnabled(false)

@@ -2,8 +2,8 @@ import { ref } from 'vue'
 import type { Ref } from 'vue'
 import { realtimeObservation } from '@/core/diagnostics'
 import type { DiagnosticFields } from '@/core/diagnostics'
-import { eventBus } from '../notices'
-import type { ConnectionRole, SocketCloseEvent, WebsocketClosePayload } from '../notices'
+import { eventBus } from '@/core/events'
+import type { ConnectionRole, SocketCloseEvent, WebsocketClosePayload } from '@/core/events'
 import { captionLatencyProbe, steadyTimers } from '../uplink'
 import { NoSocketError, coreTransWorkerTransport as transport } from '../worker'
 import type { AudioDiagnosticsSession, AudioObservationSession } from '../worker'
@@ -25,7 +25,7 @@ import {
 import { createSendStatistics } from './sendStatistics'
 import { currentSessionWsUrl, forgetSessionProbe, recoverSessionFromWs } from './session'
 import { createWorkerLink } from './workerLink'
-import { reportWorkerNews } from './workerReports'
+import { reportWorkerEvent } from './workerReports'
 
 const CLOSE_FALLBACK_MS = 3000
 const PING_TEXT = JSON.stringify({ action: WsAction.PING })
@@ -69,7 +69,7 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
           ...linkEvents,
           isInUse: () => usesWorker,
           onOtherNews: (news) =>
-            reportWorkerNews(news, {
+            reportWorkerEvent(news, {
               clientConnectionId: clientConnectionId.value,
               properties: diagnostics.getProperties,
             }),

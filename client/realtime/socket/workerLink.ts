@@ -1,11 +1,11 @@
 import { realtimeObservation } from '@/core/diagnostics'
 import { coreTransWorkerTransport as transport } from '../worker'
-import type { WorkerNews } from '../worker'
+import type { WorkerEvent } from '../worker'
 import type { LinkEvents, SocketLink } from './link'
 
 /** The socket that the worker owns. All clients hear the worker; only the one that uses it listens. */
 export function createWorkerLink(
-  events: LinkEvents & { isInUse: () => boolean; onOtherNews: (news: WorkerNews) => void },
+  events: LinkEvents & { isInUse: () => boolean; onOtherNews: (news: WorkerEvent) => void },
 ): SocketLink & { unsubscribe: () => void } {
   const unsubscribe = transport.subscribe((news) => {
     if (!events.isInUse()) return

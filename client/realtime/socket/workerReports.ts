@@ -2,7 +2,7 @@ import { realtimeObservation } from '@/core/diagnostics'
 import type { DiagnosticFields } from '@/core/diagnostics'
 import { uplinkHealth } from '../uplink'
 import { coreTransWorkerTransport } from '../worker'
-import type { WorkerNews } from '../worker'
+import type { WorkerEvent } from '../worker'
 import { reportWebsocketDiagnostic } from './diagnostics/reports'
 import { reportUplinkEvidence } from './diagnostics/uplinkEvidence'
 
@@ -18,7 +18,7 @@ function deliveryDelay(reportedAt: unknown, receivedAt: number): number | null {
 }
 
 /** Passes on what the worker says about its sound: to the warning on screen and to monitoring. */
-export function reportWorkerNews(news: WorkerNews, connection: Connection): void {
+export function reportWorkerEvent(news: WorkerEvent, connection: Connection): void {
   const isCurrent = 'connectionId' in news && news.connectionId === coreTransWorkerTransport.getConnectionId()
   switch (news.type) {
     case 'realtime-progress':

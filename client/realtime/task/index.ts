@@ -43,8 +43,8 @@ export type {
   SpeechSharePort,
   StoredTask,
 } from './ports'
-export { phoneTaskAudio } from './phone'
-export type { PhoneSession, PhoneTaskAudio } from './phone'
+export { phoneTaskAudioPort } from './phone'
+export type { PhoneSession, PhoneTaskAudioPort } from './phone'
 export type {
   TargetVoiceConfig,
   TtsConfigSync,

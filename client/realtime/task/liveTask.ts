@@ -1,6 +1,6 @@
 /** Puts the live task together: each part gets what it needs of the others, and nothing more. */
 import { onScopeDispose, ref, toRef } from 'vue'
-import { toast } from '@/app/kit'
+import { toast } from '@/kit'
 import { useAudioStreamStore, type AudioOperationRecord } from '@/audio'
 import { useUserConfigStore } from '@/core/config'
 import { tokenIdentity } from '@/core/credentials'
@@ -19,14 +19,14 @@ import { createPanelSelection } from '@/realtime/selection'
 import { reportWebsocketDiagnostic, useWebsocket, WsAction } from '@/realtime/socket'
 import { createLiveSpeakers } from '@/realtime/speakers'
 import { captionLatencyProbe, steadyTimers as timers } from '@/realtime/uplink'
-import { createCaptureFailure } from './captureFailure'
+import { createCaptureFailure } from './effects/captureFailure'
 import { createTaskClock } from './clock'
-import { loadFirstCatalogues } from './firstCatalogues'
-import { createKeepAwake } from './keepAwake'
-import { watchNetworkRecovery } from './networkRecovery'
-import { createTaskNotices } from './notices'
-import { createTaskObserver, observeOperations } from './observedOperations'
-import { phoneTaskAudio as phone } from './phone'
+import { loadFirstCatalogues } from './effects/firstCatalogues'
+import { createKeepAwake } from './effects/keepAwake'
+import { watchNetworkRecovery } from './reconnect/networkRecovery'
+import { createTaskNotices } from './feedback/notices'
+import { createTaskObserver, observeOperations } from './diagnostics/observedOperations'
+import { phoneTaskAudioPort as phone } from './phone'
 import {
   keywordAssistantPort as keywords,
   localRecordingsPort as recordings,
@@ -36,20 +36,20 @@ import {
 } from './ports'
 import { createResolvedModel } from './reconnect/resolvedModel'
 import { createResumables } from './resumable/resumables'
-import { createSessionReset } from './sessionReset'
+import { createSessionReset } from './effects/sessionReset'
 import { createAudioSource } from './sound/audioSource'
 import { createRecordingSync } from './sound/recordingSync'
 import { createTaskSound } from './sound/taskSound'
 import { createMainTarget } from './speech/mainTarget'
 import { createTaskSpeech } from './speech/taskSpeech'
 import { createTaskState } from './state'
-import { watchStatusEffects } from './statusEffects'
-import { createTaskAccount } from './taskAccount'
+import { watchStatusEffects } from './effects/statusEffects'
+import { createTaskAccount } from './account/taskAccount'
 import { createTaskControl, type TaskControl } from './taskControl'
-import { createTaskDiagnostics } from './taskDiagnostics'
-import { createTaskDialogs } from './taskDialogs'
-import { createTaskNews } from './taskNews'
-import { createTaskRequests } from './taskRequests'
+import { createTaskDiagnostics } from './diagnostics/taskDiagnostics'
+import { createTaskDialogs } from './feedback/taskDialogs'
+import { createTaskEvents } from './effects/taskEvents'
+import { createTaskRequests } from './requests/taskRequests'
 
 /** Has to be called where watchers may live: in a store's set-up. */
 export function createLiveTask() {
@@ -133,7 +133,7 @@ export function createLiveTask() {
     phone,
     pipeline: audioPipeline,
   })
-  const news = createTaskNews({
+  const news = createTaskEvents({
     task,
     account,
     clock,

@@ -5,7 +5,7 @@
 import { definePort } from '@/core/port'
 import type { WebsocketClient } from '@/realtime/socket'
 import type { WallClockSampler } from './clock'
-import { TransErrorType, taskError } from './errors'
+import { TransErrorType, taskError } from './feedback/errors'
 import type { StopTaskOptions } from './types'
 
 export interface PhoneSession {
@@ -16,7 +16,7 @@ export interface PhoneSession {
   recording: object | null
 }
 
-export interface PhoneTaskAudio {
+export interface PhoneTaskAudioPort {
   /** The extension's messages reach the task's handlers through its own socket client. */
   attach(socket: Pick<WebsocketClient, 'dispatchMessage' | 'notifyConnectionClosed'>): void
   /** The task's sound comes, or would come, from the extension. */
@@ -31,7 +31,7 @@ export interface PhoneTaskAudio {
   reconcileColdLaunch(): Promise<boolean>
   startBroadcastWhenNeeded(): Promise<void>
   /** Decides the road of this start or resume; throws when the extension should run and doesn't. */
-  resolveRoad(): boolean
+  resolveUsesExtension(): boolean
   /** Hands the connection over; resolves when the service confirmed that the task runs. */
   openSession(session: PhoneSession): Promise<void>
   pause(): Promise<void>
@@ -49,7 +49,7 @@ export interface PhoneTaskAudio {
   switchSource(target: 'internal' | 'microphone', microphoneDeviceId?: string | null): Promise<void>
 }
 
-export const phoneTaskAudio = definePort<PhoneTaskAudio>({
+export const phoneTaskAudioPort = definePort<PhoneTaskAudioPort>({
   attach: () => {},
   usesInternalAudio: () => false,
   isActive: () => false,
@@ -57,7 +57,7 @@ export const phoneTaskAudio = definePort<PhoneTaskAudio>({
   abortPendingStart: async () => true,
   reconcileColdLaunch: async () => false,
   startBroadcastWhenNeeded: async () => {},
-  resolveRoad: () => false,
+  resolveUsesExtension: () => false,
   openSession: async () => {},
   pause: async () => {},
   stop: async () => false,

@@ -1,5 +1,5 @@
 /** The phases of a live task, and which may follow which. Nothing moves the status past this table. */
-import type { TaskStatus } from '@/realtime/notices'
+import type { TaskStatus } from '@/realtime/task/taskStatus'
 
 const NEXT: Readonly<Record<TaskStatus, readonly TaskStatus[]>> = {
   /** A presentation left open on the service is taken up as `paused`. */

@@ -1,10 +1,10 @@
 /** The one live interpretation task of this client. Screens read its state and call its operations. */
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
-import { buildAiContextData, hasAiAssistant } from './aiContext'
-import { formatTextWithLineBreaks } from './lineBreaks'
+import { buildAiContextData, hasAiAssistant } from './requests/aiContext'
+import { formatTextWithLineBreaks } from '../results/lineBreaks'
 import { createLiveTask } from './liveTask'
-import { phoneTaskAudio as phone } from './phone'
+import { phoneTaskAudioPort as phone } from './phone'
 import { aiSettingsPort } from './ports'
 import { isActioning } from './status'
 
@@ -22,9 +22,9 @@ export const useTransRecordStore = defineStore('transRecord', () => {
     setChineseScript: live.script.setScript,
     taskStatus,
     vocabularyId: ref(null),
-    context: computed(aiSettingsPort.context),
-    aiAssistantEnabled: computed(aiSettingsPort.aiAssistantEnabled),
-    aiKeywords: computed(aiSettingsPort.aiKeywords),
+    context: computed(() => aiSettingsPort.context()),
+    aiAssistantEnabled: computed(() => aiSettingsPort.aiAssistantEnabled()),
+    aiKeywords: computed(() => aiSettingsPort.aiKeywords()),
     remainingTime: clock.remainingTime,
     totalElapsedTime: clock.totalElapsedTime,
     channelInfoList: selection.channelInfoList,

@@ -5,24 +5,24 @@
 import { isApp, isIosApp } from '@/core/platform'
 import { normalizeParagraphSegmentationPolicy } from '@/realtime/launch'
 import { reportWebsocketDiagnostic, WsAction, type MessageHandler } from '@/realtime/socket'
-import { createTaskConnection } from './course/connection'
-import { createPause, createPauseTimeout } from './course/pause'
-import { createPreflight } from './course/preflight'
-import { createResume } from './course/resume'
-import { createResumeResponse } from './course/resumeResponse'
-import { createServerErrors } from './course/serverErrors'
-import { createSocketClose } from './course/socketClose'
-import { createStart } from './course/start'
-import { createStartResponse } from './course/startResponse'
-import { createStop } from './course/stop'
-import { createWsStopController } from './course/stopConfirmation'
-import { createTaskEnd } from './course/taskEnd'
-import { createTaskReset } from './course/taskReset'
-import { createTaskRoad } from './course/taskRoad'
-import { createTaskRun } from './course/taskRun'
+import { createTaskConnection } from './lifecycle/connection'
+import { createPause, createPauseTimeout } from './lifecycle/pause'
+import { createPreflight } from './lifecycle/preflight'
+import { createResume } from './lifecycle/resume'
+import { createResumeResponse } from './lifecycle/resumeResponse'
+import { createServerErrors } from './lifecycle/serverErrors'
+import { createSocketClose } from './lifecycle/socketClose'
+import { createStart } from './lifecycle/start'
+import { createStartResponse } from './lifecycle/startResponse'
+import { createStop } from './lifecycle/stop'
+import { createWsStopController } from './lifecycle/stopConfirmation'
+import { createTaskEnd } from './lifecycle/taskEnd'
+import { createTaskReset } from './lifecycle/taskReset'
+import { createServiceLink } from './lifecycle/serviceLink'
+import { createTaskRun } from './lifecycle/taskRun'
 import { createReconnectController } from './reconnect/reconnect'
 import { createSystemNotificationHandler } from './reconnect/systemNotifications'
-import { fieldsOf } from './response'
+import { fieldsOf } from './requests/response'
 import { createAudioValidation } from './sound/audioValidation'
 import type { TaskControlOptions } from './taskParts'
 import type { TaskId } from './types'
@@ -88,7 +88,7 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
   })
 
   const { messages } = options.requests
-  const road = createTaskRoad({
+  const link = createServiceLink({
     ...options.requests,
     task,
     timers,
@@ -113,7 +113,7 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     phone,
     connection,
     messages,
-    road,
+    link,
     lockWorkspace: workspace.lockTaskAccountContext,
     checkStart: createPreflight({
       ...options.preflight,
@@ -139,7 +139,7 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     phone,
     connection,
     messages,
-    road,
+    link,
     recording: {
       ...options.recording,
       isDetachedWhileResuming: () =>
@@ -155,7 +155,7 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     timers,
     connection,
     messages,
-    road,
+    link,
     validateAudio,
     lockWorkspace,
     capture,
@@ -290,7 +290,7 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     task,
     reconnect,
     quiet,
-    isAsking: road.isAsking,
+    isAsking: link.isAsking,
     retainAudioForReconnect: () => void audio.retainAndroidTaskAudioForReconnect(),
     endTask,
     suspendKeywords: options.keywords.suspend,

@@ -6,22 +6,22 @@ import type { MessageHandler, WebsocketClient, WsAction } from '@/realtime/socke
 import type { LiveSpeakers } from '@/realtime/speakers'
 import type { Timers } from '@/realtime/uplink'
 import type { TaskClock } from './clock'
-import type { PreflightOptions } from './course/preflight'
-import type { ResumeTrace } from './course/resume'
-import type { StartAudio } from './course/start'
-import type { TaskRoadOptions } from './course/taskRoad'
-import type { TransError } from './errors'
-import type { TaskMessages } from './messages'
-import type { TaskNotices } from './notices'
-import type { PhoneTaskAudio } from './phone'
+import type { PreflightOptions } from './lifecycle/preflight'
+import type { ResumeTrace } from './lifecycle/resume'
+import type { StartAudio } from './lifecycle/start'
+import type { ServiceLinkOptions } from './lifecycle/serviceLink'
+import type { TransError } from './feedback/errors'
+import type { TaskMessages } from './requests/messages'
+import type { TaskNotices } from './feedback/notices'
+import type { PhoneTaskAudioPort } from './phone'
 import type { KeywordAssistantPort, LocalRecordingsPort, RecordsPort } from './ports'
 import type { ResolvedModel } from './reconnect/resolvedModel'
 import type { ValidatedAudio } from './sound/audioValidation'
 import type { RecordingSync } from './sound/recordingSync'
 import type { TaskSound } from './sound/taskSound'
 import type { TaskState } from './state'
-import type { TaskNews } from './taskNews'
-import type { TaskWorkspace } from './workspace'
+import type { TaskEvents } from './effects/taskEvents'
+import type { TaskWorkspace } from './account/workspace'
 
 /** The sound source, with the phone's own questions that elsewhere have one answer. */
 export interface ControlAudio<Operation> extends StartAudio<Operation>, ValidatedAudio<Operation> {
@@ -51,10 +51,10 @@ export interface TaskControlOptions<Operation> {
   speech: ControlSpeech
   clock: TaskClock
   notices: TaskNotices
-  phone: PhoneTaskAudio
+  phone: PhoneTaskAudioPort
   workspace: TaskWorkspace
   model: ResolvedModel
-  requests: Pick<TaskRoadOptions, 'resolveLaunch' | 'getWsUrl'> & { messages: TaskMessages }
+  requests: Pick<ServiceLinkOptions, 'resolveLaunch' | 'getWsUrl'> & { messages: TaskMessages }
   recording: RecordingSync
   keywords: KeywordAssistantPort
   recordings: Pick<LocalRecordingsPort, 'waitForRecordingHandoff' | 'currentId' | 'bridge'>
@@ -73,5 +73,5 @@ export interface TaskControlOptions<Operation> {
     copyCause(from: unknown, to: TransError): void
   }
   showAutoPause(reason: string): void
-  news: Omit<TaskNews, 'setOnTaskStopped'>
+  news: Omit<TaskEvents, 'setOnTaskStopped'>
 }

@@ -1,5 +1,5 @@
 /** What the live task and the service tell each other, and what the rest of the client reads of it. */
-import type { TaskStatus } from '@/realtime/notices'
+import type { TaskStatus } from '@/realtime/task/taskStatus'
 
 export type { TaskStatus }
 

@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from 'vitest'
 import { PROCESSOR_NAME, REALTIME_PCM_FRAME_SAMPLES, ensureRealtimePcmCaptureWorklet } from '@/audio/pcm'
-import type { HeardFrame } from './fakeServiceWorker'
+import type { HeardFrame } from './testing/fakeServiceWorker'
 import { CoreTransWorkerTransport } from './transport'
 
 const SAMPLE_RATE = 16000
@@ -32,7 +32,7 @@ function playRamp(into: AudioNode): void {
 
 it('keeps sound flowing to the service while the page is blocked', async () => {
   const transport = new CoreTransWorkerTransport(
-    () => new Worker(new URL('./fakeServiceWorker.ts', import.meta.url), { type: 'module' }),
+    () => new Worker(new URL('./testing/fakeServiceWorker.ts', import.meta.url), { type: 'module' }),
   )
   const answer = new Promise<HeardFrame[]>((resolve) => {
     transport.subscribe((news) => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { CoreTransWorker } from './coreTransWorker'
-import { FakeSocket } from './fakeSocket'
-import type { PageMessage, WorkerNews } from './messages'
+import { FakeSocket } from './testing/fakeSocket'
+import type { PageMessage, WorkerEvent } from './messages'
 
 const FRAME_BYTES = 4096
 const RUNNING = { action: 'start_response', data: { status: 'running' } }
@@ -19,13 +19,13 @@ class FakePort extends EventTarget {
   }
 }
 
-let news: WorkerNews[]
+let news: WorkerEvent[]
 let worker: CoreTransWorker
 let port: FakePort
 let frames: number
 
-const newsOf = <Type extends WorkerNews['type']>(type: Type) =>
-  news.filter((item): item is Extract<WorkerNews, { type: Type }> => item.type === type)
+const newsOf = <Type extends WorkerEvent['type']>(type: Type) =>
+  news.filter((item): item is Extract<WorkerEvent, { type: Type }> => item.type === type)
 
 function speak(count = 1, change: object = {}): void {
   for (let i = 0; i < count; i += 1) {

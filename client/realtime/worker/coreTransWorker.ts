@@ -1,20 +1,20 @@
 import { isRealtimePcmWorkletMessage } from '@/audio/pcm/workletMessages'
 import type { RealtimePcmWorkletMessage } from '@/audio/pcm/workletMessages'
-import type { AudioDiagnosticReport, AudioObservationReport } from '../task/observation'
+import type { AudioDiagnosticReport, AudioObservationReport } from '../observation'
 import type { UplinkHealthState } from '../uplink'
 import { LIVE_SOUND_PACE } from '../uplink/pacing'
 import { createPacedQueue } from '../uplink/queue'
 import type { UplinkDrop } from '../uplink/queue'
 import { plainTimers } from '../uplink/timers'
 import type { Timers } from '../uplink/timers'
-import { createAfterwards } from './afterwards'
+import { createDeferredQueue } from './deferredQueue'
 import { ConnectionRecord, controlActionOf } from './connectionRecord'
 import { createFrameCopier } from './frameCopier'
 import { orderOfControl, orderOfServer } from './gates'
 import type { GateOrder } from './gates'
 import { fieldsOf, inspect } from './inspection'
 import type { InspectedMessage } from './inspection'
-import type { PageMessage, WorkerNews, WorkerUplinkProbeState } from './messages'
+import type { PageMessage, WorkerEvent, WorkerUplinkProbeState } from './messages'
 import { createWorkerProgressSampler } from './progressSampler'
 import { createSoundMeter } from './soundMeter'
 
@@ -22,7 +22,7 @@ const SOCKET_OPEN = 1
 const SOCKET_CLOSED = 3
 
 export interface CoreTransWorkerOptions {
-  post: (news: WorkerNews) => void
+  post: (news: WorkerEvent) => void
   openSocket: (url: string) => WebSocket
   timers?: Timers
 }
@@ -56,7 +56,7 @@ export class CoreTransWorker {
   constructor(private readonly options: CoreTransWorkerOptions) {
     const timers = options.timers ?? plainTimers
     this.post = options.post
-    this.afterwards = createAfterwards(timers)
+    this.afterwards = createDeferredQueue(timers)
     this.recording = createFrameCopier(this.post)
     this.meter = createSoundMeter({
       afterwards: this.afterwards,

@@ -1,8 +1,8 @@
-export type { AudioDiagnosticsSession } from '../task/observation'
+export type { AudioDiagnosticsSession } from '../observation'
 export type {
   AudioObservationSession,
   WorkerMessage,
-  WorkerNews,
+  WorkerEvent,
   WorkerProgressSnapshot,
   WorkerUplinkProbeState,
 } from './messages'

@@ -1,8 +1,4 @@
-import type {
-  AudioDiagnosticReport,
-  AudioDiagnosticsSession,
-  AudioObservationContext,
-} from '../task/observation'
+import type { AudioDiagnosticReport, AudioDiagnosticsSession, AudioObservationContext } from '../observation'
 import type { CaptionLatencySnapshot, UplinkDrop, UplinkEvidence, UplinkHealthState } from '../uplink'
 
 /** Marks the messages between the page and the worker that owns the task's socket. */
@@ -89,7 +85,7 @@ export type PageMessage =
   | { type: 'audio-observation-end'; reason?: string }
 
 /** What the worker tells the page. */
-export type WorkerNews =
+export type WorkerEvent =
   | { type: 'open'; requestId: number; connectionId: number; url: string }
   | { type: 'message'; connectionId: number; data: string }
   | { type: 'error'; requestId: number; connectionId: number }
@@ -115,10 +111,10 @@ export type WorkerNews =
   | { type: 'audio-uplink-drop'; data: UplinkDrop }
 
 /** Every message between the two threads carries the tag; anything else on the line is not ours. */
-export type WorkerMessage = (PageMessage | WorkerNews) & { channel: typeof CHANNEL }
+export type WorkerMessage = (PageMessage | WorkerEvent) & { channel: typeof CHANNEL }
 
 /** The message without its tag, or null when it isn't one of ours. */
-export function untag<Message extends PageMessage | WorkerNews>(data: unknown): Message | null {
+export function untag<Message extends PageMessage | WorkerEvent>(data: unknown): Message | null {
   if (typeof data !== 'object' || data === null) return null
   const { channel, type } = data as Partial<WorkerMessage>
   return channel === CHANNEL && typeof type === 'string' ? (data as Message) : null

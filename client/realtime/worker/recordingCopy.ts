@@ -1,5 +1,5 @@
 import { steadyTimers } from '../uplink'
-import type { PageMessage, WorkerNews } from './messages'
+import type { PageMessage, WorkerEvent } from './messages'
 
 const DRAIN_TIMEOUT_MS = 2000
 
@@ -11,7 +11,7 @@ export interface RecordingCopyHandlers {
 
 interface Line {
   post: (message: PageMessage) => void
-  subscribe: (listener: (news: WorkerNews) => void) => () => void
+  subscribe: (listener: (news: WorkerEvent) => void) => () => void
 }
 
 /**

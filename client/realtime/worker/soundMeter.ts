@@ -1,11 +1,11 @@
 import type { RealtimePcmWorkletMessage } from '@/audio/pcm/workletMessages'
-import { createAudioDiagnosticsReporter, createAudioObservation } from '../task/observation'
-import type { AudioDiagnosticReport, AudioObservationReport } from '../task/observation'
+import { createAudioDiagnosticsReporter, createAudioObservation } from '../observation'
+import type { AudioDiagnosticReport, AudioObservationReport } from '../observation'
 import type { UplinkQueueOptions } from '../uplink'
-import type { Afterwards } from './afterwards'
+import type { DeferredQueue } from './deferredQueue'
 
 export interface SoundMeterOptions {
-  afterwards: Afterwards
+  afterwards: DeferredQueue
   /** False when the report could not be sent. */
   sendReport: (report: AudioDiagnosticReport) => boolean
   reportObservation: (report: AudioObservationReport) => void

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { FakeWorker } from './fakeWorker'
-import type { WorkerNews } from './messages'
+import { FakeWorker } from './testing/fakeWorker'
+import type { WorkerEvent } from './messages'
 import { CoreTransWorkerTransport } from './transport'
 
 const URL = 'ws://localhost:8080/api/ws/asr'
 let transport: CoreTransWorkerTransport
-let heard: WorkerNews[]
+let heard: WorkerEvent[]
 
 const worker = (): FakeWorker => FakeWorker.all.at(-1)!
-const close = (id: number, code = 1006): WorkerNews => ({
+const close = (id: number, code = 1006): WorkerEvent => ({
   type: 'close',
   requestId: id,
   connectionId: id,

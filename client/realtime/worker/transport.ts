@@ -1,7 +1,7 @@
-import type { AudioDiagnosticsSession } from '../task/observation'
+import type { AudioDiagnosticsSession } from '../observation'
 import { AUDIO_UPLINK_TRANSPORT_HIGH_WATER_BYTES, captionLatencyProbe } from '../uplink'
 import { CHANNEL, untag } from './messages'
-import type { AudioObservationSession, PageMessage, WorkerNews, WorkerUplinkProbeState } from './messages'
+import type { AudioObservationSession, PageMessage, WorkerEvent, WorkerUplinkProbeState } from './messages'
 import { copyRecording } from './recordingCopy'
 import type { RecordingCopyHandlers } from './recordingCopy'
 
@@ -20,9 +20,9 @@ export function closedBeforeOpen(code: number, reason: string): Error {
 }
 
 /** What a socket says; the rest is about the worker and its sound. */
-const SOCKET_NEWS: ReadonlySet<WorkerNews['type']> = new Set(['open', 'message', 'error', 'close'])
+const SOCKET_NEWS: ReadonlySet<WorkerEvent['type']> = new Set(['open', 'message', 'error', 'close'])
 
-export type WorkerListener = (news: WorkerNews) => void
+export type WorkerListener = (news: WorkerEvent) => void
 
 interface PendingConnect {
   resolve: (opened: true) => void
@@ -75,7 +75,7 @@ export class CoreTransWorkerTransport {
     worker.addEventListener('message', (event) => {
       if (worker !== this.worker) return
       this.hasWorkerSpoken = true
-      const news = untag<WorkerNews>(event.data)
+      const news = untag<WorkerEvent>(event.data)
       if (news) this.receive(news)
     })
     worker.addEventListener('error', (event) => {
@@ -238,7 +238,7 @@ export class CoreTransWorkerTransport {
     if (this.worker) this.post({ type: 'audio-observation-end', reason })
   }
 
-  private receive(news: WorkerNews): void {
+  private receive(news: WorkerEvent): void {
     if (SOCKET_NEWS.has(news.type) && 'connectionId' in news) {
       if (news.connectionId <= this.endedConnectionId) return
     }
@@ -268,7 +268,7 @@ export class CoreTransWorkerTransport {
     this.tellAll(news)
   }
 
-  private handleOpen({ requestId, connectionId }: Extract<WorkerNews, { type: 'open' }>): void {
+  private handleOpen({ requestId, connectionId }: Extract<WorkerEvent, { type: 'open' }>): void {
     this.probe = null
     this.bufferedAt = 0
     if (connectionId !== this.currentConnectionId) this.bufferedAmount = 0
@@ -320,7 +320,7 @@ export class CoreTransWorkerTransport {
     for (const { reject } of waiting) reject(error)
   }
 
-  private tellAll(news: WorkerNews): void {
+  private tellAll(news: WorkerEvent): void {
     for (const listener of this.listeners) listener(news)
   }
 }

@@ -1,6 +1,6 @@
 import { signedIn } from '../access'
 import { text, type Answer, type Call, type Routes } from '../http'
-import { synthesize } from '../live/telling'
+import { synthesize } from '../live/sendResults'
 import { regionOf } from '../login'
 import { loudness, SPEECH_LEVEL, toneMp3 } from '../sound'
 import type { TokenClaims } from '../tokens'

@@ -5,7 +5,7 @@ import { keywordSnapshot } from '../keywords'
 import { purseOf, type World } from '../world'
 import type { Connection, Message } from './connection'
 import { LiveTask } from './task'
-import { remainingTime, tellResult, tellSentence } from './telling'
+import { remainingTime, tellResult, tellSentence } from './sendResults'
 
 const BYTES_PER_SECOND = 32_000
 const ORDERLY = 1000

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
 import { versionPort } from '@/core/platform'
-import { useDuoControls, useOverlayCounter } from '../../kit'
-import { painted, put, type Stage } from '../../kit/testing/stage'
+import { useDuoControls, useOverlayCounter } from '@/kit'
+import { painted, put, type Stage } from '@/kit/testing/stage'
 import DuoSidebar from './DuoSidebar.vue'
 
 const plain = versionPort.running

@@ -1,5 +1,5 @@
 /** How the actions of the rail are grouped, and how much room each group asks for. */
-import type { DuoAction } from '../../kit'
+import type { DuoAction } from '@/kit'
 
 const CONTROLS = ['start', 'pause', 'resume', 'stop', 'close', 'call-mute', 'call-hangup']
 const CAPSULE = ['mode', 'share', 'profile']

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h, reactive } from 'vue'
-import { put, type Stage, still } from '@/app/kit/testing/stage'
+import { put, type Stage, still } from '@/kit/testing/stage'
 import VirtualMicGuideDialog from './VirtualMicGuideDialog.vue'
 
 let stage: Stage

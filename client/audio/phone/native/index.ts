@@ -1,7 +1,7 @@
 /** The native audio of phone shells. Loaded there only; everybody asks through the folder above. */
 import { isApp } from '@/core/platform'
 import { connectPort } from '@/core/port'
-import { phoneAudio } from '../port'
+import { phoneAudioPort } from '../port'
 import {
   abortIosBroadcastStart,
   cancelIosBroadcastStart,
@@ -43,7 +43,7 @@ export { sleep, untilAborted } from './waiting'
 
 export function connectNativeAudio(): void {
   if (!isApp()) return
-  connectPort(phoneAudio, {
+  connectPort(phoneAudioPort, {
     getMobileAudioSession,
     createMobileTtsPlayback,
     createNativeCapture,

@@ -1,7 +1,7 @@
 /** What the user has chosen for the virtual microphone, and is remembered. */
 import { computed, type ComputedRef } from 'vue'
 import type { useUserConfigStore, VirtualMicMode } from '@/core/config'
-import { virtualMicSpeech } from '../ports'
+import { virtualMicSpeechPort } from '../ports'
 
 export type VirtualMicConfig = Pick<
   ReturnType<typeof useUserConfigStore>,
@@ -41,7 +41,7 @@ export function createChoice(userConfig: VirtualMicConfig): VirtualMicChoice {
       if (!enabled) return
       // Whoever listens in the meeting should not wait.
       userConfig.setPlaybackDelayForVirtualMic()
-      virtualMicSpeech.playAtOnce()
+      virtualMicSpeechPort.playAtOnce()
     },
     switchOff: () => userConfig.setVirtualMicEnabled(false),
     forgetOutputDevice,

@@ -2,13 +2,13 @@ import { createPinia, setActivePinia } from 'pinia'
 import type { WindowsVirtualMicInstallResult } from '@shared/desktopApi'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, type EffectScope } from 'vue'
-import { toast } from '@/app/kit'
+import { toast } from '@/kit'
 import { useUserConfigStore } from '@/core/config'
 import { useClientFeatureFlagsStore } from '@/core/flags'
 import { connectPort } from '@/core/port'
 import { useVersionStore } from '@/core/versions'
 import { t } from '@/locales'
-import { virtualMicSpeech } from '../ports'
+import { virtualMicSpeechPort } from '../ports'
 import { type FakeShell, installFakeShell, READY_DRIVER } from '../testing/fakeShell'
 import { useVirtualMicSection, type VirtualMicSection } from './useVirtualMicSection'
 
@@ -32,7 +32,7 @@ const stored = () => {
 beforeEach(() => {
   localStorage.clear()
   setActivePinia(createPinia())
-  connectPort(virtualMicSpeech, { playAtOnce })
+  connectPort(virtualMicSpeechPort, { playAtOnce })
   playAtOnce.mockClear()
   notices = []
   for (const type of ['success', 'info', 'warning', 'error'] as const) {

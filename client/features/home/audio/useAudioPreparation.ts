@@ -1,5 +1,5 @@
 import { onMounted } from 'vue'
-import { toast } from '@/app/kit'
+import { toast } from '@/kit'
 import { useAudioStreamStore } from '@/audio'
 import { getAppPlatform, hasPrivacyConsent, isAndroidApp, isDesktop, isHarnessMode } from '@/core/platform'
 import { useVersionStore } from '@/core/versions'

@@ -1,5 +1,5 @@
 import { nextTick, onScopeDispose, type Ref, watch } from 'vue'
-import { hasOpenOverlay } from '@/app/kit'
+import { hasOpenOverlay } from '@/kit'
 
 const TASK_BUTTON = '.round-control'
 

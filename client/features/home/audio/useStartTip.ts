@@ -1,6 +1,7 @@
 import { computed, watch } from 'vue'
-import { pendingSetupDestinationHint } from '@/app/kit'
-import { useAuthStore, useUiStore } from '@/core/account'
+import { pendingSetupDestinationHint } from '@/kit'
+import { useAuthStore } from '@/core/account'
+import { useUiStore } from '@/core/ui'
 import { readLocalText, writeLocalMark } from '@/core/platform'
 import { useUserTimeCreditStore } from '@/realtime/usage'
 

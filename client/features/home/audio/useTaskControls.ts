@@ -1,13 +1,13 @@
 import { type Ref, ref } from 'vue'
-import { toast } from '@/app/kit'
+import { toast } from '@/kit'
 import {
-  abortIosBroadcastStart,
   iosBroadcastDeferredHandoff,
   iosBroadcastStartPending,
-  presentIosBroadcastPicker,
   useAudioStreamStore,
+  phoneAudioPort,
 } from '@/audio'
-import { useAuthStore, useUiStore } from '@/core/account'
+import { useAuthStore } from '@/core/account'
+import { useUiStore } from '@/core/ui'
 import { isIosApp, readLocalText, writeLocalMark } from '@/core/platform'
 import { t } from '@/locales'
 import { useTransErrorHandler } from '@/realtime/notices'
@@ -58,10 +58,10 @@ export function useTaskControls({ onStartPressed, retryAudio }: TaskControlsOpti
   async function settleBroadcast(): Promise<boolean> {
     if (!isIosApp() || !iosBroadcastStartPending.value) return true
     if (iosBroadcastDeferredHandoff.value) {
-      await abortIosBroadcastStart()
+      await phoneAudioPort.abortIosBroadcastStart()
       return true
     }
-    await presentIosBroadcastPicker()
+    await phoneAudioPort.presentIosBroadcastPicker()
     return false
   }
 

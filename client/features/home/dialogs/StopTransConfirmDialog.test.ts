@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { useUiStore } from '@/core/account'
+import { useUiStore } from '@/core/ui'
 import { connectPort } from '@/core/port'
 import { presentationPort, type ShareSession } from '../ports'
 import { fakeTask, resetTask } from '../testing/fakeTask'

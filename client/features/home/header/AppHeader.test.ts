@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
-import { tokenOf } from '@/core/http/fakeService'
+import { tokenOf } from '@/core/http/testing/fakeService'
 import { useUserTimeCreditStore } from '@/realtime/usage'
 import { fakeTask, resetTask } from '../testing/fakeTask'
 import { draw, type Screen, settle } from '../testing/screen'

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, reactive } from 'vue'
 import { useAuthStore } from '@/core/account'
-import { tokenOf } from '@/core/http/fakeService'
+import { tokenOf } from '@/core/http/testing/fakeService'
 import type { TaskStatus } from '@/realtime/task'
 import { fakeTask, moveTo, resetTask } from '../testing/fakeTask'
 import { createStores } from '../testing/screen'

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { useWindowSize } from '@/app/kit'
+import { useWindowSize } from '@/kit'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { getDesktopOS, isDesktop, isDesktopBrowser, isIosUserAgent } from '@/core/platform'
 import { useVersionStore } from '@/core/versions'

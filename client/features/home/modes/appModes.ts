@@ -1,4 +1,4 @@
-import type { IconName } from '@/app/kit'
+import type { IconName } from '@/kit'
 import type { MessageKey } from '@/locales'
 
 /** The ways of working with the client, in the order in which they are offered. */

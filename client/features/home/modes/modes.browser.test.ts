@@ -1,7 +1,7 @@
 import { afterEach, expect, it } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { h, reactive } from 'vue'
-import { focused, put, type Stage, still } from '@/app/kit/testing/stage'
+import { focused, put, type Stage, still } from '@/kit/testing/stage'
 import DesktopModeSwitcher from './DesktopModeSwitcher.vue'
 import MeetingModePopover from './MeetingModePopover.vue'
 

@@ -6,7 +6,7 @@ import {
   useEnterpriseInvitationStore,
   type UserInfo,
 } from '@/core/account'
-import { tokenOf } from '@/core/http/fakeService'
+import { tokenOf } from '@/core/http/testing/fakeService'
 import { fakeTask } from '../testing/fakeTask'
 import { draw, type Screen } from '../testing/screen'
 import { useHomeStart } from './useHomeStart'

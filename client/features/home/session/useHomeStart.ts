@@ -1,6 +1,7 @@
 import { onMounted, watch } from 'vue'
 import { useRouter } from 'vue-router'
-import { useAccountContextStore, useAuthStore, useUiStore } from '@/core/account'
+import { useAccountContextStore, useAuthStore } from '@/core/account'
+import { useUiStore } from '@/core/ui'
 import { ensurePostHogInitialized, resetPostHogUser } from '@/core/analytics'
 import { useUserConfigStore } from '@/core/config'
 import { bindExperiment, flushExperiment, recordExperiment } from '@/core/flags'

@@ -1,5 +1,5 @@
 import { onScopeDispose, watch } from 'vue'
-import { toast, usePersistentToast } from '@/app/kit'
+import { toast, usePersistentToast } from '@/kit'
 import {
   AUDIO_CONFLICT_EVENT,
   AUDIO_DEVICE_SWITCHED_EVENT,
@@ -10,9 +10,9 @@ import {
   type SystemAudioDetectionResult,
   useAudioStreamStore,
 } from '@/audio'
-import { useUiStore } from '@/core/account'
+import { useUiStore } from '@/core/ui'
 import { t } from '@/locales'
-import { useEventBus } from '@/realtime/notices'
+import { useEventBus } from '@/core/events'
 import { useTransRecordStore } from '@/realtime/task'
 
 /** What audio capture tells the whole window. */

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
-import { toast } from '@/app/kit'
-import { useAuthStore, useUiStore } from '@/core/account'
+import { toast } from '@/kit'
+import { useAuthStore } from '@/core/account'
+import { useUiStore } from '@/core/ui'
 import { callModePort } from '@/features/home'
 import { t } from '@/locales'
 

@@ -6,9 +6,9 @@ import {
   type LoginResult,
   useAuthStore,
   useOnboardingLightMessage,
-  useUiStore,
   type VerifyCodeType,
 } from '@/core/account'
+import { useUiStore } from '@/core/ui'
 import { requestIosTrackingAuthorization } from '@/core/analytics'
 import { describeFailure } from '@/core/http'
 import { acceptPrivacyConsent, isAndroidApp } from '@/core/platform'

@@ -3,7 +3,7 @@
  * again at the end of the text or with the return button.
  */
 import { readonly, ref, watch } from 'vue'
-import { prefersReducedMotion } from '@/app/kit'
+import { prefersReducedMotion } from '@/kit'
 import { isIosApp, isUiForeground } from '@/core/platform'
 
 /** The viewport of one pane. */

@@ -1,9 +1,9 @@
 import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { createApp, h, ref } from 'vue'
-import '@/app/kit/styles/tokens.css'
-import '@/app/kit/styles/base.css'
-import { PopupPanel } from '@/app/kit/floating'
+import '@/kit/styles/tokens.css'
+import '@/kit/styles/base.css'
+import { PopupPanel } from '@/kit/floating'
 import { loadLocale } from '@/locales'
 import ModelSelector from './ModelSelector.vue'
 

@@ -3,7 +3,7 @@
  * and written on confirmation; the mode changes at once.
  */
 import { computed, reactive, ref, watch } from 'vue'
-import { toast } from '@/app/kit'
+import { toast } from '@/kit'
 import { getCurrentLocale, type MessageKey, type MessageValues, t } from '@/locales'
 import {
   AUTO_LANGUAGE,

@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
 import { type App, createApp, h, reactive } from 'vue'
-import '@/app/kit/styles/tokens.css'
-import '@/app/kit/styles/base.css'
-import '@/app/kit/styles/controls.css'
+import '@/kit/styles/tokens.css'
+import '@/kit/styles/base.css'
+import '@/kit/styles/controls.css'
 import { loadLocale } from '@/locales'
 import SpeakerManagerPopover from './SpeakerManagerPopover.vue'
 

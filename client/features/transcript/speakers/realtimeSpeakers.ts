@@ -3,7 +3,7 @@
  * edits go out one after another, and neither they nor a late answer reach another task.
  */
 import { computed, effectScope, reactive, ref, watch } from 'vue'
-import { toast } from '@/app/kit'
+import { toast } from '@/kit'
 import { isAndroidApp } from '@/core/platform'
 import { t } from '@/locales'
 import type { TranscriptParagraph } from '@/realtime/launch'

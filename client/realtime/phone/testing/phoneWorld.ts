@@ -9,13 +9,13 @@ import { installPhone } from '@/audio/phone/testing'
 import { ensureClientInstanceId } from '@/core/credentials'
 import { request, type RequestOptions } from '@/core/http'
 import { NATIVE_FEATURE } from '@/core/platform'
-import { eventBus, type WebsocketClosePayload } from '@/realtime/notices'
+import { eventBus, type WebsocketClosePayload } from '@/core/events'
 import { useTransRecordStore } from '@/realtime/task'
 import { connectPhoneAudio } from '..'
 
 const said: string[] = []
 
-vi.mock('@/app/kit', () => {
+vi.mock('@/kit', () => {
   const say = (content: { message: string | { children: unknown } } | string): object => {
     const message = typeof content === 'string' ? content : content.message
     said.push(typeof message === 'string' ? message : String(message.children))

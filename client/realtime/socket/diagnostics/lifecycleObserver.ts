@@ -1,7 +1,7 @@
 import { describeNativeBackgroundDenial, quietly } from '@/core/diagnostics'
 import type { DiagnosticFields } from '@/core/diagnostics'
 import { TransErrorType } from '../../notices'
-import type { TaskStatus } from '../../notices'
+import type { TaskStatus } from '@/realtime/task/taskStatus'
 import { steadyTimers } from '../../uplink'
 import { phoneFailurePort } from '../ports'
 import { OBSERVATION_TIMEOUT_MS, TASK_LIFECYCLE_STAGES, createLifecycleTimeline } from './lifecycleRecord'

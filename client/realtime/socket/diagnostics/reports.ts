@@ -9,7 +9,7 @@ import {
 import type { DiagnosticFields, DiagnosticValue } from '@/core/diagnostics'
 import { isAndroidApp, isApp, isBrowser, isDesktop, isIosApp } from '@/core/platform'
 import { getCurrentRegion } from '@/core/region'
-import type { SocketCloseEvent } from '../../notices'
+import type { SocketCloseEvent } from '@/core/events'
 
 const MAX_EVENTS_PER_NAME = 100
 const SPECIAL_CAPS: Readonly<Record<string, number>> = {

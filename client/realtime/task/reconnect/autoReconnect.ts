@@ -3,10 +3,10 @@
  * the service has confirmed that the task runs again.
  */
 import { ref } from 'vue'
-import type { SocketCloseEvent } from '@/realtime/notices'
+import type { SocketCloseEvent } from '@/core/events'
 import { describeWebsocketCloseEvent, describeWebsocketDiagnosticError } from '@/realtime/socket'
 import type { Timers } from '@/realtime/uplink'
-import { TransErrorType, taskError } from '../errors'
+import { TransErrorType, taskError } from '../feedback/errors'
 import type { TaskState } from '../state'
 import { AUTO_RECONNECT_POLICY, DRAIN_RESUME_TIMEOUT_MS, allowedTries, retryDelayMs } from './reconnectPolicy'
 

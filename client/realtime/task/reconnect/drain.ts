@@ -3,13 +3,13 @@
  * end of a sentence, and the sound of the gap follows after.
  */
 import { ref } from 'vue'
-import type { SocketCloseEvent } from '@/realtime/notices'
+import type { SocketCloseEvent } from '@/core/events'
 import { describeWebsocketDiagnosticError } from '@/realtime/socket'
 import type { Timers } from '@/realtime/uplink'
-import type { TaskConnection } from '../course/connection'
-import type { TaskRoad } from '../course/taskRoad'
-import { TransErrorType, taskError } from '../errors'
-import type { TaskMessages } from '../messages'
+import type { TaskConnection } from '../lifecycle/connection'
+import type { ServiceLink } from '../lifecycle/serviceLink'
+import { TransErrorType, taskError } from '../feedback/errors'
+import type { TaskMessages } from '../requests/messages'
 import type { TaskState } from '../state'
 import { DRAIN_RESUME_TIMEOUT_MS, softDrainWaitMs } from './reconnectPolicy'
 
@@ -18,7 +18,7 @@ export interface DrainOptions {
   timers: Timers
   connection: TaskConnection
   messages: TaskMessages
-  road: TaskRoad
+  link: ServiceLink
   validateAudio(context: { isWanted: () => boolean }): Promise<void>
   lockWorkspace(): void
   pauseSpeech(): void
@@ -30,7 +30,7 @@ export interface DrainOptions {
 }
 
 export function createDrain(options: DrainOptions) {
-  const { task, timers, connection, road } = options
+  const { task, timers, connection, link } = options
   const isDrainingReconnecting = ref(false)
   const isSoftDrainPending = ref(false)
   let generation = 0
@@ -88,10 +88,10 @@ export function createDrain(options: DrainOptions) {
     await options.validateAudio({ isWanted: owns })
     if (!owns()) return
     options.lockWorkspace()
-    const launch = await road.resolveLaunch(owns)
+    const launch = await link.resolveLaunch(owns)
     if (!owns()) return
     const data = () => options.messages.drainResume(launch)
-    await Promise.all([openRequest(), road.ask({ action: 'resume', data, owns })])
+    await Promise.all([openRequest(), link.ask({ action: 'resume', data, owns })])
   }
 
   async function moveTask(ownGeneration: number): Promise<void> {

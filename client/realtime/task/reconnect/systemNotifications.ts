@@ -1,9 +1,9 @@
 /** The service tells a running client what it is about to do; the task follows without the user. */
-import type { SocketCloseEvent } from '@/realtime/notices'
+import type { SocketCloseEvent } from '@/core/events'
 import type { Timers } from '@/realtime/uplink'
-import type { TaskConnection } from '../course/connection'
-import { userMessage } from '../errors'
-import { fieldsOf } from '../response'
+import type { TaskConnection } from '../lifecycle/connection'
+import { userMessage } from '../feedback/errors'
+import { fieldsOf } from '../requests/response'
 import type { TaskState } from '../state'
 import type { ReconnectController } from './reconnect'
 import type { ResolvedModel } from './resolvedModel'

@@ -8,7 +8,7 @@ import type {
   AudioDiagnosticsSession,
   AudioObservation,
   AudioObservationContext,
-} from '../observation'
+} from '../../observation'
 import type { TaskId } from '../types'
 import { isEligibleForStableUplink, type CapturePipeline } from './capturePipeline'
 

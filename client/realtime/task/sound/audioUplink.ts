@@ -10,7 +10,7 @@ import {
   type UplinkEvidence,
   type UplinkHealthState,
 } from '@/realtime/uplink'
-import type { AudioDiagnosticsReporter, AudioObservation, ObservedFrameMeta } from '../observation'
+import type { AudioDiagnosticsReporter, AudioObservation, ObservedFrameMeta } from '../../observation'
 import type { TaskId, TaskStatus } from '../types'
 import { createDrainAudioBuffer } from './drainBuffer'
 

@@ -1,6 +1,6 @@
 /** Makes sure that there is sound to record before a start or resume goes to the service. */
 import type { Timers } from '@/realtime/uplink'
-import { TransErrorType, TransError, userMessage } from '../errors'
+import { TransErrorType, TransError, userMessage } from '../feedback/errors'
 
 const MAX_ATTEMPTS = 3
 const RETRY_DELAY_MS = 500

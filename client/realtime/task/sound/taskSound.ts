@@ -9,7 +9,7 @@ import {
   reportWebsocketDiagnostic,
   type WebsocketClient,
 } from '@/realtime/socket'
-import { createAudioDiagnosticsReporter, createAudioObservation } from '../observation'
+import { createAudioDiagnosticsReporter, createAudioObservation } from '../../observation'
 import type { TaskState } from '../state'
 import { createAudioEvidence, type EvidenceSocket } from './audioEvidence'
 import { createAudioUplink, type UplinkSocket } from './audioUplink'

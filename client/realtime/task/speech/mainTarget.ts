@@ -8,7 +8,7 @@ import { t } from '@/locales'
 import { langMatches } from '@/realtime/catalogue'
 import type { PanelSelection } from '@/realtime/selection'
 import type { Timers } from '@/realtime/uplink'
-import { fieldsOf, textOf } from '../response'
+import { fieldsOf, textOf } from '../requests/response'
 import type { TaskState } from '../state'
 
 const RESPONSE_TIMEOUT_MS = 8000

@@ -6,10 +6,11 @@
  */
 import { createPinia, disposePinia, setActivePinia } from 'pinia'
 import { vi } from 'vitest'
-import { useAccountContextStore, useAuthStore, useUiStore } from '@/core/account'
+import { useAccountContextStore, useAuthStore } from '@/core/account'
+import { useUiStore } from '@/core/ui'
 import { ensureClientInstanceId } from '@/core/credentials'
 import { request, type RequestOptions } from '@/core/http'
-import { eventBus, type WebsocketClosePayload } from '@/realtime/notices'
+import { eventBus, type WebsocketClosePayload } from '@/core/events'
 import { connectPort } from '@/core/port'
 import { localRecordingsPort, speechSharePort, useTransRecordStore } from '..'
 import type { LocalRecordingsPort, SpeechSharePort } from '..'
@@ -22,7 +23,7 @@ vi.mock('@/audio', async (original) => ({
   ...(await original<typeof import('@/audio')>()),
   useAudioStreamStore: () => current.microphone.store,
 }))
-vi.mock('@/app/kit', async () => ({ toast: (await import('./fakeToasts')).toast }))
+vi.mock('@/kit', async () => ({ toast: (await import('./fakeToasts')).toast }))
 
 const CREDENTIALS_KEY = 'rovuze_auth_credentials_v1'
 

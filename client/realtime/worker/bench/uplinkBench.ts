@@ -47,7 +47,7 @@ interface Arrival {
 }
 
 /** What became of the frames of one road, in order. */
-class RoadLog {
+class UplinkLog {
   private readonly finishedAt: number[] = []
   private readonly receivedAt: number[] = []
   private wanted = 0
@@ -90,7 +90,12 @@ class RoadLog {
   }
 }
 
-function capture(context: AudioContext, log: RoadLog, processor: string, lateBySamples: number): MessagePort {
+function capture(
+  context: AudioContext,
+  log: UplinkLog,
+  processor: string,
+  lateBySamples: number,
+): MessagePort {
   const processorOptions = { lateBySamples, outputFrameSamples: REALTIME_PCM_FRAME_SAMPLES }
   const source = new AudioWorkletNode(context, 'bench-frame-source', { numberOfInputs: 0, processorOptions })
   source.port.addEventListener('message', ({ data }) => log.noteFinished(data))
@@ -101,7 +106,7 @@ function capture(context: AudioContext, log: RoadLog, processor: string, lateByS
 }
 
 /** Everything that a live task switches on is on. */
-async function openOurRoad(socketUrl: string, port: MessagePort, log: RoadLog): Promise<() => void> {
+async function openOurUplink(socketUrl: string, port: MessagePort, log: UplinkLog): Promise<() => void> {
   let worker: Worker | undefined
   const transport = new CoreTransWorkerTransport(() => {
     worker = new Worker(new URL('../coreTransWebsocketWorker.ts', import.meta.url), { type: 'module' })
@@ -135,7 +140,7 @@ async function openOurRoad(socketUrl: string, port: MessagePort, log: RoadLog): 
   return () => worker?.terminate()
 }
 
-async function openBareRoad(socketUrl: string, port: MessagePort, log: RoadLog): Promise<() => void> {
+async function openBareUplink(socketUrl: string, port: MessagePort, log: UplinkLog): Promise<() => void> {
   const worker = new Worker(new URL('./bareUplinkWorker.ts', import.meta.url), { type: 'module' })
   await new Promise<void>((resolve) => {
     worker.addEventListener('message', ({ data }) => {
@@ -155,8 +160,8 @@ export async function runUplinkBench({
   await context.suspend()
   await ensureRealtimePcmCaptureWorklet(context)
   await context.audioWorklet.addModule(processorsUrl)
-  const ours = new RoadLog()
-  const bare = new RoadLog()
+  const ours = new UplinkLog()
+  const bare = new UplinkLog()
 
   async function compare(framesBefore: number): Promise<UplinkComparison> {
     const from = Math.max(ours.known, bare.known) + framesBefore
@@ -167,8 +172,8 @@ export async function runUplinkBench({
   }
 
   const close = await Promise.all([
-    openOurRoad(socketUrl, capture(context, ours, PROCESSOR_NAME, 0), ours),
-    openBareRoad(
+    openOurUplink(socketUrl, capture(context, ours, PROCESSOR_NAME, 0), ours),
+    openBareUplink(
       socketUrl,
       capture(context, bare, 'bench-bare-capture', REALTIME_PCM_FRAME_SAMPLES / 2),
       bare,

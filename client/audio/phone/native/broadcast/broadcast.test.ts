@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { NATIVE_FEATURE } from '@/core/platform'
 import { connectPort } from '@/core/port'
 import { iosBroadcastActive, iosBroadcastDeferredHandoff, iosBroadcastStartPending } from '../../index'
-import { phoneAudio } from '../../port'
+import { phoneAudioPort } from '../../port'
 import { installPhone } from '../../testing'
 import { createMobileAudioSession } from '../session/mobileSession'
 import {
@@ -26,7 +26,7 @@ const pickers = (): unknown[] => extension.callsOf('presentBroadcastPicker')
 
 function captureNatively(): void {
   const session = createMobileAudioSession(phone.mobileAudio)
-  connectPort(phoneAudio, { getMobileAudioSession: () => session })
+  connectPort(phoneAudioPort, { getMobileAudioSession: () => session })
   extension.status.supportsDeferredCaptureHandoff = true
 }
 
@@ -35,7 +35,7 @@ afterEach(async () => {
   extension.endBroadcast()
   extension.status = { ...extension.status, appGroupAvailable: true, supportsDeferredCaptureHandoff: false }
   extension.handedOff = false
-  connectPort(phoneAudio, { getMobileAudioSession: () => null })
+  connectPort(phoneAudioPort, { getMobileAudioSession: () => null })
   await run(1000)
   extension.calls.length = 0
   phone.mobileAudio.calls.length = 0

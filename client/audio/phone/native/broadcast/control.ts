@@ -1,7 +1,7 @@
 /** Starts and ends the broadcast. Only the user can do either, in the system's picker or its alert. */
 import { t } from '@/locales'
 import { broadcast, IosAppAudioBroadcastCancelledError } from '../../broadcastState'
-import { getMobileAudioSession } from '../../index'
+import { phoneAudioPort } from '../../index'
 import { untilAborted } from '../waiting'
 import { followStatus, waitForIosBroadcastState } from './following'
 import {
@@ -29,7 +29,7 @@ async function tidy(what: string, step: () => Promise<unknown>): Promise<void> {
 }
 
 async function resumeCapture(): Promise<void> {
-  const phone = getMobileAudioSession()
+  const phone = phoneAudioPort.getMobileAudioSession()
   if (phone) await (await phone.session()).resumeAfterBroadcastPicker()
 }
 
@@ -78,7 +78,8 @@ async function requestIosBroadcastStart(signal: AbortSignal): Promise<void> {
     return
   }
   console.info('[IosAppAudio] asking the user in the system picker')
-  const isDeferred = getMobileAudioSession() !== null && status.supportsDeferredCaptureHandoff === true
+  const isDeferred =
+    phoneAudioPort.getMobileAudioSession() !== null && status.supportsDeferredCaptureHandoff === true
   broadcast.deferredHandoff.value = isDeferred
   await waitForUser(plugin, signal, isDeferred)
 }

@@ -1,15 +1,11 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { connectPort } from '@/core/port'
 import { AUDIO_CONFLICT_EVENT } from '../../../health/conflict'
 import { createCaptureState, type CaptureState } from '../../../state'
-import { getMobileAudioSession, type MobileAudioSession, type MobileAudioSubscriber } from '../../index'
+import { type MobileAudioSession, type MobileAudioSubscriber, phoneAudioPort } from '../../index'
 import type { NativeCapture } from '../../nativeCapture'
 import { createNativeCapture } from './nativeCapture'
-
-vi.mock('../../index', async (original) => ({
-  ...(await original<object>()),
-  getMobileAudioSession: vi.fn(),
-}))
 
 const reasons: string[] = []
 const onConflict = (event: Event): void => void reasons.push((event as CustomEvent).detail.reason)
@@ -34,7 +30,7 @@ beforeEach(() => {
     return () => {}
   }
   const session = { subscribe, recoverMicrophone } as Partial<MobileAudioSession> as MobileAudioSession
-  vi.mocked(getMobileAudioSession).mockReturnValue(session)
+  connectPort(phoneAudioPort, { getMobileAudioSession: () => session })
   state = createCaptureState()
   Object.assign(state, { microphoneEnabled: true, nativeOwnerActive: true, recordingState: 'RECORDING' })
   capture = createNativeCapture(state, {

@@ -1,5 +1,5 @@
 /** Follows the phone's native microphone: its frames, its routes, and its interruptions. */
-import { useUiStore } from '@/core/account'
+import { useUiStore } from '@/core/ui'
 import { isAndroidApp, isIosApp, isUiForeground } from '@/core/platform'
 import { localisedError } from '../../../failures'
 import { dispatchAudioConflict } from '../../../health/conflict'
@@ -7,12 +7,12 @@ import { isNativeMicrophoneSettled, observeAudio, type CaptureState } from '../.
 import {
   beginAudioOperation,
   finishAudioOperation,
-  getMobileAudioSession,
   mobileAudioSelectionToDeviceId,
   type AudioOperationRecord,
   type MobileAudioCaptureFrame,
   type MobileAudioRoute,
   type MobileAudioStateEvent,
+  phoneAudioPort,
 } from '../../index'
 import type { NativeCapture, NativeCaptureNeeds } from '../../nativeCapture'
 
@@ -107,7 +107,7 @@ export function createNativeCapture(state: CaptureState, needs: NativeCaptureNee
     if (isIosApp() && needs.hasPendingMicrophoneRestore() && !state.systemEnabled) {
       await needs.restoreMicrophoneForForeground()
     }
-    const session = getMobileAudioSession()
+    const session = phoneAudioPort.getMobileAudioSession()
     const ownsMicrophone = (): boolean =>
       state.microphoneEnabled && state.nativeOwnerActive && !state.systemEnabled
     if (!session || !state.needsResume || !ownsMicrophone()) return
@@ -128,7 +128,7 @@ export function createNativeCapture(state: CaptureState, needs: NativeCaptureNee
 
   return {
     subscribeNativeMobileCapture() {
-      const session = getMobileAudioSession()
+      const session = phoneAudioPort.getMobileAudioSession()
       unsubscribe ??=
         session?.subscribe({ capture: receiveFrame, route: receiveRoute, state: receiveState }) ?? null
       return session

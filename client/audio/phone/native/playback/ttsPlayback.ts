@@ -1,5 +1,5 @@
 /** Plays encoded sound through the phone's native session, one clip at a time. */
-import { getMobileAudioSession } from '../../index'
+import { phoneAudioPort } from '../../index'
 import type {
   MobileAudioSession,
   MobilePlayOptions,
@@ -146,6 +146,6 @@ export function createPlayback(phone: MobileAudioSession, observeProgress: boole
 }
 
 export function createMobileTtsPlayback({ observeProgress = false } = {}): MobileTtsPlayback | null {
-  const phone = getMobileAudioSession()
+  const phone = phoneAudioPort.getMobileAudioSession()
   return phone && createPlayback(phone, observeProgress)
 }

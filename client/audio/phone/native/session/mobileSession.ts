@@ -1,7 +1,7 @@
 /** The page's one owner of phone audio: who may use the microphone, and what the phone must allow for it. */
 import { isAndroidApp, isNativeFeatureSupported, NATIVE_FEATURE, phonePlugin } from '@/core/platform'
 import { parseMobileAudioDeviceId, toMobileAudioDeviceId } from '../../deviceIds'
-import { phoneAudio } from '../../port'
+import { phoneAudioPort } from '../../port'
 import type {
   AudioOperationRecord,
   MobileAudioCaptureListener,
@@ -39,7 +39,7 @@ export function createMobileAudioSession(plugin: MobileAudioPlugin): MobileAudio
     openingSince = Date.now()
     opened = await openMobileAudioPluginSession({
       plugin,
-      recorder: phoneAudio.getAudioOperationRecorder(),
+      recorder: phoneAudioPort.getAudioOperationRecorder(),
       receivers: {
         capture(frame, samples) {
           if (owner) owner(frame, samples)

@@ -1,5 +1,6 @@
 /** Facts of the phone itself inside a snapshot: listed ones only, and only when they have their own type. */
-import { isNativeFeatureSupported, type NativeFeature, withinTime } from '@/core/platform'
+import { isNativeFeatureSupported, type NativeFeature } from '@/core/platform'
+import { withinTime } from '@shared/util/time'
 import { type Fields, fieldsOf } from '../fields'
 
 const LIMIT_MS = 1000

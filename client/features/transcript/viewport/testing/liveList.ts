@@ -2,8 +2,8 @@
 import { createApp, h, reactive, shallowReactive } from 'vue'
 import type { TranscriptParagraph } from '@/realtime/launch'
 import type { SentenceRecord } from '@/realtime/results'
-import '@/app/kit/styles/tokens.css'
-import '@/app/kit/styles/base.css'
+import '@/kit/styles/tokens.css'
+import '@/kit/styles/base.css'
 import TranscriptViewport from '../TranscriptViewport.vue'
 
 const WORDS = 'the crew can start on Wednesday and customs cleared the forty units this morning '

@@ -1,7 +1,0 @@
-import { readCredentials } from '@/core/credentials'
-import { getCurrentRegion } from '@/core/region'
-
-/** The access token of the signed-in user. A credential is valid only in the region that issued it. */
-export function currentToken({ token, region } = readCredentials()): string | null {
-  return region === getCurrentRegion() ? token : null
-}

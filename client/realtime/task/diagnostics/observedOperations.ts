@@ -1,0 +1,77 @@
+/** The operations as screens call them: each is followed by the diagnostics of tasks and of the sound source. */
+import { runObservedAudioOperation, type AudioOperationRecord, type useAudioStreamStore } from '@/audio'
+import { copyRealtimeDiagnosticCause, realtimeObservation, startResumeDiagnostic } from '@/core/diagnostics'
+import type { TaskLifecycleObserver, TaskLifecycleStage, WebsocketClient } from '@/realtime/socket'
+import type { ResumeTrace } from '../lifecycle/resume'
+import type { TaskState } from '../state'
+import type { TaskControl } from '../taskControl'
+import type { TaskControlOptions } from '../taskParts'
+import type {
+  KeywordResumeMode,
+  PauseTaskOptions,
+  ResumeOperation,
+  StartTaskOptions,
+  StopTaskOptions,
+} from '../types'
+
+type AudioStore = ReturnType<typeof useAudioStreamStore>
+
+export function createTaskObserver(
+  task: TaskState,
+  audio: AudioStore,
+  socket: Pick<WebsocketClient, 'clientConnectionId'>,
+  lifecycle: TaskLifecycleObserver,
+): TaskControlOptions<AudioOperationRecord>['observer'] {
+  function beginResume(reason: string): ResumeTrace {
+    realtimeObservation.ensureResumeAttempt()
+    const operation = startResumeDiagnostic(task.currentTaskId.value, task.taskStatus.value, reason)
+    const evidence = audio.beginWebAudioResumeEvidence(operation.id, reason)
+    return {
+      evidence: evidence.context,
+      mark: operation.mark,
+      finish(outcome, error) {
+        evidence.finish(outcome)
+        operation.finish(outcome, error, {
+          state_end: task.taskStatus.value,
+          connection: socket.clientConnectionId.value,
+        })
+      },
+    }
+  }
+
+  return {
+    beginResume,
+    copyCause: copyRealtimeDiagnosticCause,
+    stage: (operation, name) => lifecycle.stage(operation, name as TaskLifecycleStage),
+    recordError: lifecycle.recordError,
+  }
+}
+
+export function observeOperations(
+  task: TaskState,
+  audio: AudioStore,
+  lifecycle: TaskLifecycleObserver,
+  control: TaskControl<AudioOperationRecord>,
+) {
+  function observed<T>(name: string, run: (record?: AudioOperationRecord) => Promise<T>): Promise<T> {
+    const readState = () => ({ ...audio.audioObservationState(), task: task.taskStatus.value })
+    return runObservedAudioOperation(name, readState, run)
+  }
+
+  return {
+    startTransTask: (options?: StartTaskOptions): Promise<false | void> =>
+      lifecycle.observe('start', () =>
+        observed('task_start', (record) => control.startTransTask(options, record)),
+      ),
+    pauseTransTask: (options?: PauseTaskOptions): Promise<true> =>
+      observed('task_pause', () => control.pauseTransTask(options)),
+    resumeTransTask: (
+      mode: KeywordResumeMode = 'refresh',
+      operation: ResumeOperation = 'task_resume',
+      reason?: string,
+    ): Promise<boolean> =>
+      observed(operation, (record) => control.resumeTransTask(mode, operation, reason, record)),
+    stopTransTask: (options?: StopTaskOptions): Promise<void> =>
+      lifecycle.observe('stop', () => observed('task_stop', () => control.stopTransTask(options))),
+  }
+}

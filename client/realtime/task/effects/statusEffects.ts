@@ -1,0 +1,66 @@
+/** What follows from the status alone, whoever changed it. */
+import { watch } from 'vue'
+import type { TaskNotifications } from '@/realtime/notices'
+import { needsScreen } from './keepAwake'
+import type { TaskNotices } from '../feedback/notices'
+import type { KeywordAssistantPort } from '../ports'
+import type { TaskState } from '../state'
+import type { TaskStatus } from '../types'
+
+export interface StatusEffectsOptions {
+  task: TaskState
+  /** User, region, service and workspace: what notices belong to beside the task. */
+  noticeScope(): string
+  notifications: Pick<TaskNotifications, 'sync'>
+  notices: TaskNotices
+  keywords: Pick<KeywordAssistantPort, 'taskId' | 'activate' | 'endInteraction'>
+  observeStatus(status: TaskStatus, before: TaskStatus): void
+  setKeptAwake(wanted: boolean): void
+  /** A task without an id can't go on. */
+  dropOrphan(): void
+  /** Nothing may go on for a task that is over. */
+  onIdle(): void
+}
+
+export function watchStatusEffects(options: StatusEffectsOptions): void {
+  const { task, keywords, notices } = options
+  const { taskStatus, currentTaskId } = task
+
+  watch(
+    [options.noticeScope, currentTaskId, taskStatus] as const,
+    ([scope, taskId, status]) => options.notifications.sync(scope, taskId, status),
+    { flush: 'sync', immediate: true },
+  )
+
+  watch(
+    taskStatus,
+    (status, before) => {
+      options.observeStatus(status, before)
+      if (status === 'idle') options.onIdle()
+    },
+    { flush: 'sync' },
+  )
+
+  watch(
+    [taskStatus, currentTaskId] as const,
+    ([status, taskId]) => {
+      if (taskId !== null || status === 'idle' || status === 'starting') return
+      console.warn(`[TransRecord] ${status} without a task, back to idle`)
+      options.dropOrphan()
+    },
+    { flush: 'sync' },
+  )
+
+  watch(
+    taskStatus,
+    (status, before) => {
+      console.debug('[TransRecord] status:', status)
+      options.setKeptAwake(needsScreen(status))
+      if (status === 'idle') keywords.endInteraction()
+      const taskId = currentTaskId.value
+      if (status === 'running' && taskId !== null && keywords.taskId() === taskId) keywords.activate(taskId)
+      if (status === 'paused' && before !== undefined) notices.success('transRecord.pauseRecording', 'pause')
+    },
+    { immediate: true },
+  )
+}

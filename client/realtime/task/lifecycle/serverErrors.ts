@@ -1,0 +1,111 @@
+/** The service reports an error. What it means depends on what the task was waiting for. */
+import { t } from '@/locales'
+import { TransError, TransErrorType } from '../feedback/errors'
+import type { TaskNotices } from '../feedback/notices'
+import type { ReconnectController } from '../reconnect/reconnect'
+import { parseServerError } from '../requests/response'
+import type { TaskState } from '../state'
+import type { TaskConnection } from './connection'
+import type { WsStopController } from './stopConfirmation'
+import type { TaskEnd } from './taskEnd'
+
+/** Texts of the service that mean: the interpretation itself can't be reached. */
+const SERVICE_UNAVAILABLE = [
+  'Soniox endpoint启动失败',
+  'handshake_failed',
+  'connect_timeout',
+  'connection_refused',
+  'proxy_connect_forbidden',
+  'dns_failed',
+  'auth_failed',
+  'provider_unavailable',
+  'upstream_unavailable',
+]
+
+/** The service hears nothing any more. */
+const NO_RESPONSE = 'NoResponse'
+
+export interface ServerErrorOptions {
+  task: TaskState
+  connection: TaskConnection
+  confirmation: Pick<WsStopController, 'resolvePendingWsStopRequest' | 'rejectPendingWsStopRequest'>
+  reconnect: ReconnectController
+  taskEnd: Pick<TaskEnd, 'endByService'>
+  /** Neither microphone nor speech. */
+  quiet(): void
+  notices: TaskNotices
+  /** A voice that was being switched on takes the error for itself. */
+  failPendingVoiceClone(): boolean
+  handleError(message: string): void
+  reportPauseReason(reason: string, properties?: Record<string, unknown>): void
+  showAutoPause(message: string): void
+}
+
+export function createServerErrors(options: ServerErrorOptions) {
+  const { task, connection, reconnect } = options
+
+  function startFailure(message: string): string {
+    const isUnavailable = !message || SERVICE_UNAVAILABLE.some((text) => message.includes(text))
+    return isUnavailable ? t('transRecord.realtimeServiceUnavailable') : message
+  }
+
+  function failStop(message: string, reasonCode: string | undefined): void {
+    if (reasonCode !== 'task_already_completed') {
+      const text = message || t('transRecord.stopTaskFailed')
+      return options.confirmation.rejectPendingWsStopRequest(
+        new TransError(TransErrorType.UNKNOWN_ERROR, text),
+      )
+    }
+    connection.close(reasonCode)
+    options.confirmation.resolvePendingWsStopRequest()
+  }
+
+  function failResume(message: string): void {
+    const text = message || t('transRecord.resumeTaskFailed')
+    const error = new TransError(TransErrorType.UNKNOWN_ERROR, text)
+    if (reconnect.failAutoResume(error, 'resume_server_error')) return
+    reconnect.pauseRuntimeForResumeFailure('resume_server_error', { error_message: message })
+    connection.close('server_error_during_resume')
+    options.notices.fail(text)
+  }
+
+  function pauseForSilence(message: string): void {
+    options.reportPauseReason('server_error_no_response', { error_message: message })
+    task.moveTo('paused')
+    options.quiet()
+    options.showAutoPause(message)
+  }
+
+  function react(message: string): void {
+    const status = task.taskStatus.value
+    if (status === 'starting') {
+      options.handleError(startFailure(message))
+      connection.close('server_error_during_start')
+    } else if (status === 'resuming') {
+      failResume(message)
+    } else if (status === 'running' && message.includes(NO_RESPONSE)) {
+      pauseForSilence(message)
+    }
+  }
+
+  return function handleServerError(error: unknown): void {
+    const { message, reasonCode } = parseServerError(error)
+    console.warn('[TransRecord] the service reports an error:', reasonCode ?? '', message)
+
+    if (reasonCode === 'task_deleted') {
+      return options.taskEnd.endByService(reasonCode, message || t('transRecord.taskAlreadyEnded'))
+    }
+    if (task.taskStatus.value === 'stopping') return failStop(message, reasonCode)
+    if (reasonCode === 'task_already_completed') {
+      return options.taskEnd.endByService(reasonCode, t('transRecord.taskAlreadyEnded'))
+    }
+    const drainError = new TransError(
+      TransErrorType.UNKNOWN_ERROR,
+      message || t('transRecord.resumeTaskFailed'),
+    )
+    if (reconnect.failDrainResume('drain_resume_server_error', drainError)) {
+      return connection.close('drain_resume_server_error')
+    }
+    if (!options.failPendingVoiceClone()) react(message)
+  }
+}

@@ -1,0 +1,105 @@
+/** The connection of the task is gone, and nobody here asked for it. What that means depends on the status. */
+import { t } from '@/locales'
+import type { SocketCloseEvent } from '@/core/events'
+import { WsCloseEventCode, describeWebsocketCloseEvent } from '@/realtime/socket'
+import { TransErrorType, taskError } from '../feedback/errors'
+import type { TaskNotices } from '../feedback/notices'
+import type { ReconnectController } from '../reconnect/reconnect'
+import type { TaskState } from '../state'
+
+export interface SocketCloseOptions {
+  task: TaskState
+  reconnect: ReconnectController
+  /** A start or resume is on its way to the service, and will tell by itself how that went. */
+  isAsking(): boolean
+  /** Neither microphone nor speech. */
+  quiet(): void
+  /** A phone keeps the microphone for the reconnection. */
+  retainAudioForReconnect(): void
+  endTask(): void
+  suspendKeywords(): void
+  failPendingVoiceClone(): boolean
+  describeVoiceClone(): Record<string, unknown>
+  notices: TaskNotices
+  report(name: string, properties: Record<string, unknown>): void
+  reportPauseReason(reason: string, properties?: Record<string, unknown>): void
+}
+
+export function createSocketClose(options: SocketCloseOptions) {
+  const { task, reconnect, notices, quiet } = options
+
+  function reportClose(close: SocketCloseEvent): void {
+    options.report('websocket_close', {
+      ...describeWebsocketCloseEvent(close),
+      task_status: task.taskStatus.value,
+      task_id: task.currentTaskId.value,
+      ...options.describeVoiceClone(),
+      is_auto_reconnecting: reconnect.isAutoReconnecting.value,
+      auto_reconnect_current: reconnect.autoReconnectInfo.value?.current ?? null,
+      auto_reconnect_total: reconnect.autoReconnectInfo.value?.total ?? null,
+      is_draining_reconnecting: reconnect.isDrainingReconnecting.value,
+      is_soft_drain_pending: reconnect.isSoftDrainPending.value,
+    })
+  }
+
+  function failStart(close: SocketCloseEvent): void {
+    // The service may have confirmed the task already, with the microphone still opening.
+    options.endTask()
+    const reason = close.reason || t('header.unknown')
+    notices.fail(
+      close.code === WsCloseEventCode.NORMAL_CLOSURE
+        ? t('transRecord.startTaskFailed')
+        : t('transRecord.connectionFailedDuringStart', { code: close.code, reason }),
+    )
+  }
+
+  /** Nobody else would ever hear of this resume again. */
+  function failResume(): void {
+    reconnect.pauseRuntimeForResumeFailure('resume_socket_closed')
+    notices.fail(t('transRecord.resumeTaskFailed'))
+  }
+
+  function loseRunningTask(close: SocketCloseEvent, isSignInGood?: Promise<boolean>): void {
+    const isClean = close.code === WsCloseEventCode.NORMAL_CLOSURE
+    console.warn(`[TransRecord] connection closed while ${task.taskStatus.value}: ${close.code}`)
+    if (isClean) {
+      options.reportPauseReason('websocket_normal_close_during_running', describeWebsocketCloseEvent(close))
+    }
+    task.moveTo('paused')
+    if (!isClean) options.retainAudioForReconnect()
+    quiet()
+    if (!isClean) reconnect.attemptAutoReconnect(close, isSignInGood)
+  }
+
+  /** Answers whether the close meant something to the task. */
+  return function checkAutoPauseOnWebsocketClose(
+    close: SocketCloseEvent,
+    isSignInGood?: Promise<boolean>,
+  ): boolean {
+    options.suspendKeywords()
+    reportClose(close)
+    const resumeFailed = taskError(TransErrorType.NETWORK_ERROR, 'transRecord.resumeTaskFailed')
+    const status = task.taskStatus.value
+    if (status === 'resuming' && reconnect.failAutoResume(resumeFailed)) {
+      options.failPendingVoiceClone()
+      return true
+    }
+    options.failPendingVoiceClone()
+    if (status === 'pausing' && close.code === WsCloseEventCode.NORMAL_CLOSURE) {
+      task.moveTo('paused')
+      quiet()
+      return true
+    }
+    const drainReason = `drain_resume_socket_closed:${close.code}:${close.reason || 'unknown'}`
+    if (reconnect.failDrainResume(drainReason, resumeFailed)) return true
+
+    if (status === 'running' || status === 'pausing') {
+      loseRunningTask(close, isSignInGood)
+      return true
+    }
+    if (options.isAsking() || (status !== 'starting' && status !== 'resuming')) return false
+    if (status === 'starting') failStart(close)
+    else failResume()
+    return true
+  }
+}

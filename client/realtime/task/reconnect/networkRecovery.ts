@@ -1,0 +1,62 @@
+/** After a change of network the running task asks at once whether its connection still lives. */
+import { onScopeDispose, watch } from 'vue'
+import type { SocketCloseEvent } from '@/core/events'
+import {
+  createNetworkRecoveryProbe,
+  reportWebsocketDiagnostic,
+  watchNetworkStatus,
+  type WebsocketClient,
+} from '@/realtime/socket'
+import type { TaskConnection } from '../lifecycle/connection'
+import type { PhoneTaskAudioPort } from '../phone'
+import type { ReconnectController } from './reconnect'
+import type { TaskState } from '../state'
+
+const DEAD_CONNECTION: SocketCloseEvent = {
+  code: 4004,
+  reason: 'network_recovery_probe_timeout',
+  wasClean: false,
+}
+
+export interface NetworkRecoveryOptions {
+  task: TaskState
+  socket: Pick<WebsocketClient, 'clientConnectionId' | 'probeConnection'>
+  connection: TaskConnection
+  phone: PhoneTaskAudioPort
+  reconnect: ReconnectController
+  treatAsClosed(close: SocketCloseEvent): void
+}
+
+export function watchNetworkRecovery(options: NetworkRecoveryOptions): void {
+  const { task, socket, phone, reconnect } = options
+
+  function activeKey(): string | null {
+    const isMoving =
+      reconnect.isAutoReconnecting.value ||
+      reconnect.isDrainingReconnecting.value ||
+      reconnect.isSoftDrainPending.value
+    const taskId = task.currentTaskId.value
+    if (task.taskStatus.value !== 'running' || taskId === null || isMoving) return null
+    return `${taskId}:${phone.isActive() ? 'ios-app-audio' : socket.clientConnectionId.value}`
+  }
+
+  const probe = createNetworkRecoveryProbe({
+    getActiveKey: activeKey,
+    probe: (signal) => (phone.isActive() ? phone.probe(signal) : socket.probeConnection(signal)),
+    recover() {
+      if (!phone.isActive()) options.connection.close('network_recovery')
+      options.treatAsClosed(DEAD_CONNECTION)
+    },
+    report: (properties) =>
+      reportWebsocketDiagnostic('websocket_network_recovery', {
+        ...properties,
+        task_id: task.currentTaskId.value,
+      }),
+  })
+  watch(activeKey, probe.cancel, { flush: 'sync' })
+  const stopWatching = watchNetworkStatus(probe.handle)
+  onScopeDispose(() => {
+    probe.cancel()
+    stopWatching()
+  })
+}
