@@ -1,11 +1,23 @@
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
-import { defineConfig, loadEnv } from 'vite'
+import { defineConfig, loadEnv, type Plugin } from 'vite'
 import { contentPolicyPlugin } from './tools/contentPolicy.ts'
+import { firstScreenPlugin } from './tools/firstScreenScript.ts'
 
 const here = (path: string): string => fileURLToPath(new URL(path, import.meta.url))
 
 export const alias = { '@': here('./client'), '@shared': here('./src/shared') }
+
+/** Every browser is served by axios's XHR adapter. Its other one would only add to the first screen. */
+const withoutFetchAdapter: Plugin = {
+  name: 'rovuze-without-fetch-adapter',
+  apply: 'build',
+  enforce: 'pre',
+  load: {
+    filter: { id: /\/axios\/lib\/adapters\/fetch\.js$/ },
+    handler: () => 'export const getFetch = () => false, isFetchAdapter = getFetch',
+  },
+}
 
 export default defineConfig(({ mode }) => {
   const env = { ...loadEnv(mode, here('.'), 'VITE_'), ...process.env }
@@ -14,10 +26,7 @@ export default defineConfig(({ mode }) => {
     publicDir: here('./client/public'),
     envDir: here('.'),
     cacheDir: here('./.cache/vite'),
-    plugins: [
-      vue(),
-      contentPolicyPlugin({ apiBase: env.VITE_API_BASE_URL, scriptHosts: env.VITE_SCRIPT_HOSTS }),
-    ],
+    plugins: [vue(), withoutFetchAdapter, firstScreenPlugin(), contentPolicyPlugin(env)],
     resolve: { alias },
     server: { host: '127.0.0.1', port: 8000, strictPort: true },
     worker: { format: 'es' },

@@ -1,7 +1,9 @@
+import { resolve } from 'node:path'
 import { playwright } from '@vitest/browser-playwright'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import { findBrowser } from './tools/browser.ts'
+import { testCachePlugin } from './tools/testCache.ts'
 import { alias } from './vite.config.ts'
 
 const browserTests = '**/*.browser.test.ts'
@@ -20,10 +22,12 @@ const real = { ...patience, retry: 2 }
 export default defineConfig({
   test: {
     silent: 'passed-only',
+    // Entries are named by their content and written atomically, so runs can share them.
+    experimental: { fsModuleCache: true, fsModuleCachePath: resolve('.cache/vitest-modules') },
     projects: [
       {
         resolve: { alias },
-        plugins: [vue()],
+        plugins: [vue(), testCachePlugin()],
         test: {
           ...patience,
           name: 'client',

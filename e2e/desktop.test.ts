@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expectAccessible } from './support/accessibility'
 import { openDesktop, type DesktopVisitor } from './support/desktop'
 import { endTask, readUntil, signIn, startButton } from './support/journey'
 import { openStage, type Stage } from './support/stage'
@@ -22,7 +23,9 @@ it('carries a whole task in the window of the desktop application', async () => 
   await startButton(page).click()
   await readUntil(page, 0, 'Good morning, everyone')
   await readUntil(page, 1, 'We can hear you clearly in Ningbo.')
+  await expectAccessible(page)
   await endTask(page)
+  await expectAccessible(page)
 
   const [task] = await listTasks(stage.service)
   const sound = compareSound(await receivedSound(stage.service, task!.id))

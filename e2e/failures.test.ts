@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { Page } from 'playwright-core'
+import { expectAccessible } from './support/accessibility'
 import { endTask, readUntil, signIn, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 import { cause, listTasks, receivedSound } from './support/tasks'
@@ -21,7 +22,10 @@ beforeEach(async () => {
 })
 afterEach(() => visitor.close())
 
-const notice = (words: string | RegExp) => page.getByText(words).first().waitFor()
+async function notice(words: string | RegExp): Promise<void> {
+  await page.getByText(words).first().waitFor()
+  await expectAccessible(page)
+}
 
 it('tells that the service cannot be reached, and starts the next time', async () => {
   await page.route('**/api/**', (route) => route.abort('connectionrefused'))
@@ -38,7 +42,8 @@ it('asks for a sound source after a refused microphone, and starts once it is al
   await guest.page.goto(stage.client.url)
   await signIn(guest.page)
   await startButton(guest.page).click()
-  await guest.page.getByText('Please select an audio source first').waitFor()
+  await guest.page.getByRole('checkbox', { name: 'Microphone Audio' }).waitFor()
+  await expectAccessible(guest.page)
   await guest.context.grantPermissions(['microphone'])
   const microphone = guest.page.getByRole('checkbox', { name: 'Microphone Audio' })
   await microphone.click()
@@ -55,6 +60,7 @@ it('asks to sign in again after a refused token, and starts the next time', asyn
   await startButton(page).click()
   const dialog = page.getByRole('dialog', { name: 'Welcome to Rovuze' })
   await dialog.waitFor()
+  await expectAccessible(page)
   await dialog.getByRole('button', { name: 'Close' }).click()
   await signIn(page, { again: true })
   await startButton(page).click()

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Page } from 'playwright-core'
+import { expectAccessible } from './support/accessibility'
 import { readUntil, signIn, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 import { listTasks } from './support/tasks'
@@ -33,5 +34,6 @@ it('is one person in two windows: signing in and out in one is followed by the o
   await second.getByRole('dialog', { name: 'Logout' }).getByRole('button', { name: 'Exit' }).click()
   await signInButton(first).waitFor()
   await startButton(first).waitFor()
+  await expectAccessible(first)
   expect((await listTasks(stage.service)).filter(({ connected }) => connected)).toEqual([])
 })

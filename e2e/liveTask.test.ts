@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { expectAccessible } from './support/accessibility'
 import { endTask, readUntil, signIn, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 import { listTasks, receivedSound } from './support/tasks'
@@ -24,9 +25,12 @@ it('carries a whole task: sign in, speak, read, pause, resume, end', async () =>
   await readUntil(page, 0, '各位早上好')
 
   await page.getByRole('button', { name: 'Pause Translation' }).click()
+  await expectAccessible(page)
   await page.getByRole('button', { name: 'Resume Translation' }).click()
   await readUntil(page, 1, 'We can hear you clearly in Ningbo.')
+  await expectAccessible(page)
   await endTask(page)
+  await expectAccessible(page)
   expect(await page.getByRole('log').first().textContent()).toContain('Good morning, everyone')
 
   const [task] = await listTasks(stage.service)

@@ -1,15 +1,26 @@
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { build } from 'vite'
+import { build, loadEnv } from 'vite'
 
 /** Base that a local build carries; whoever serves the build puts the real port in its place. */
 export const LOCAL_API_BASE = 'http://127.0.0.1:8080'
 /** `ROVUZE_DIST` gives a run a build of its own, so that several can go on in one checkout. */
 export const CLIENT_DIST = process.env.ROVUZE_DIST ?? 'dist/client'
 
-const SOURCES = ['client', 'src/shared', 'vite.config.ts', 'package-lock.json', 'tools/contentPolicy.ts']
+const SOURCES = [
+  'client',
+  'src/shared',
+  'vite.config.ts',
+  'package-lock.json',
+  'tools/contentPolicy.ts',
+  'tools/firstScreenScript.ts',
+]
 const MARK = `${CLIENT_DIST}.mark`
+
+/** The base of a real service, when a setting names one; the local service stands in otherwise. */
+export const realServiceBase = (mode: 'production' | 'development'): string | null =>
+  loadEnv(mode, process.cwd(), 'VITE_').VITE_API_BASE_URL || null
 
 function files(path: string): string[] {
   if (!statSync(path).isDirectory()) return [path]
@@ -23,22 +34,24 @@ function sourceMark(apiBase: string): string {
   for (const [name, value] of Object.entries(process.env).toSorted()) {
     if (name.startsWith('VITE_')) hash.update(`${name}=${value}`)
   }
-  const settings = ['.env', '.env.local'].filter((file) => existsSync(file))
+  const settings = ['.env', '.env.local', '.env.production', '.env.production.local'].filter((file) =>
+    existsSync(file),
+  )
   for (const file of [...SOURCES, ...settings].flatMap(files)) {
     if (!file.endsWith('.test.ts')) hash.update(file).update(readFileSync(file))
   }
   return hash.digest('hex')
 }
 
-/** Builds the client when its sources have changed since the last time. */
-export async function buildClient(apiBase: string): Promise<void> {
+/** Builds the client when its sources have changed since the last time. `quiet` prints errors only. */
+export async function buildClient(apiBase: string, { quiet = false } = {}): Promise<void> {
   const mark = sourceMark(apiBase)
   if (existsSync(join(CLIENT_DIST, 'index.html')) && existsSync(MARK) && readFileSync(MARK, 'utf8') === mark)
     return
   const before = process.env.VITE_API_BASE_URL
   process.env.VITE_API_BASE_URL = apiBase
   try {
-    await build({ logLevel: 'warn', build: { outDir: resolve(CLIENT_DIST) } })
+    await build({ logLevel: quiet ? 'error' : 'warn', build: { outDir: resolve(CLIENT_DIST) } })
   } finally {
     if (before === undefined) delete process.env.VITE_API_BASE_URL
     else process.env.VITE_API_BASE_URL = before

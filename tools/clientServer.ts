@@ -1,65 +1,110 @@
+import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { extname, join, normalize, sep } from 'node:path'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import { extname, join, resolve, sep } from 'node:path'
+import { listen } from '../local/service/listen'
+import { requestAddress } from '../local/service/requestAddress'
 import { CLIENT_DIST, LOCAL_API_BASE } from './clientBuild'
 
+const SCRIPT = 'text/javascript; charset=utf-8'
 const TYPES: Record<string, string> = {
+  '.aac': 'audio/aac',
+  '.avif': 'image/avif',
   '.css': 'text/css',
+  '.flac': 'audio/flac',
+  '.gif': 'image/gif',
   '.html': 'text/html; charset=utf-8',
-  '.js': 'text/javascript',
+  '.ico': 'image/x-icon',
+  '.jpeg': 'image/jpeg',
+  '.jpg': 'image/jpeg',
+  '.js': SCRIPT,
   '.json': 'application/json',
+  '.m4a': 'audio/mp4',
+  '.mjs': SCRIPT,
+  '.mp3': 'audio/mpeg',
+  '.mp4': 'video/mp4',
+  '.ogg': 'audio/ogg',
+  '.opus': 'audio/ogg',
+  '.otf': 'font/otf',
   '.png': 'image/png',
   '.svg': 'image/svg+xml',
+  '.ttf': 'font/ttf',
+  '.txt': 'text/plain; charset=utf-8',
   '.wasm': 'application/wasm',
+  '.wav': 'audio/wav',
+  '.webm': 'video/webm',
+  '.webmanifest': 'application/manifest+json',
+  '.webp': 'image/webp',
+  '.woff': 'font/woff',
+  '.woff2': 'font/woff2',
 }
 
 export interface ClientServer {
   url: string
+  port: number
   close(): Promise<void>
 }
 
-/** Serves the built client. A local build is pointed at the service that really runs. */
-export async function serveClient(port: number, apiBase: string): Promise<ClientServer> {
-  const [from, to] = [LOCAL_API_BASE, apiBase].map((base) => base.replace(/^http/, ''))
+interface ServedFile {
+  type: string
+  body: Buffer
+  /** Its name changes whenever its content does. */
+  isImmutable: boolean
+}
 
-  async function read(path: string): Promise<{ type: string; body: Buffer | string } | null> {
-    const type = TYPES[extname(path)]
-    const file = normalize(join(CLIENT_DIST, path))
-    if (!type || !file.startsWith(normalize(CLIENT_DIST) + sep)) return null
-    try {
-      const body = await readFile(file)
-      return {
-        type,
-        body: type.startsWith('text/javascript') ? body.toString().replaceAll(from!, to!) : body,
-      }
-    } catch {
-      return null // no such file: the page's own router decides
-    }
-  }
+const withoutScheme = (base: string): string => base.replace(/^http/, '')
 
-  const server = createServer((request, response) => {
-    const path = decodeURIComponent(new URL(request.url ?? '/', 'http://localhost').pathname)
-    void (async () => {
-      const found = (await read(path)) ?? (extname(path) ? null : await read('/index.html'))
-      if (!found) return response.writeHead(404).end()
-      const isNamedByContent = path.startsWith('/assets/')
-      response.writeHead(200, {
-        'content-type': found.type,
-        'cache-control': isNamedByContent ? 'public, max-age=31536000, immutable' : 'no-cache',
-      })
-      return response.end(found.body)
-    })()
+async function readServed(folder: string, path: string, apiBase: string): Promise<ServedFile | null> {
+  const file = join(folder, path)
+  if (!file.startsWith(folder + sep)) return null
+  // No such file: the page's own router decides.
+  const body = await readFile(file).catch(() => null)
+  if (!body) return null
+  const type = TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream'
+  const builtBase = withoutScheme(LOCAL_API_BASE)
+  if (type !== SCRIPT || !body.includes(builtBase))
+    return { type, body, isImmutable: path.startsWith('/assets/') }
+  // Kept by a browser, this script would call the service at the port of an earlier start.
+  const script = body.toString().replaceAll(builtBase, withoutScheme(apiBase))
+  return { type, body: Buffer.from(script), isImmutable: false }
+}
+
+function send(
+  request: IncomingMessage,
+  response: ServerResponse,
+  { type, body, isImmutable }: ServedFile,
+): void {
+  const etag = `"${createHash('sha1').update(body).digest('base64url')}"`
+  const headers = { etag, 'cache-control': isImmutable ? 'public, max-age=31536000, immutable' : 'no-cache' }
+  if (request.headers['if-none-match'] === etag) response.writeHead(304, headers).end()
+  else response.writeHead(200, { ...headers, 'content-type': type, 'content-length': body.length }).end(body)
+}
+
+/**
+ * Serves the built client, on the next free port when this one is taken. A local build is pointed at the
+ * service that really runs.
+ */
+export async function serveClient(
+  wantedPort: number,
+  apiBase: string,
+  dist = CLIENT_DIST,
+): Promise<ClientServer> {
+  const read = (path: string) => readServed(resolve(dist), path, apiBase)
+  const server = createServer(async (request, response) => {
+    const address = requestAddress(request)
+    if (!address) return void response.writeHead(400).end()
+    const path = decodeURIComponent(address.pathname)
+    const found = (await read(path)) ?? (extname(path) ? null : await read('/index.html'))
+    if (found) send(request, response, found)
+    else response.writeHead(404).end()
   })
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject)
-    server.listen(port, '127.0.0.1', resolve)
-  })
+  const port = await listen(server, wantedPort)
   return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    url: `http://127.0.0.1:${port}`,
+    port,
     async close() {
       server.closeAllConnections()
-      await new Promise((resolve) => server.close(resolve))
+      await new Promise((done) => server.close(done))
     },
   }
 }

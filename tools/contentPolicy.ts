@@ -1,20 +1,41 @@
 import type { Plugin } from 'vite'
+import { VENDOR_SCRIPTS } from '../src/shared/vendorScripts.ts'
 
 /** A service on this machine speaks plain http, which the policy otherwise refuses. */
 const LOOPBACK = ['http://127.0.0.1:*', 'ws://127.0.0.1:*', 'http://localhost:*', 'ws://localhost:*']
 
-export interface PolicySettings {
-  apiBase: string | undefined
-  /** Hosts of vendors whose scripts a deployment has switched on, as a list with spaces. */
-  scriptHosts: string | undefined
+/** The `VITE_…` settings of a build. */
+export type BuildSettings = Record<string, string | undefined>
+
+/** The scripts of those vendors whose ids are set. */
+function vendorScripts(env: BuildSettings): string[] {
+  const vendors = [
+    [env.VITE_APPLE_SERVICE_ID, env.VITE_APPLE_SIGN_IN_SCRIPT || VENDOR_SCRIPTS.appleSignIn],
+    [env.VITE_APPSFLYER_WEB_APP_ID, env.VITE_APPSFLYER_WEB_SDK_URL || VENDOR_SCRIPTS.attribution],
+    [env.VITE_GOOGLE_TAG_MEASUREMENT_ID, VENDOR_SCRIPTS.googleTag],
+    [
+      env.VITE_ARMS_APP_ID_CN || env.VITE_ARMS_APP_ID_GLOBAL,
+      env.VITE_ARMS_SDK_URL || VENDOR_SCRIPTS.monitoring,
+    ],
+    [env.VITE_POSTHOG_KEY, env.VITE_POSTHOG_SDK_URL || VENDOR_SCRIPTS.productAnalytics],
+    [env.VITE_CAPTCHA_SCRIPT, env.VITE_CAPTCHA_SCRIPT ?? ''],
+  ] as const
+  return vendors.filter(([id]) => id).map(([, script]) => script)
 }
 
-/** What the page may load and run: scripts from its own origin only. */
-export function contentPolicy({ apiBase, scriptHosts = '' }: PolicySettings): string {
-  const isLocal = /^https?:\/\/(127\.0\.0\.1|localhost)\b/.test(apiBase ?? '')
+function scriptOrigins(env: BuildSettings): string[] {
+  // A script that is named by its path alone lies on the page's own origin.
+  const elsewhere = vendorScripts(env).filter((script) => URL.canParse(script))
+  const further = env.VITE_SCRIPT_HOSTS?.match(/\S+/g) ?? []
+  return [...new Set([...elsewhere.map((script) => new URL(script).origin), ...further])]
+}
+
+/** What the page may load and run: scripts from its own origin and of the configured vendors only. */
+export function contentPolicy(env: BuildSettings): string {
+  const isLocal = /^https?:\/\/(127\.0\.0\.1|localhost)\b/.test(env.VITE_API_BASE_URL ?? '')
   const rules: Record<string, string[]> = {
     'default-src': ["'self'"],
-    'script-src': ["'self'", ...scriptHosts.split(/\s+/).filter(Boolean)],
+    'script-src': ["'self'", ...scriptOrigins(env)],
     'worker-src': ["'self'"],
     // Controls are placed by style attributes; a style can't run anything.
     'style-src': ["'self'", "'unsafe-inline'"],
@@ -32,13 +53,13 @@ export function contentPolicy({ apiBase, scriptHosts = '' }: PolicySettings): st
     .join('; ')
 }
 
-export function contentPolicyPlugin(settings: PolicySettings): Plugin {
+export function contentPolicyPlugin(env: BuildSettings): Plugin {
   return {
     name: 'rovuze-content-policy',
     transformIndexHtml: () => [
       {
         tag: 'meta',
-        attrs: { 'http-equiv': 'Content-Security-Policy', content: contentPolicy(settings) },
+        attrs: { 'http-equiv': 'Content-Security-Policy', content: contentPolicy(env) },
         injectTo: 'head-prepend',
       },
     ],

@@ -1,9 +1,23 @@
+/** The client from its sources, renewed as they change, beside the local service. */
 import { createServer } from 'vite'
 import { startService } from '../local/service/server'
+import { realServiceBase } from './clientBuild'
+import { dataFolder, exitOnSignal, runOnce, SERVICE_PORT, SIGN_IN_HINT } from './command'
 
-/** The client from its sources, renewed as they change, beside the local service. */
-const service = await startService(8080)
-process.env.VITE_API_BASE_URL ??= service.url
-const server = await createServer()
-await server.listen()
-server.printUrls()
+const folder = dataFolder('service-dev')
+
+async function start(): Promise<string> {
+  if (!realServiceBase('development')) {
+    const service = await startService(SERVICE_PORT, { folder })
+    process.env.VITE_API_BASE_URL = service.url
+    console.log(`Local service: ${service.url} (${SIGN_IN_HINT})`)
+  }
+  const server = await createServer({ clearScreen: false, server: { strictPort: false } })
+  await server.listen()
+  server.printUrls()
+  return `The development server is running already, at ${server.resolvedUrls?.local[0]}.`
+}
+
+exitOnSignal()
+const running: Promise<string> = runOnce(folder, () => running).then(start)
+await running

@@ -13,6 +13,9 @@ function aptInstall(packages: string[]): void {
 
 const has = (program: string): boolean => spawnSync('which', [program]).status === 0
 
+export const hasScreen = (): boolean =>
+  process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+
 /** The browser that the client runs in. On Debian as root a missing one is installed. */
 export function needBrowser(): string {
   if (!findBrowser() && isDebianRoot()) aptInstall(['chromium'])

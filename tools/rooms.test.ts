@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { findCycles, mayImport, usesFrontDoor } from './rooms'
+import { detourNames, findCycles, mayImport, usesPublicEntry } from './rooms'
 
 it.each([
   ['client/realtime/task/store.ts', 'client/core/http/index.ts', true],
@@ -13,9 +13,24 @@ it.each([
   expect(mayImport(from, to)).toBe(allowed)
 })
 
-it('lets one feature see another only through its index', () => {
-  expect(usesFrontDoor('client/features/home/A.vue', 'client/features/transcript/index.ts')).toBe(true)
-  expect(usesFrontDoor('client/features/home/A.vue', 'client/features/transcript/Viewport.vue')).toBe(false)
+it.each([
+  ['client/features/home/A.vue', 'client/features/transcript/index.ts', true],
+  ['client/features/home/A.vue', 'client/features/transcript/Viewport.vue', false],
+  ['client/features/home/A.vue', 'client/features/transcript/install.ts', false],
+  ['client/app/connections.ts', 'client/features/transcript/install.ts', true],
+  ['client/app/App.vue', 'client/features/transcript/Viewport.vue', false],
+])('%s seeing %s of an area: %s', (from, to, allowed) => {
+  expect(usesPublicEntry(from, to)).toBe(allowed)
+})
+
+it.each([
+  ['client/core/http/request.ts', 'client/core/region/index.ts', ['passedOn']],
+  ['client/features/home/a/A.vue', 'client/features/home/index.ts', ['passedOn']],
+  ['client/features/home/A.vue', 'client/features/transcript/index.ts', []],
+  ['client/kit/toast.ts', 'client/core/region/index.ts', []],
+])('%s takes a detour through %s for %j', (from, to, detours) => {
+  const index = "export { passedOn } from './a'\nexport const declared = 1"
+  expect(detourNames(from, to, ['passedOn', 'declared'], () => index)).toEqual(detours)
 })
 
 it('finds a ring of imports', () => {

@@ -30,10 +30,14 @@ const IMPORT =
   /(?:^|\n)\s*(import|export)\s+(type\s+)?(?:[^'";]*?\sfrom\s*)?['"]([^'"\n]+)['"]|\bimport\(\s*['"]([^'"\n]+)['"]\s*\)|new URL\(\s*['"](\.[^'"\n]+)['"]\s*,\s*import\.meta\.url/g
 const ENDINGS = ['', '.ts', '.vue', '.js', '/index.ts']
 
-interface Link {
+export interface Link {
   to: string
   erased: boolean
   lazy: boolean
+  /** Where it stands in the file's text. */
+  at: number
+  /** What a named import takes. */
+  names: string[]
 }
 
 export function roomOf(file: string): string | undefined {
@@ -54,12 +58,24 @@ export function mayImport(from: string, to: string): boolean {
 }
 
 const FEATURE = /^client\/features\/([^/]+)\//
-/** An area of the features opens one door to the others: its index. */
-export function usesFrontDoor(from: string, to: string): boolean {
-  const area = FEATURE.exec(to)?.[1]
-  const own = FEATURE.exec(from)?.[1]
-  if (!area || !own || area === own) return true
+const areaOf = (file: string): string | undefined => FEATURE.exec(file)?.[1]
+
+/** Other areas see an area's index; the start-up also sees its `install.ts`. */
+export function usesPublicEntry(from: string, to: string): boolean {
+  const area = areaOf(to)
+  if (!area || area === areaOf(from) || !from.startsWith('client/')) return true
+  if (to === `client/features/${area}/install.ts`) return roomOf(from) === 'client/app'
   return to === `client/features/${area}/index.ts`
+}
+
+/**
+ * Inside a room or an area, an index only brings along files that nobody asked for. What the index
+ * declares itself has no other place to come from.
+ */
+export function detourNames(from: string, to: string, names: string[], indexSource: () => string): string[] {
+  const isOwn = from.startsWith('client/') && roomOf(from) === roomOf(to) && areaOf(from) === areaOf(to)
+  if (!isOwn || !to.endsWith('/index.ts')) return []
+  return names.filter((name) => !new RegExp(`^export (async )?\\w+ ${name}\\b`, 'm').test(indexSource()))
 }
 
 function resolve(from: string, specifier: string): string | null {
@@ -77,12 +93,14 @@ function resolve(from: string, specifier: string): string | null {
   )
 }
 
-function linksOf(file: string): Link[] {
+export function linksOf(file: string): Link[] {
   const text = readFileSync(file, 'utf8')
   return [...text.matchAll(IMPORT)].flatMap((match) => {
     const specifier = match[3] ?? match[4] ?? match[5]
     const to = specifier ? resolve(file, specifier) : null
-    return to ? [{ to, erased: Boolean(match[2]), lazy: !match[3] }] : []
+    const list = /^\s*import\s[^{]*\{([^}]*)\}/.exec(match[0])?.[1] ?? ''
+    const names = Array.from(list.matchAll(/(?:^|,)\s*(?:type\s+)?(\w+)/g), ([, name = '']) => name)
+    return to ? [{ to, erased: Boolean(match[2]), lazy: !match[3], at: match.index, names }] : []
   })
 }
 
@@ -113,9 +131,12 @@ export function checkRooms(): string[] {
   const graph = new Map<string, string[]>()
   for (const file of files) {
     const links = linksOf(file)
-    for (const { to } of links) {
+    for (const { to, names } of links) {
       if (!mayImport(file, to)) problems.push(`${file} reaches up or across to ${to}`)
-      if (!usesFrontDoor(file, to)) problems.push(`${file} passes by the index of ${dirname(to)}`)
+      if (!usesPublicEntry(file, to)) problems.push(`${file} imports ${to}, which its area doesn't offer`)
+      const detours = detourNames(file, to, names, () => readFileSync(to, 'utf8'))
+      if (detours.length)
+        problems.push(`${file} takes ${detours.join(', ')} through ${to}: import the file itself`)
     }
     graph.set(
       file,

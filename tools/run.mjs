@@ -1,5 +1,5 @@
 #!/usr/bin/env node
-// The door to every command: installs what the checkout lacks, then runs tools/<command>.ts.
+// Every command begins here: installs what the checkout lacks, then runs tools/<command>.ts.
 // Plain JavaScript on purpose, since it runs before anything is installed.
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
@@ -15,7 +15,8 @@ const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
 function run(program, args) {
   const { status, error } = spawnSync(program, args, {
     stdio: 'inherit',
-    shell: process.platform === 'win32',
+    // Windows runs a .cmd file only through its shell, which would split any other path at its blanks.
+    shell: program.endsWith('.cmd'),
   })
   if (error) throw error
   return status ?? 1

@@ -1,33 +1,63 @@
-import { mkdirSync } from 'node:fs'
-import { loadEnv } from 'vite'
-import { startDesktop } from '../local/desktop'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { launchShell, startDesktop, type Desktop } from '../local/desktop'
 import { startService } from '../local/service/server'
-import { buildClient, LOCAL_API_BASE } from './clientBuild'
-import { serveClient } from './clientServer'
-import { needBrowser } from './machine'
+import { buildClient, LOCAL_API_BASE, realServiceBase } from './clientBuild'
+import { serveClient, type ClientServer } from './clientServer'
+import { CLIENT_PORT, dataFolder, exitOnSignal, runOnce, SERVICE_PORT, SIGN_IN_HINT } from './command'
+import { hasScreen, needBrowser } from './machine'
 
-const CLIENT_PORT = 8000
-const SERVICE_PORT = 8080
-const PROFILE = '.cache/desktop'
+const PROFILE = dataFolder('desktop')
+const SERVICE_DATA = dataFolder('service')
+const PORT_FILE = dataFolder('client-port')
 
-const hasScreen = (): boolean =>
-  process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+interface Running {
+  url: string
+  desktop: Desktop | null
+}
 
-/** The base of a real service, when a setting names one; the local service stands in otherwise. */
-const chosenBase = { ...loadEnv('production', process.cwd(), 'VITE_'), ...process.env }.VITE_API_BASE_URL
+/** A browser keeps sign-in and recordings by port, so the client stays on the one that it had last. */
+async function serveOnLastPort(apiBase: string): Promise<ClientServer> {
+  const last = existsSync(PORT_FILE) ? Number(readFileSync(PORT_FILE, 'utf8')) : 0
+  const hadOne = Number.isInteger(last) && last > 0 && last < 65_536
+  const client = await serveClient(hadOne ? last : CLIENT_PORT, apiBase)
+  writeFileSync(PORT_FILE, String(client.port))
+  if (hadOne && client.port !== last) {
+    console.log(`Port ${last} is taken, so the client moves to ${client.port}, where you sign in again.`)
+  }
+  return client
+}
 
-const apiBase = chosenBase || LOCAL_API_BASE
-const [service] = await Promise.all([chosenBase ? null : startService(SERVICE_PORT), buildClient(apiBase)])
-const client = await serveClient(CLIENT_PORT, apiBase)
-if (service) console.log('Local service: sign in with any address and the code 000000.')
-
-if (hasScreen()) {
-  needBrowser()
+async function start(): Promise<Running> {
   mkdirSync(PROFILE, { recursive: true })
-  const desktop = await startDesktop({ appUrl: client.url, userData: PROFILE })
-  console.log(`Rovuze is open in its window, and at ${client.url} in a browser.`)
-  await desktop.exited
-  await Promise.all([client.close(), service?.close()])
-} else {
-  console.log(`There is no display here. Open ${client.url} in a browser.`)
+  const realBase = realServiceBase('production')
+  await buildClient(realBase ?? LOCAL_API_BASE, { quiet: true })
+  const apiBase = realBase ?? (await startService(SERVICE_PORT, { folder: SERVICE_DATA })).url
+  const { url } = await serveOnLastPort(apiBase)
+  if (!realBase) console.log(`Local service: ${SIGN_IN_HINT}.`)
+  if (!hasScreen()) {
+    console.log(`There is no display here. Open ${url} in a browser.`)
+    return { url, desktop: null }
+  }
+  needBrowser()
+  const desktop = await startDesktop({ appUrl: url, userData: PROFILE })
+  console.log(`Rovuze is open in its window, and at ${url} in a browser.`)
+  return { url, desktop }
+}
+
+async function answerSecondStart(): Promise<string> {
+  const { url, desktop } = await running
+  if (!desktop) return `Rovuze is running already, at ${url}.`
+  // A second shell on the same profile brings the first one's window to the front, and ends.
+  const second = await launchShell({ appUrl: url, userData: PROFILE })
+  await second.exited
+  return `Rovuze is open already: in its window, and at ${url} in a browser.`
+}
+
+const running = runOnce(PROFILE, answerSecondStart).then(start)
+let openWindow: Desktop | null = null
+exitOnSignal(() => openWindow?.close())
+openWindow = (await running).desktop
+if (openWindow) {
+  await openWindow.exited
+  process.exit(0)
 }

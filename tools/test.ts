@@ -1,16 +1,26 @@
 import { spawn } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { needBrowser, needHiddenScreen } from './machine'
 
 /** Everything that guards the project: the checks of the sources beside all tests. */
 needBrowser()
 needHiddenScreen()
 
+const folder = mkdtempSync(join(tmpdir(), 'rovuze-test-'))
+const retriedList = join(folder, 'retried.txt')
+writeFileSync(retriedList, '')
+process.env.ROVUZE_RETRIED_TESTS = retriedList
+const REPORTERS = ['--reporter=default', '--reporter=./tools/retriedTests.ts']
+
 const run = (args: string[]): Promise<number> =>
   new Promise((resolve) => {
     spawn(process.execPath, args, { stdio: 'inherit' }).on('close', (code) => resolve(code ?? 1))
   })
 
-const vitest = (...args: string[]): Promise<number> => run(['node_modules/vitest/vitest.mjs', 'run', ...args])
+const vitest = (...args: string[]): Promise<number> =>
+  run(['node_modules/vitest/vitest.mjs', 'run', ...REPORTERS, ...args])
 const projects = (...names: string[]): string[] => names.flatMap((name) => ['--project', name])
 
 const chosen = process.argv.slice(2)
@@ -23,3 +33,7 @@ if (chosen.length) {
   const journeys = await vitest(...projects('journeys'))
   process.exitCode = Math.max(await checks, parts, journeys)
 }
+
+const retried = readFileSync(retriedList, 'utf8')
+rmSync(folder, { recursive: true })
+if (retried) console.warn(`Passed only on a retry:\n${retried}`)

@@ -16,8 +16,9 @@ import {
   PRIVACY_CONSENT_EVENT,
 } from '@/core/platform'
 import { initRegion } from '@/core/region'
+import { ATTEMPTS_WHILE_WAITING, retryLoading } from '@/core/retryLoading'
 import { useVersionStore } from '@/core/versions'
-import { i18n, loadLocale } from '@/locales'
+import { i18n, loadFirstTexts } from '@/locales'
 import App from './App.vue'
 import { renderBootFailure } from './bootFailure'
 import { installAll } from './connections'
@@ -44,7 +45,7 @@ async function tolerate(what: string, step: () => Promise<unknown>): Promise<voi
   }
 }
 
-async function coordinateCredentials(texts: Promise<void>): Promise<boolean> {
+async function coordinateCredentials(texts: Promise<unknown>): Promise<boolean> {
   try {
     await ensureClientInstanceId()
     await initAuthCredentialStore()
@@ -84,12 +85,14 @@ function startAttributionAfterConsent(): void {
 
 /** Brings the client from an empty page to a mounted root view, each step after the one before. */
 export async function bootstrapApp(): Promise<void> {
-  const texts = loadLocale()
+  const texts = retryLoading('the texts', loadFirstTexts, ATTEMPTS_WHILE_WAITING)
+  // The failure screens bring their English texts along.
+  const textsSettled = Promise.allSettled([texts])
   await tolerate('device region', initRegion)
   await tolerate('iOS status bar layout mode', applyIosSafeAreaContainerMode)
   ensureArmsInitialized()
   startBootWatchdog()
-  if (!(await coordinateCredentials(texts))) return
+  if (!(await coordinateCredentials(textsSettled))) return
 
   console.log('[main] Creating app...')
   const app = createApp(App)
@@ -101,7 +104,8 @@ export async function bootstrapApp(): Promise<void> {
     markBootPhase('native_social_login_initializing')
     await initializeSocialSignIn()
   }
-  await texts
+  // The loading cover stays until there is a page to show.
+  await Promise.all([texts, router.isReady()])
   console.log('[main] Mounting app...')
   markBootPhase('ui_mount_started')
   app.mount('#app')
@@ -109,7 +113,6 @@ export async function bootstrapApp(): Promise<void> {
 
   installButtonHaptics()
   if (!isApp()) await initializeSocialSignIn()
-  await router.isReady()
   requestAnimationFrame(() => void runDeferredSetup())
   startAttributionAfterConsent()
 }

@@ -1,6 +1,7 @@
 import { useUserConfigStore } from '@/core/config'
 import { isDesktop } from '@/core/platform'
 import { useVersionStore } from '@/core/versions'
+import { withAllTexts } from '@/locales'
 
 /** Reconnects the virtual microphones that were on when the application was closed. */
 export async function startDesktopServices(): Promise<void> {
@@ -8,7 +9,7 @@ export async function startDesktopServices(): Promise<void> {
   try {
     await useVersionStore().initVersionInfo()
     const audioSource = () => useUserConfigStore().config.audioSource
-    const virtualMic = await import('@/audio/virtualMic')
+    const virtualMic = await withAllTexts(() => import('@/audio/virtualMic'))
     await virtualMic.ensureMacSystemVirtualMicConnected(audioSource(), { forceRestart: true })
     await virtualMic.ensureWindowsSystemVirtualMicRelay(audioSource)
   } catch (error) {

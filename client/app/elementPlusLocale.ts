@@ -33,7 +33,7 @@ watch(
   { immediate: true },
 )
 
-/** The control kit's own texts in the interface language, its close labels from our catalogue. */
+/** Element Plus's own texts in the interface language, its close labels from our catalogue. */
 export const elementPlusLocale = computed<Language>(() => {
   const close = t('common.close')
   const kit = pack.value.el as Record<string, unknown>

@@ -7,6 +7,7 @@ import { initHarnessMode, isDesktop } from '@/core/platform'
 import { finishGoogleWebLogin } from '@/core/signin'
 import { notifyLiveUpdateReady } from '@/core/versions'
 import { initConsoleLog } from '@/core/log'
+import { installArrayFallbacks } from '@shared/util/arrayFallbacks'
 import { renderBootFailure } from './bootFailure'
 import { bootstrapApp, isMounted } from './bootstrap'
 import { markBootPhase } from './watchdog'
@@ -25,5 +26,6 @@ function start(): void {
   })
 }
 
+installArrayFallbacks()
 // The window that comes back from Google's sign-in only delivers its answer.
 if (!finishGoogleWebLogin()) start()

@@ -3,11 +3,15 @@ import {
   createWebHistory,
   type RouteLocationNormalized,
   type RouteLocationRaw,
+  START_LOCATION,
 } from 'vue-router'
 import { accountPort } from '@/core/account'
 import { connectPort } from '@/core/port'
 import { getCurrentRegion, isSupportedRegion, switchRegion } from '@/core/region'
-import { addedPages, RouteName } from '@/core/routes'
+import { ATTEMPTS_WHILE_WAITING, retryLoading } from '@/core/retryLoading'
+import { addedPages, type Page, RouteName } from '@/core/routes'
+import { toast } from '@/kit/toast'
+import { t, withAllTexts } from '@/locales'
 
 const regionRoot = (): string => `/${getCurrentRegion()}`
 
@@ -19,6 +23,18 @@ export const router = createRouter({
   ],
 })
 
+/** Home alone gets by with the first texts. */
+function loadPage({ name, load }: Page): ReturnType<Page['load']> {
+  const loadOnce = name === RouteName.HOME ? load : () => withAllTexts(load)
+  return retryLoading(`the page ${name}`, loadOnce, ATTEMPTS_WHILE_WAITING)
+}
+
+// The page that is open stays. Without a first page, the start-up shows its failure screen.
+router.onError((error, to, from) => {
+  console.error(`[Router] ${to.path} could not be opened:`, error)
+  if (from !== START_LOCATION) toast.error(t('utils.request.networkConnectionError'))
+})
+
 export function installRouter(): void {
   connectPort(accountPort, {
     currentRoute: () => ({
@@ -27,8 +43,9 @@ export function installRouter(): void {
     }),
     replaceWithHome: () => router.replace({ name: RouteName.HOME, params: { region: getCurrentRegion() } }),
   })
-  for (const { name, path, load } of addedPages()) {
-    router.addRoute({ name, path: path ? `/:region/${path}` : '/:region', component: load })
+  for (const page of addedPages()) {
+    const { name, path } = page
+    router.addRoute({ name, path: path ? `/:region/${path}` : '/:region', component: () => loadPage(page) })
   }
 }
 

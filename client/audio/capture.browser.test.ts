@@ -1,8 +1,11 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { sleep } from '@shared/util/time'
 import { useUserConfigStore } from '@/core/config'
-import { useAudioStreamStore, type AudioFrameMeta, type RealtimePcmCaptureMode } from '.'
-import { computePcmVolumeLevel } from './pcm'
+import { AUDIO_CONFLICT_EVENT } from './health/conflict'
+import { useAudioStreamStore } from './store'
+import type { AudioFrameMeta, RealtimePcmCaptureMode } from './types'
+import { computePcmVolumeLevel } from './pcm/samples'
 import { createToneWav, endTrack, installWavDevices, type WavDevices } from './testing/wavDevices'
 
 const QUIET = { deviceId: 'quiet', label: 'Quiet microphone', wav: createToneWav(440, 0.1) }
@@ -89,7 +92,7 @@ describe.each<RealtimePcmCaptureMode>(['legacy', 'stable_v1'])('capture with a %
     const frames = await collectFrames(store)
     store.pauseRecording()
     const countAtPause = frames.length
-    await new Promise((resolve) => setTimeout(resolve, 300))
+    await sleep(300)
     expect(frames).toHaveLength(countAtPause)
 
     await store.resumeRecording()
@@ -234,30 +237,87 @@ describe('shared sound', () => {
     })
   })
 
-  it('leaves the task its microphone when the user cancels the picker', async () => {
-    await record(store)
-    await collectFrames(store)
-    useFastTimers()
-    await expect(store.toggleSystem(true)).rejects.toThrow()
+  const trackOf = (name: string): MediaStreamTrack =>
+    devices.liveTracks().find(({ label }) => label === name)!
 
-    expect(store.getAudioState).toMatchObject({ microphoneEnabled: true, systemEnabled: false })
-    await passSeconds(3)
+  function holdPicker(): () => void {
+    let close = (): void => {}
+    devices.picker = new Promise((resolve) => (close = resolve))
+    return close
+  }
+
+  it('leaves the task its microphone while the picker is open, and when the user cancels it', async () => {
+    await record(store)
+    const microphone = trackOf(QUIET.label)
+    const closePicker = holdPicker()
+    const sharing = store.toggleSystem(true)
+    await vi.waitFor(() => expect(devices.shareRequests).toBe(1))
     await expectLevel(QUIET_LEVEL)
+    closePicker()
+    await expect(sharing).rejects.toThrow('Unable to access computer audio')
+
+    expect(store.getAudioState).toMatchObject({ deviceState: 'READY', systemEnabled: false })
+    expect(devices.liveTracks()).toEqual([microphone])
     expect(devices.shareRequests).toBe(1)
   })
 
-  it('is given up when the user ends it, and the microphone goes on', async () => {
+  it.each([
+    ['it was switched off', () => store.toggleSystem(false)],
+    ['a clean-up', () => store.cleanup()],
+  ])('is closed when it is picked only after %s', async (_name, giveUp) => {
     await record(store)
     devices.sharedSound = LOUD.wav
-    useFastTimers()
-    await store.toggleSystem(true)
-    devices.sharedSound = null
-    endTrack(devices.liveTracks().find(({ label }) => label === 'Shared tab')!)
+    const closePicker = holdPicker()
+    const sharing = store.toggleSystem(true)
+    await vi.waitFor(() => expect(devices.shareRequests).toBe(1))
+    const givingUp = giveUp()
+    closePicker()
+    await Promise.all([sharing, givingUp])
+    expect([store.getAudioState.systemEnabled, trackOf('Shared tab')]).toEqual([false, undefined])
+  })
 
-    await vi.waitFor(() => expect(store.getAudioState.systemEnabled).toBe(false))
-    await passSeconds(3)
-    await expectLevel(QUIET_LEVEL)
-    expect(devices.shareRequests).toBe(2)
+  it.each(['recording', 'paused', 'idle'])(
+    'is switched off when the user ends it while %s, and the microphone goes on',
+    async (state) => {
+      await record(store)
+      const microphone = trackOf(QUIET.label)
+      devices.sharedSound = LOUD.wav
+      await store.toggleSystem(true)
+      if (state === 'paused') store.pauseRecording()
+      if (state === 'idle') store.stopRecording()
+      endTrack(trackOf('Shared tab'))
+      expect(store.getAudioState.systemEnabled).toBe(false)
+
+      await vi.waitFor(() =>
+        expect(store.getAudioState).toMatchObject({ currentSourceType: 'microphone', deviceState: 'READY' }),
+      )
+      if (state === 'paused') await store.resumeRecording()
+      if (state === 'idle') await store.startRecording()
+      await expectLevel(QUIET_LEVEL)
+      // A hidden page might not get a closed microphone back.
+      expect(devices.liveTracks()).toEqual([microphone])
+      expect(devices.shareRequests).toBe(1)
+    },
+  )
+
+  it('raises the conflict when it ends as the only source of a recording', async () => {
+    await record(store)
+    devices.sharedSound = LOUD.wav
+    await store.toggleSystem(true)
+    await store.toggleMicrophone(false)
+    const onConflict = vi.fn()
+    window.addEventListener(AUDIO_CONFLICT_EVENT, onConflict, { once: true })
+    endTrack(trackOf('Shared tab'))
+    expect(onConflict).toHaveBeenCalledOnce()
+    await vi.waitFor(() => expect(store.getDeviceState).toBe('NO_DEVICE'))
+  })
+
+  it('does not hide that the microphone beside it was refused', async () => {
+    devices.sharedSound = LOUD.wav
+    await store.toggleMicrophone(false)
+    await store.toggleSystem(true)
+    devices.refuseWith = new DOMException('Permission denied', 'NotAllowedError')
+    await expect(store.toggleMicrophone(true)).rejects.toThrow('Microphone permission is required')
   })
 })
 
@@ -267,7 +327,7 @@ it('does not record after a stop that came during the start', async () => {
   store.stopRecording()
   await expect(starting).rejects.toThrow()
   const building = store.startRecording()
-  await new Promise((resolve) => setTimeout(resolve, 1))
+  await sleep(1)
   store.stopRecording()
   await building.catch(() => {})
   expect(store.getRecordingState).toBe('IDLE')

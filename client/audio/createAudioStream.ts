@@ -26,7 +26,8 @@ import { createSystemAudioDetection } from './levels/detection'
 import { createLevelMeters } from './levels/meters'
 import { createVolumeHistory } from './levels/volumeHistory'
 import type { AudioStreamMembers } from './members'
-import { iosBroadcastActive, phoneAudioPort } from './phone'
+import { iosBroadcastActive } from './phone/broadcastState'
+import { phoneAudioPort } from './phone/port'
 import { createNativeCapture, type NativeCapture } from './phone/nativeCapture'
 import { createPhoneTaskAudio } from './phone/taskAudio'
 import { createInitialization } from './session/initialize'
@@ -35,6 +36,7 @@ import { createReinitialization } from './session/reinitialize'
 import { createSpeakerChoice, supportsWebSpeakerSinkSwitch } from './session/speaker'
 import { askSystemAudioAvailability } from './session/systemAudioAvailability'
 import { createValidation } from './session/validation'
+import { createBrowserShare, type BrowserShare } from './sources/browserShare'
 import { createMacSystemAudio } from './sources/macSystemAudio'
 import { createMixedStream } from './sources/mixedStream'
 import { createSourceRelease, type SourceRelease } from './sources/release'
@@ -114,6 +116,7 @@ export function createAudioStream(): { state: CaptureState; operations: AudioStr
     evidence,
     graph,
     buildAudioDiagnosticSnapshot,
+    dropEndedShare: () => share.dropEndedShare(),
     forceReinitializeAudioStream: (parent) => forceReinitializeAudioStream(undefined, parent),
   })
   const tracks = createTrackWatch(state, { graph, pipeline, recovery, buildAudioDiagnosticSnapshot })
@@ -195,10 +198,18 @@ export function createAudioStream(): { state: CaptureState; operations: AudioStr
     subscribeNativeMobileCapture: nativeCapture.subscribeNativeMobileCapture,
     lifetime: () => lifetime.signal,
   })
+  const share: BrowserShare = createBrowserShare(state, {
+    evidence,
+    queue,
+    system,
+    tracks,
+    switchAudioSource,
+  })
   const toggles = createSourceToggles(state, {
     evidence,
     lists,
     release,
+    share,
     switchAudioSource,
     forgetPendingMicrophoneRestore: () => idle.forgetPendingMicrophoneRestore(),
     saveMicrophoneChoice,
@@ -263,6 +274,7 @@ export function createAudioStream(): { state: CaptureState; operations: AudioStr
     graph.stopBackgroundContextMonitor()
     recording.stopRecording()
     // Whatever is just being opened has to be closed as soon as it is there.
+    share.abandonPicker()
     lifetime.abort()
     lifetime = new AbortController()
     release.releaseAllAudioSources()

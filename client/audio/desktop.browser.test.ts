@@ -2,7 +2,9 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { useUserConfigStore } from '@/core/config'
 import { connectPort } from '@/core/port'
-import { useAudioStreamStore, workletOwnerPort, type AudioFrameMeta } from '.'
+import { workletOwnerPort } from './ports'
+import { useAudioStreamStore } from './store'
+import type { AudioFrameMeta } from './types'
 import { installFakeDesktop, type FakeDesktop } from './testing/fakeDesktop'
 import { createToneWav, installWavDevices, type WavDevices } from './testing/wavDevices'
 
@@ -76,6 +78,27 @@ describe('Windows', () => {
 
     await store.toggleSystem(false)
     expect(attachAudioWorkletPort).toHaveBeenCalledOnce()
+  })
+
+  it('opens no computer sound for a device change that waited behind its refusal', async () => {
+    let refuse = (): void => {}
+    const prompt = new Promise<never>((_resolve, reject) => {
+      refuse = () => reject(new DOMException('Permission denied', 'NotAllowedError'))
+    })
+    const getSystemAudio = vi.fn(async () => constraints).mockReturnValueOnce(prompt)
+    useUserConfigStore().setWindowsSystemAudioExcludeSelfEnabled(false)
+    useUserConfigStore().setPreferredDesktopSystemEnabled(false)
+    open('win32', { getSystemAudio })
+    await store.initialize()
+    const enabling = store.toggleSystem(true)
+    await vi.waitFor(() => expect(getSystemAudio).toHaveBeenCalledOnce())
+    const following = store.toggleMicrophone(true, null, false, true, 'microphone_on', 'device_change')
+    refuse()
+    await expect(enabling).rejects.toThrow()
+    await following
+
+    expect(store.getAudioState).toMatchObject({ systemEnabled: false, currentSourceType: 'microphone' })
+    expect(getSystemAudio).toHaveBeenCalledOnce()
   })
 
   it('takes another route for the mix when the helper dies', async () => {

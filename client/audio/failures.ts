@@ -1,3 +1,4 @@
+import { fieldsOf } from '@shared/util/record'
 import { withUserMessage } from '@/core/errors'
 import { t, type MessageKey } from '@/locales'
 
@@ -7,13 +8,16 @@ export const keyedError = (key: MessageKey, message: string = key, params?: Reco
 
 /** Fails with the user's text itself. The name of the cause stays, because callers tell causes by it. */
 export function localisedError(key: MessageKey, cause?: unknown, name?: string): Error {
-  const error = new Error(t(key), { cause })
+  const error = withUserMessage(new Error(t(key), { cause }), key)
   if (name) error.name = name
   return error
 }
 
+/** The error has a text for the user already. */
+export const isExplained = (error: unknown): boolean => 'userMessageKey' in fieldsOf(error)
+
 export const nameOf = (error: unknown): string | undefined => {
-  const name = typeof error === 'object' && error !== null ? (error as { name?: unknown }).name : undefined
+  const { name } = fieldsOf(error)
   return typeof name === 'string' && name ? name : undefined
 }
 

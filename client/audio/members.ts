@@ -1,5 +1,5 @@
 import type { ComputedRef } from 'vue'
-import type { AudioOperationRecord } from './phone'
+import type { AudioOperationRecord } from './phone/types'
 import type {
   AudioDeviceOption,
   AudioDeviceState,
@@ -60,6 +60,10 @@ export interface AudioStreamMembers {
   beginWebAudioResumeEvidence(id: string | number, trigger?: string): ResumeEvidence
   /** A phone's interrupted microphone is on its way back. */
   isMicrophoneRecovering: ComputedRef<boolean>
+  /** The last audio conflict means that no source is left. */
+  isInputLost: ComputedRef<boolean>
+  /** Why the sources are closed, where that is a refused permission. It carries the user's text. */
+  permissionRefusal: ComputedRef<Error | null>
   microphoneSources: ComputedRef<AudioDeviceOption[]>
   speakerSources: ComputedRef<AudioDeviceOption[]>
   /** Null means the system's default. */

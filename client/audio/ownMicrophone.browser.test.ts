@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
-import { useAudioStreamStore } from '.'
-import { computePcmVolumeLevel } from './pcm'
+import { useAudioStreamStore } from './store'
+import { computePcmVolumeLevel } from './pcm/samples'
 
 it('hears the microphone that the browser itself offers', async () => {
   setActivePinia(createPinia())

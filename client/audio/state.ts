@@ -1,6 +1,7 @@
 import { shallowReactive } from 'vue'
-import { iosBroadcastActive } from './phone'
-import { isIosApp } from '@/core/platform'
+import { iosBroadcastActive } from './phone/broadcastState'
+import { isBrowser, isIosApp } from '@/core/platform'
+import { isLiveStream } from './streams'
 import type {
   AudioDeviceOption,
   AudioDeviceState,
@@ -59,12 +60,18 @@ export interface CaptureState {
   // What is going on
   isSwitchingAudioSource: boolean
   isSelectingMicrophone: boolean
+  /** The browser's share picker is open. */
+  isPickingShare: boolean
   /** The audio graph is being resumed. */
   isRecovering: boolean
   isAudioStreamRecovering: boolean
   isAppInBackground: boolean
   /** An input track stayed muted: something else took the microphone. */
   audioConflictByMuted: boolean
+  /** The last conflict was raised because no source is left, not because somebody else took it. */
+  isInputLost: boolean
+  /** The refused permission on which the last switch failed. */
+  permissionRefusal: Error | null
   /** Held while device changes must wait. */
   deviceChangeLock: boolean
 
@@ -114,10 +121,13 @@ export function createCaptureState(): CaptureState {
     macExcludedSystemAudioActive: false,
     isSwitchingAudioSource: false,
     isSelectingMicrophone: false,
+    isPickingShare: false,
     isRecovering: false,
     isAudioStreamRecovering: false,
     isAppInBackground: false,
     audioConflictByMuted: false,
+    isInputLost: false,
+    permissionRefusal: null,
     deviceChangeLock: false,
     volume: 0,
     microphoneVolume: 0,
@@ -133,6 +143,10 @@ export function createCaptureState(): CaptureState {
 
 /** An iPhone's internal sound is the source; its broadcast extension uploads it, not the page. */
 export const isIosInternalAudio = (state: CaptureState): boolean => state.systemEnabled && isIosApp()
+
+/** Computer sound is switched on in a browser, but what was shared for it has ended. */
+export const isShareEnded = (state: CaptureState): boolean =>
+  state.systemEnabled && isBrowser() && !isLiveStream(state.lastValidSystemStream)
 
 /** Frames come from outside the page's own audio, so there is no stream to look at. */
 export const isNativeCaptureActive = (state: CaptureState): boolean =>
@@ -170,7 +184,7 @@ export const describeAudio = (state: CaptureState): AudioState => ({
   ...describeSources(state),
   deviceState: state.deviceState,
   recordingState: state.recordingState,
-  isSwitchingAudioSource: state.isSwitchingAudioSource || state.isSelectingMicrophone,
+  isSwitchingAudioSource: state.isSwitchingAudioSource || state.isSelectingMicrophone || state.isPickingShare,
   volume: state.volume,
   systemAudioDetected: state.systemAudioDetected,
   isSystemDetecting: state.isSystemDetecting,

@@ -11,6 +11,8 @@ export const useAudioStreamStore = defineStore('audioStream', (): AudioStreamMem
     ...operations,
     systemAudioAvailable: computed(() => state.systemAudioAvailable),
     isMicrophoneRecovering: computed(() => state.pendingInterruptionId !== null),
+    isInputLost: computed(() => state.isInputLost),
+    permissionRefusal: computed(() => state.permissionRefusal),
     microphoneSources: computed(() => state.microphoneSources),
     speakerSources: computed(() => state.speakerSources),
     currentMicrophoneId: computed(() => state.currentMicrophoneId),

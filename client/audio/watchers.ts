@@ -1,10 +1,11 @@
-/** What follows from the state by itself. The first two run inside the change that causes them. */
+/** What follows from the state by itself. The first three run inside the change that causes them. */
 import { watch } from 'vue'
 import { isIosApp, isUiForeground } from '@/core/platform'
 import type { SystemAudioDetection } from './levels/detection'
 import type { LevelMeters } from './levels/meters'
 import { ACTIVE_LEVEL, type VolumeHistory } from './levels/volumeHistory'
-import { iosBroadcastActive, phoneAudioPort } from './phone'
+import { iosBroadcastActive } from './phone/broadcastState'
+import { phoneAudioPort } from './phone/port'
 import { isNativeMicrophoneSettled, type CaptureState } from './state'
 
 /** A new level of an iPhone's internal sound counts this much; the rest is what the meter showed. */
@@ -54,6 +55,14 @@ export function installWatchers(state: CaptureState, { detection, history, meter
       if (isRecording && isSettled) return
       if (state.pendingInterruptionId && state.needsResume && isSettled) state.deviceState = 'ERROR'
       state.pendingInterruptionId = null
+    },
+    { flush: 'sync' },
+  )
+
+  watch(
+    () => state.recordingState === 'RECORDING',
+    (isRecording) => {
+      if (isRecording) state.isInputLost = false
     },
     { flush: 'sync' },
   )

@@ -1,33 +1,25 @@
 /** Set-up of an area that the first screen doesn't need: loading its stores and connecting its ports. */
-import { sleep, withinTime } from '@shared/util/time'
+import { loadLocale } from '@/locales'
+import { withinTime } from '@shared/util/time'
+import { retryLoading } from './retryLoading'
 
-const LONGEST_RETRY_MS = 10_000
 const TASK_WAITS_MS = 3000
 
 const waiting = new Map<string, () => Promise<unknown>>()
-const running = new Set<Promise<void>>()
+const running = new Set<Promise<unknown>>()
 
-/** For an area's `install.ts`. It runs once the first screen stands, and again until it has succeeded. */
+/**
+ * For an area's `install.ts`. It runs once the first screen stands and all texts are there, and again
+ * until it has succeeded.
+ */
 export function deferSetup(name: string, setUp: () => Promise<unknown>): void {
   waiting.set(name, setUp)
-}
-
-async function runUntilDone(name: string, setUp: () => Promise<unknown>): Promise<void> {
-  for (let attempt = 1; ; attempt += 1) {
-    try {
-      await setUp()
-      return
-    } catch (error) {
-      console.warn(`[main] Set-up of ${name} failed:`, error)
-      await sleep(Math.min(attempt * 1000, LONGEST_RETRY_MS))
-    }
-  }
 }
 
 /** Starts what has not been started, and resolves when everything is done. */
 export async function runDeferredSetup(): Promise<void> {
   for (const [name, setUp] of waiting) {
-    const run = runUntilDone(name, setUp).finally(() => running.delete(run))
+    const run = retryLoading(name, () => loadLocale().then(setUp)).finally(() => running.delete(run))
     running.add(run)
   }
   waiting.clear()

@@ -1,8 +1,9 @@
+// @vitest-environment node
 import { effectScope } from 'vue'
 import { expect, it, vi } from 'vitest'
 import { eventBus, useEventBus } from '@/core/events'
 
-it('brings news to every listener until its scope ends, whatever another one does', () => {
+it('brings an event to every listener until its scope ends, whatever another one does', () => {
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
   const inScope = vi.fn()
   const always = vi.fn()

@@ -18,7 +18,7 @@ export interface WebsocketClosePayload {
   authRecovery?: Promise<boolean>
 }
 
-/** The news that several rooms may want, by name. */
+/** The events that several modules may listen to, by name. */
 export interface AppEvents {
   'websocket:close': WebsocketClosePayload
   /** The id of the paragraph whose speaker list opened. */
@@ -43,7 +43,7 @@ function createEventBus() {
     handlers[name]?.delete(handler)
   }
 
-  /** One listener's fault must not keep the news from the others. */
+  /** One listener's fault must not keep the event from the others. */
   function emit<Name extends AppEventName>(name: Name, payload: AppEvents[Name]): void {
     const listeners = Array.from(handlers[name] ?? [])
     for (const handler of listeners) {

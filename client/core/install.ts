@@ -1,22 +1,29 @@
 /** Connects the ports through which the lower parts of the core reach its stores. */
-import { isOnboardingLightActive, useAccountContextStore, useAuthStore } from './account'
-import { experimentPort } from './analytics'
+import { useAuthStore } from './account/authStore'
+import { useAccountContextStore } from './account/contextStore'
+import { isOnboardingLightActive } from './account/onboardingLight'
+import { accountPort } from './account/ports'
+import { experimentPort } from './analytics/ports'
 import {
-  copyRealtimeDiagnosticCause,
   finishRequestDiagnostic,
   reportRequestNetworkError,
   startRequestDiagnostic,
-} from './diagnostics'
-import { experimentCredential, recordExperiment } from './flags'
-import { accountContextPort, onboardingPort, requestDiagnosticsPort } from './http'
-import { versionPort } from './platform'
+} from './diagnostics/requests/requestDiagnostics'
+import { copyRealtimeDiagnosticCause } from './diagnostics/requests/requestErrors'
+import { experimentCredential, recordExperiment } from './flags/experiment'
+import { accountContextPort, onboardingPort, requestDiagnosticsPort } from './http/ports'
+import { versionPort } from './platform/ports'
 import { connectPort } from './port'
-import { regionSwitchPort } from './region'
-import { useVersionStore } from './versions'
+import { regionSwitchPort } from './region/ports'
+import { RouteName } from './routes'
+import { useVersionManagerStore as useVersionStore } from './versions/store'
 
 export function installCore(): void {
   connectPort(versionPort, { running: () => useVersionStore() })
-  connectPort(regionSwitchPort, { signOut: (reason) => useAuthStore().logout(reason) })
+  connectPort(regionSwitchPort, {
+    signOut: (reason) => useAuthStore().logout(reason),
+    isPageOfAnyRegion: () => accountPort.currentRoute().name === RouteName.CALL_LINK_GUEST,
+  })
   connectPort(requestDiagnosticsPort, {
     startRequestDiagnostic,
     finishRequestDiagnostic,

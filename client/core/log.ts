@@ -1,5 +1,6 @@
-import { isDesktop } from '@/core/platform'
-import { classifyApiEnvironment, configuredBases } from '@/core/region'
+import { isDesktop } from './platform/desktop'
+import { classifyApiEnvironment } from './region/endpoints'
+import { configuredBases } from './region/settings'
 
 const LEVELS = ['debug', 'info', 'warn', 'error'] as const
 export type LogLevel = (typeof LEVELS)[number]

@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { versionPort } from '@/core/platform'
 import { copyTextWithFeedback, normalizeNfc, writeClipboardText } from './clipboard'
-import { toast } from './toasts/toast'
+import { toast } from './toast'
 
 vi.mock('@/core/versions', () => ({ useVersionStore: () => ({ initVersionInfo: async () => {} }) }))
 

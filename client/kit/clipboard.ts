@@ -7,7 +7,7 @@ import {
 } from '@/core/platform'
 import { useVersionStore } from '@/core/versions'
 import { t } from '@/locales'
-import { toast } from './toasts/toast'
+import { toast } from './toast'
 
 interface TextCopyPlugin {
   copyText(options: { text: string }): Promise<{ copied?: boolean }>

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { t } from '@/locales'
 import { checkEchoRiskWarning, echoRiskPort } from './echoRisk'
-import { toast } from './toasts/toast'
+import { toast } from './toast'
 
 const defaults = { ...echoRiskPort }
 afterEach(() => {

@@ -1,6 +1,6 @@
 import { definePort } from '@/core/port'
 import type { t as lookUp } from '@/locales'
-import { toast } from './toasts/toast'
+import { toast } from './toast'
 
 /** What the live task hears and says. */
 export interface EchoRiskPort {

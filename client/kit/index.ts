@@ -1,6 +1,15 @@
 /**
- * The shared interface kit: what every screen is built from. What only some screens need has doors of its
- * own: `kit/floating`, `kit/tooltips`, `kit/forms`, `kit/heads` and `kit/setupHint`.
+ * The shared interface kit: what every screen is built from. All of this file is in the first script, so
+ * what only some screens need has an entry of its own, `@/kit/…`:
+ *
+ * - `toast`, `loadLater`: these two alone, for code that draws nothing
+ * - `floating`: the one popup (`FloatingBox`, `PopupPanel`); on it `tooltips`, `menu` and `setupHint`
+ * - `forms`: switch, pagination, resize handle, legal links; `knobs`: sliding switch, rotary knobs
+ * - `widgets`: empty state, search field; `glyphs`: star, eye, receipt, handshake; `heads`: logos, ruler
+ * - `markup`: the one sanitiser, Markdown and their view (heavy); `dateRange`: the calendar (heavy)
+ * - `dataDialog`: a dialog that waits for its content; `devices`: signed-in devices
+ * - `settingsRoute`: from the settings panel to a page and back; `columns`: resizable table columns
+ * - `captcha`, `support` (its address), `fileAccess` (what the store build may touch)
  */
 export { type ActionButtonSize, DIALOG_ACTION_BUTTON_CLASS } from './buttons/ActionButton.vue'
 export { default as CircleLoading } from './buttons/CircleLoading.vue'
@@ -56,6 +65,6 @@ export {
 export { default as GlobalLoading } from './toasts/GlobalLoading.vue'
 export { default as PersistentToastHost } from './toasts/PersistentToastHost.vue'
 export { type PersistentToast, TOAST_TOP_OFFSET, usePersistentToast } from './toasts/persistentToasts'
-export { toast, type ToastContent, type ToastType } from './toasts/toast'
+export { toast, type ToastContent, type ToastType } from './toast'
 export { hasOpenOverlay, useOverlayCounter } from './window/overlays'
 export { useWindowSize } from './window/useWindowSize'

@@ -2,7 +2,10 @@ import { beforeAll, describe, expect, it } from 'vitest'
 import { type Texts, fetchTexts } from './catalogues'
 import { type Locale, SUPPORTED_LOCALES } from './choice'
 
-const english = await fetchTexts('en-US')
+const fetchAll = async (locale: Locale): Promise<Texts> =>
+  new Map([...(await fetchTexts(locale, 'first')), ...(await fetchTexts(locale, 'later'))])
+
+const english = await fetchAll('en-US')
 const translated = SUPPORTED_LOCALES.filter((locale) => locale !== 'en-US')
 const CHINESE = ['zh-CN', 'zh-TW']
 
@@ -37,7 +40,7 @@ describe('the English catalogue', () => {
 describe.each(translated)('the catalogue %s', (locale: Locale) => {
   let texts: Texts
   beforeAll(async () => {
-    texts = await fetchTexts(locale)
+    texts = await fetchAll(locale)
   })
 
   it('fits the English one, key by key', () => {
@@ -61,6 +64,11 @@ describe.each(translated)('the catalogue %s', (locale: Locale) => {
       if (KEPT_OPEN[key]?.includes(locale)) faults.push(`${key}: must stay open`)
     }
     expect(faults).toEqual([])
+  })
+
+  it('brings for the first screen what the English one brings for it', async () => {
+    const [first, late] = await Promise.all([fetchTexts('en-US', 'first'), fetchTexts(locale, 'later')])
+    expect([...late.keys()].filter((key) => first.has(key))).toEqual([])
   })
 
   it('has the sentence that the trial reads out in its own language', () => {

@@ -5,19 +5,13 @@ import type { MessageCatalogue } from './keys'
 /** One language's texts by their whole dotted key. */
 export type Texts = ReadonlyMap<string, string>
 
-const LOADERS: Record<Locale, () => Promise<{ default: MessageCatalogue }>> = {
-  'zh-CN': () => import('./zh-CN'),
-  'zh-TW': () => import('./zh-TW'),
-  'en-US': () => import('./en-US'),
-  'ja-JP': () => import('./ja-JP'),
-  'ko-KR': () => import('./ko-KR'),
-  'ru-RU': () => import('./ru-RU'),
-  'fr-FR': () => import('./fr-FR'),
-  'de-DE': () => import('./de-DE'),
-  'es-ES': () => import('./es-ES'),
-  'it-IT': () => import('./it-IT'),
-  'pt-PT': () => import('./pt-PT'),
-}
+/** A language arrives in two parts: what the first screen shows, and all the rest. */
+export const TEXT_PARTS = ['first', 'later'] as const
+export type TextPart = (typeof TEXT_PARTS)[number]
+
+const LOADERS = import.meta.glob<readonly MessageCatalogue[]>(['./*/first.ts', './*/later.ts'], {
+  import: 'default',
+})
 
 export function flattenMessages(tree: MessageCatalogue): Texts {
   const texts = new Map<string, string>()
@@ -32,7 +26,10 @@ export function flattenMessages(tree: MessageCatalogue): Texts {
 }
 
 /** What the page says when nothing more can be loaded. */
-export const FAILURE_TEXTS = flattenMessages({ bootFailure })
+export const FAILURE_TEXTS = flattenMessages(bootFailure)
 
-export const fetchTexts = async (locale: Locale): Promise<Texts> =>
-  flattenMessages((await LOADERS[locale]()).default)
+/** A part that a language doesn't have is empty. */
+export async function fetchTexts(locale: Locale, part: TextPart): Promise<Texts> {
+  const files = (await LOADERS[`./${locale}/${part}.ts`]?.()) ?? []
+  return new Map(files.flatMap((file) => [...flattenMessages(file)]))
+}

@@ -1,7 +1,7 @@
 /** The language that this window shows, and the texts that are in memory. */
 
 import { readonly, shallowReactive, shallowRef } from 'vue'
-import { type Texts, FAILURE_TEXTS, fetchTexts } from './catalogues'
+import { type Texts, FAILURE_TEXTS, fetchTexts, TEXT_PARTS, type TextPart } from './catalogues'
 import {
   FALLBACK_LOCALE,
   type Locale,
@@ -17,7 +17,7 @@ const IDLE_FALLBACK_MS = 1000
 const current = shallowRef(readInitialLocale())
 /** Whatever shows a text is renewed when the language changes and when its texts arrive. */
 const catalogues = shallowReactive(new Map<Locale, Texts>([[FALLBACK_LOCALE, FAILURE_TEXTS]]))
-const loads = new Map<Locale, Promise<void>>()
+const loads = new Map<`${Locale}/${TextPart}`, Promise<void>>()
 
 export const currentLocale = readonly(current)
 
@@ -29,7 +29,7 @@ export function setLocale(locale: Locale): void {
   current.value = locale
   storeLocaleChoice(locale)
   document.documentElement.lang = locale
-  void loadLocale(locale)
+  loadLocale(locale).catch(warnAbout(FALLBACK_LOCALE))
 }
 
 /** The texts that a language has itself, without the English ones that stand in for the others. */
@@ -37,34 +37,52 @@ export function ownTexts(locale: Locale = current.value): Texts {
   return catalogues.get(locale) ?? NO_TEXTS
 }
 
-/** A failure is only logged: the next call tries again. */
-function loadTexts(locale: Locale): Promise<void> {
-  const running = loads.get(locale)
-  if (running) return running
-  const load = fetchTexts(locale)
-    .then((texts) => void catalogues.set(locale, texts))
-    .catch((error: unknown) => {
-      loads.delete(locale)
-      console.warn(`[Locales] the texts of ${locale} could not be loaded`, error)
-    })
-  loads.set(locale, load)
+/** After a failure the next call tries again. */
+function loadPart(locale: Locale, part: TextPart): Promise<void> {
+  const name = `${locale}/${part}` as const
+  const load =
+    loads.get(name) ??
+    fetchTexts(locale, part).then(
+      (texts) => void catalogues.set(locale, new Map([...ownTexts(locale), ...texts])),
+      (error: unknown) => {
+        loads.delete(name)
+        throw error
+      },
+    )
+  loads.set(name, load)
   return load
 }
 
-/**
- * Brings a language's texts into memory, and the English ones that stand in for what it lacks. The
- * start-up awaits this before it mounts.
- */
-export async function loadLocale(locale: Locale = current.value): Promise<void> {
-  await Promise.all([loadTexts(locale), loadTexts(FALLBACK_LOCALE)])
+const loadWhole = (locale: Locale): Promise<unknown> =>
+  Promise.all(TEXT_PARTS.map((part) => loadPart(locale, part)))
+
+const warnAbout = (locale: Locale) => (error: unknown) =>
+  console.warn(`[Locales] the texts of ${locale} could not be loaded`, error)
+
+/** Fails only without the English texts: they stand in for any other language. */
+async function loadWithFallback(locale: Locale, load: (locale: Locale) => Promise<unknown>): Promise<void> {
+  await Promise.all([load(locale).catch(warnAbout(locale)), load(FALLBACK_LOCALE)])
 }
 
-/** Brings in the other languages one by one in idle moments, so that a later change needs no request. */
+/** The start-up awaits this before it mounts. */
+export const loadFirstTexts = (): Promise<void> =>
+  loadWithFallback(current.value, (locale) => loadPart(locale, 'first'))
+
+/** Brings all texts of a language into memory, and the English ones that stand in for what it lacks. */
+export const loadLocale = (locale: Locale = current.value): Promise<void> =>
+  loadWithFallback(locale, loadWhole)
+
+/** Fetches code that may show any text, side by side with the texts; fails when either does. */
+export async function withAllTexts<Loaded>(load: () => Promise<Loaded>): Promise<Loaded> {
+  const [loaded] = await Promise.all([load(), loadLocale()])
+  return loaded
+}
+
+/** Brings in the languages one by one in idle moments, so that a later change needs no request. */
 export async function loadOthersWhenIdle(): Promise<void> {
-  for (const locale of SUPPORTED_LOCALES) {
-    if (loads.has(locale)) continue
+  for (const locale of new Set([current.value, ...SUPPORTED_LOCALES])) {
     await idleMoment()
-    await loadTexts(locale)
+    await loadWhole(locale).catch(warnAbout(locale))
   }
 }
 
@@ -76,4 +94,4 @@ function idleMoment(): Promise<void> {
 }
 
 // Unit tests look texts up without a start-up that waits for them.
-if (import.meta.env.MODE === 'test') await loadTexts(FALLBACK_LOCALE)
+if (import.meta.env.MODE === 'test') await loadWhole(FALLBACK_LOCALE)

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { computed } from 'vue'
-import type { MessageKey } from '.'
+import type { MessageKey } from './keys'
 
 // Read from disk here for the first time: a test has less patience than a file.
 await import('.')

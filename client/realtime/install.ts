@@ -1,17 +1,24 @@
 /** Answers what configuration and capture ask about catalogues and the live task. */
-import { runningTaskPort, sourceDialogTaskPort, virtualMicSpeechPort, workletOwnerPort } from '@/audio'
+import {
+  runningTaskPort,
+  sourceDialogTaskPort,
+  useAudioStreamStore,
+  virtualMicSpeechPort,
+  workletOwnerPort,
+} from '@/audio'
+import { accountPort } from '@/core/account'
 import { catalogPort } from '@/core/config'
 import { connectPort } from '@/core/port'
-import { getDefaultModelForPair, isModelSupportedForPair, normalizeModelCode } from './catalogue'
-import {
-  getDefaultVoiceCloneProvider,
-  getTtsVoices,
-  normalizeVoiceCloneConfig,
-  productTtsCatalogStatus,
-  ttsOutputLevel,
-} from './speech'
-import { ACTIVE_TASK_STATUSES, useTransRecordStore } from './task'
-import { coreTransWorkerTransport } from './worker'
+import { echoRiskPort } from '@/kit'
+import { getDefaultModelForPair, isModelSupportedForPair } from './catalogue/modelChoice'
+import { normalizeModelCode } from './catalogue/modelCodes'
+import { ttsOutputLevel } from './speech/playerTuning'
+import { productTtsCatalogStatus } from './speech/productCatalog'
+import { getDefaultVoiceCloneProvider, normalizeVoiceCloneConfig } from './speech/voiceClone'
+import { getTtsVoices } from './speech/voices'
+import { ACTIVE_TASK_STATUSES } from './task/status'
+import { useTransRecordStore } from './task/store'
+import { coreTransWorkerTransport } from './worker/transport'
 
 export function installRealtime(): void {
   connectPort(catalogPort, {
@@ -22,6 +29,7 @@ export function installRealtime(): void {
     normalizeVoiceCloneConfig,
     getVoices: (language) => (productTtsCatalogStatus.value === 'ready' ? getTtsVoices(language) : null),
   })
+  connectPort(accountPort, { isWorkspaceInUse: () => useTransRecordStore().taskStatus !== 'idle' })
   connectPort(runningTaskPort, {
     isTaskRunning: () => ACTIVE_TASK_STATUSES.has(useTransRecordStore().taskStatus),
   })
@@ -36,6 +44,15 @@ export function installRealtime(): void {
       useTransRecordStore().switchIosTranslationAudioSource(...given),
     interruptAllTts: () => useTransRecordStore().interruptAllTts(),
     speechLevel: () => ttsOutputLevel.value,
+  })
+  connectPort(echoRiskPort, {
+    capturesSystemSound() {
+      const { systemEnabled, currentSourceType } = useAudioStreamStore().getAudioState
+      return systemEnabled || currentSourceType === 'mixed'
+    },
+    mode: () => useTransRecordStore().localTranslationMode,
+    sourceLanguage: () => useTransRecordStore().channelInfoList[0]?.langPair.split('-')[0] ?? '',
+    speaks: (panel) => useTransRecordStore().getTtsSound(panel).getTtsState.value.enabled,
   })
   connectPort(virtualMicSpeechPort, {
     playAtOnce() {

@@ -58,12 +58,19 @@ export interface VisitorOptions {
   microphone?: 'granted' | 'refused'
   width?: number
   height?: number
+  colorScheme?: 'light' | 'dark'
+  hasTouch?: boolean
 }
 
 export async function openVisitor(stage: Stage, options: VisitorOptions = {}): Promise<Visitor> {
-  const { microphone = 'granted', width = 1200, height = 800 } = options
+  const { microphone = 'granted', width = 1200, height = 800, colorScheme, hasTouch } = options
   const browser = await chromium.launch({ executablePath: findBrowser(), args: stage.microphoneArgs })
-  const context = await browser.newContext({ viewport: { width, height }, locale: 'en-US' })
+  const context = await browser.newContext({
+    viewport: { width, height },
+    locale: 'en-US',
+    colorScheme,
+    hasTouch,
+  })
   if (microphone === 'granted') await context.grantPermissions(['microphone'])
   const page = await context.newPage()
   return { browser, context, page, problems: watchProblems(page), close: () => browser.close() }

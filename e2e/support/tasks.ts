@@ -10,7 +10,7 @@ export interface TaskRow {
   strayAudioMs: number
 }
 
-/** What the service knows of its tasks, asked over its own door for tests. */
+/** What the service knows of its tasks, asked through its test endpoint. */
 export async function listTasks(service: LocalService): Promise<TaskRow[]> {
   const answer = await fetch(`${service.url}/_local/tasks`)
   return ((await answer.json()) as { data: TaskRow[] }).data

@@ -64,6 +64,8 @@ export interface Faults {
   task?: number
   /** Cut the live sockets without a close frame. */
   drop?: boolean
+  /** Leave them open, and read nothing from them any more. */
+  stall?: boolean
   /** Close them with a code; 1006 cuts the line. */
   close?: { code: number; reason?: string }
   /** Hear everything and say nothing, until false. */
@@ -94,9 +96,10 @@ export function takeFault<Fault extends Counted>(
 }
 
 function disturb(world: World, connection: Connection, faults: Faults): void {
-  if (faults.send) connection.post(faults.send)
+  if (faults.send) connection.postUnchecked(faults.send)
   if (faults.notify) announce(world, connection, faults.notify)
   if (faults.close) connection.close(faults.close.code, faults.close.reason)
+  if (faults.stall) connection.socket.pause()
   if (faults.drop) connection.close(1006)
 }
 

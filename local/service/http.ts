@@ -3,26 +3,44 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 export type Fields = Record<string, unknown>
 
 /** What a handler sees of one call. Paths are below the service's `/api`. */
-export interface Call {
+export interface Call<Body = Fields, Parameter extends string = string, Query extends string = string> {
   method: string
   path: string
-  params: Record<string, string>
-  query: URLSearchParams
+  params: { [Name in Parameter]: string }
+  query: { get(name: Query): string | null }
   headers: IncomingMessage['headers']
   /** Body as JSON; an empty record when there is none. */
-  body: Fields
+  body: Body
   raw: Buffer
   /** Base address under which the caller reached the service, without `/api`. */
   base: string
 }
 
+/** A call as code that serves many routes sees it: whatever its body, parameters and query are. */
+export type AnyCall = Call<unknown, never, never>
+
+export interface Refusal {
+  code: number
+  msg: string
+  data?: unknown
+  status?: number
+}
+
+/** Data may be left out only where the caller can do without. */
+type Success<Data> = object &
+  (undefined extends Data ? { data?: Data } : { data: Data }) & {
+    headers?: Record<string, string>
+  }
+
 /** An answer in the service's envelope, or a plain one (redirects, files). */
-export type Answer =
-  | { data?: unknown; headers?: Record<string, string> }
-  | { code: number; msg: string; data?: unknown; status?: number }
+export type Answer<Data = unknown> =
+  | Success<Data>
+  | Refusal
   | { plain: Buffer | string; type: string; status?: number; headers?: Record<string, string> }
 
-export type Handler = (call: Call) => Answer | Promise<Answer>
+export interface Handler<Given = Call, Data = unknown> {
+  (call: Given): Answer<Data> | Promise<Answer<Data>>
+}
 
 /** Every endpoint of an area: "METHOD /path/{parameter}" to its handler. */
 export type Routes = Record<string, Handler>

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { text, type Answer, type Call } from './http'
+import type { LoginAnswer } from '../../src/shared/service/signIn'
+import { text, type Answer, type AnyCall } from './http'
 import { deviceOf, openSession, sessionsOf, type Device } from './sessions'
 import { issueToken } from './tokens'
 import type { World } from './world'
@@ -7,7 +8,7 @@ import type { World } from './world'
 const DEVICE_LIMIT_REACHED = 1010
 const MANAGEMENT_MS = 600_000
 
-/** Somebody whose identity is proven, at the door. */
+/** Somebody whose identity is proven and who is about to be signed in. */
 export interface Entrance {
   /** The e-mail address or phone number that names the account. */
   target: string
@@ -24,7 +25,7 @@ export interface HeldLogin extends Entrance {
 
 export const heldLogins = (world: World): Map<string, HeldLogin> => world.area('held logins', () => new Map())
 
-export const regionOf = (call: Call): string => text(call.headers['x-region']) || 'global'
+export const regionOf = (call: AnyCall): string => text(call.headers['x-region']) || 'global'
 
 const ownLimits = (world: World): Map<string, number> => world.area('device limits', () => new Map())
 
@@ -35,7 +36,7 @@ export const deviceLimit = (world: World, userId: string): number =>
 export const setDeviceLimit = (world: World, userId: string, limit: number): void =>
   void ownLimits(world).set(userId, limit)
 
-export const entranceOf = (call: Call, target: string, loginType: string): Entrance => ({
+export const entranceOf = (call: AnyCall, target: string, loginType: string): Entrance => ({
   target: target.toLowerCase(),
   loginType,
   region: regionOf(call),
@@ -43,7 +44,7 @@ export const entranceOf = (call: Call, target: string, loginType: string): Entra
 })
 
 /** Signs in, or holds the sign-in back when the account is at its device limit. */
-export function enter(world: World, entrance: Entrance): Answer {
+export function enter(world: World, entrance: Entrance): Answer<LoginAnswer> {
   const { target, loginType, region, device } = entrance
   const id = world.userId(target)
   const known = sessionsOf(world, id)

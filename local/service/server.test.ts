@@ -37,7 +37,7 @@ it('hears speech, says nothing to silence, and keeps every sample', async () => 
   expect(wav.subarray(44 + 20 * bytes, 44 + 21 * bytes)).toEqual(frame(8000))
 })
 
-it('refuses unknown tokens on both roads and lets the client read a new one', async () => {
+it('refuses unknown tokens over HTTP and the socket and lets the client read a new one', async () => {
   const refused = await client.call('GET', '/api/user/info', { token: 'nonsense' })
   expect([refused.response.status, refused.envelope.success]).toEqual([401, false])
   expect(refused.response.headers.get('access-control-expose-headers')).toContain('x-new-token')

@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { sleep } from '@shared/util/time'
 import { areas } from './areas/index'
 import { controlRoutes } from './control'
 import {
@@ -15,6 +15,9 @@ import {
 } from './http'
 import { attachSockets } from './live/sockets'
 import { takeFault, type HttpFault } from './faults'
+import { listen } from './listen'
+import { requestAddress } from './requestAddress'
+import { storeWorld } from './storage/storage'
 import { issueToken, withoutBearer } from './tokens'
 import { World } from './world'
 
@@ -27,8 +30,6 @@ export interface LocalService {
   world: World
   close(): Promise<void>
 }
-
-const delay = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
 
 /** The failure or the other data that a test asked for. */
 function disturbed(answer: Answer, fault: HttpFault): Answer {
@@ -47,9 +48,15 @@ function renewedToken(world: World, token: string | undefined): Record<string, s
   return { 'x-new-token': issueToken(claims) }
 }
 
-/** Starts the stand-in of the cloud service; port 0 takes a free one. */
-export async function startService(port = 0): Promise<LocalService> {
+export interface ServiceOptions {
+  /** Where it remembers across restarts. Without one it lives in memory. */
+  folder?: string
+}
+
+/** Starts the stand-in of the cloud service, on the next free port when this one is taken; 0 is any port. */
+export async function startService(port = 0, { folder }: ServiceOptions = {}): Promise<LocalService> {
   const world = new World()
+  const stopStoring = folder ? storeWorld(world, folder) : null
   const product = compileRoutes(Object.assign({}, ...areas.map((area) => area(world))))
   const control = compileRoutes(controlRoutes(world))
 
@@ -59,7 +66,11 @@ export async function startService(port = 0): Promise<LocalService> {
       response.writeHead(204, headers).end()
       return
     }
-    const address = new URL(request.url ?? '/', 'http://localhost')
+    const address = requestAddress(request)
+    if (!address) {
+      sendAnswer(response, { code: 400, msg: 'Malformed address', status: 400 }, headers)
+      return
+    }
     // A presentation's owner is reached under a path of its own; it is the same service.
     const [, owner = '', pathname = '/'] = /^(\/owner(?=\/))?(.*)$/.exec(address.pathname) ?? []
     const isProduct = pathname.startsWith('/api/')
@@ -80,13 +91,13 @@ export async function startService(port = 0): Promise<LocalService> {
     const fault = isProduct
       ? takeFault(world.httpFaults, (one) => one.path === path && (!one.method || one.method === method))
       : undefined
-    if (fault?.delayMs) await delay(fault.delayMs)
+    if (fault?.delayMs) await sleep(fault.delayMs)
     if (fault?.drop) {
       request.socket.destroy()
       return
     }
     const notFound = { code: 404, msg: `No such call: ${method} ${path}`, status: 404 }
-    // A failure stands before the door: what was asked for isn't done.
+    // An injected failure skips the handler.
     const fails = Boolean(fault?.status || fault?.code)
     const answer = found && !fails ? await found.handler(call) : notFound
     const token = isProduct ? renewedToken(world, request.headers.authorization) : {}
@@ -105,11 +116,7 @@ export async function startService(port = 0): Promise<LocalService> {
     })
   })
   const sockets = attachSockets(server, world)
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject)
-    server.listen(port, '127.0.0.1', resolve)
-  })
-  const taken = (server.address() as AddressInfo).port
+  const taken = await listen(server, port)
   return {
     url: `http://127.0.0.1:${taken}`,
     wsUrl: `ws://127.0.0.1:${taken}`,
@@ -119,6 +126,7 @@ export async function startService(port = 0): Promise<LocalService> {
       sockets.close()
       server.closeAllConnections()
       await new Promise((resolve) => server.close(resolve))
+      stopStoring?.()
     },
   }
 }

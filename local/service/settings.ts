@@ -1,3 +1,4 @@
+import type { OfferedUpdate, ServiceNotice } from '../../src/shared/service/product'
 import type { Fields } from './http'
 
 /**
@@ -18,9 +19,9 @@ export interface Settings {
   /** What a new installation gets to see: nothing, or a place in one of the experiment's groups. */
   onboarding: 'off' | 'control' | 'treatment'
   /** Updates on offer. A client gets the one of its platform when its version is lower. */
-  updates: (Fields & { platform: string; versionCode: number })[]
+  updates: OfferedUpdate[]
   /** Notices for the home screen's banner. */
-  notices: Fields[]
+  notices: (ServiceNotice & Fields)[]
   /** Model codes that are out of order, and the models that serve in their place. */
   replacedModels: Record<string, string>
   /** Presentations are resolved in two steps, as when their owner lives in another region. */

@@ -1,21 +1,11 @@
+import type { SentenceRef, SentenceSpeakerOverride as Override } from '../../src/shared/service/speakers'
 import type { World } from './world'
-
-export interface SentenceRef {
-  sentenceId: number
-  segmentIndex: number
-}
 
 interface Profile {
   speakerId: string
   alias?: string
   color?: string
   status: 'ACTIVE' | 'DELETED'
-}
-
-interface Override {
-  asrSentenceId: number
-  segmentIndex: number
-  speakerId: string
 }
 
 /** What a user changed about the speakers of a task. */

@@ -17,7 +17,10 @@ export interface User {
   source: string | null
 }
 
-/** Everything that the service remembers. In memory only: a restart or a reset forgets it. */
+/**
+ * Everything that the service remembers. Given a folder (see `storage/`), accounts, tasks and the areas'
+ * data outlive the process; settings, faults and connections never do.
+ */
 export class World {
   settings = defaultSettings()
   users = new Map<string, User>()
@@ -41,14 +44,24 @@ export class World {
   silent = false
   /** Slots of the areas: whatever an area keeps between calls lives under its own key. */
   readonly areas = new Map<string, unknown>()
+  /** Changes are saved within a moment anyway; this is for one that no crash may undo. */
+  saveNow: (() => void) | null = null
 
   reset(): void {
     for (const connection of this.connections) connection.socket.terminate()
-    Object.assign(this, { ...new World(), areas: this.areas })
+    Object.assign(this, { ...new World(), areas: this.areas, saveNow: this.saveNow })
     this.areas.clear()
   }
 
-  /** An area's own memory, made on first use and forgotten at a reset. */
+  /**
+   * An area's own memory, made on first use and forgotten at a reset. Change it in place, from anywhere:
+   * it is saved by itself and is there again after a restart.
+   *
+   * It may hold plain objects, arrays, Maps, Sets, Dates and Buffers. It may not hold functions, timers,
+   * sockets or instances of our classes, and it names users, tasks and other keys' objects by id, since
+   * each key comes back as a copy of its own. Avoid addresses of the service: its port may change.
+   * `create` doesn't run for a stored value, so a new shape needs a new key.
+   */
   area<T>(key: string, create: () => T): T {
     if (!this.areas.has(key)) this.areas.set(key, create())
     return this.areas.get(key) as T

@@ -1,5 +1,6 @@
 import { SET_APPEARANCE } from '@shared/appearance'
-import type { AppleSignInResult, DesktopBridge } from '@shared/desktopApi'
+import type { AppleSignInResult } from '@shared/desktop/attribution'
+import type { DesktopBridge } from '@shared/desktopApi'
 import {
   DESKTOP_APPSFLYER_INIT,
   DESKTOP_APPSFLYER_LOG_EVENT,

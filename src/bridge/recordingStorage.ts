@@ -1,4 +1,8 @@
-import type { RecordingDeleteResult, RecordingScope, RecordingStorageBridge } from '@shared/desktopApi'
+import type {
+  RecordingDeleteResult,
+  RecordingScope,
+  RecordingStorageBridge,
+} from '@shared/desktop/recordings'
 import {
   RECORDING_DELETE_PROGRESS,
   RECORDING_FLUSH_COMPLETE,

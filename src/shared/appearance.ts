@@ -1,4 +1,4 @@
-import type { AppearanceMode } from './desktopApi'
+import type { AppearanceMode } from './desktop/system'
 
 export const SET_APPEARANCE = 'SET_APPEARANCE'
 

@@ -1,5 +1,6 @@
 /** Four hours of talk at high speed, in the whole client: what they leave behind in the page. */
 import type { Browser, CDPSession, Page } from 'playwright-core'
+import { sleep } from '@shared/util/time'
 import type { LiveTask } from '../../local/service/live/task'
 import { startService, type LocalService } from '../../local/service/server'
 import { clientOf, frame } from '../../local/service/testing'
@@ -99,8 +100,6 @@ async function countBelongings(page: Page, devtools: CDPSession): Promise<Belong
   }
 }
 
-const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
-
 /** One copy alone would be lost in the scatter of the page's memory. */
 const COPIES = 10
 
@@ -118,7 +117,7 @@ async function playHours(page: Page, service: LocalService): Promise<Figure[]> {
   // The first task brings in what is loaded once and stays.
   await talk(page, await beginTask(page, service), SHORT_MINUTES)
   await endTask(page)
-  await wait(SETTLE_MS)
+  await sleep(SETTLE_MS)
   const before = await count()
 
   const task = await beginTask(page, service)
@@ -135,7 +134,7 @@ async function playHours(page: Page, service: LocalService): Promise<Figure[]> {
   )
   const withRecords = await count()
   await endTask(page)
-  await wait(SETTLE_MS)
+  await sleep(SETTLE_MS)
   const after = await count()
 
   const grown = (kind: 'detached' | 'listeners' | 'timers'): number => Math.max(0, after[kind] - before[kind])

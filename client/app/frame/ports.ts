@@ -1,4 +1,4 @@
-/** What the frame around every page needs of the pages' own rooms. */
+/** What the frame around every page needs of the feature areas. */
 import type { Component, Ref } from 'vue'
 import { definePort } from '@/core/port'
 

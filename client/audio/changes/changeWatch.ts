@@ -1,5 +1,5 @@
 /** Waits until a flurry of device changes is over, then has one of them handled at a time. */
-import { phoneAudioPort } from '../phone'
+import { phoneAudioPort } from '../phone/port'
 import { startAudioDeviceListener, type AudioDeviceChangeEvent } from '../devices/audioDeviceListener'
 import type { StreamRecovery } from '../health/recovery'
 import type { CaptureState } from '../state'

@@ -1,4 +1,5 @@
 /** Closes a microphone that nobody records with while the page can't use it, and opens it again. */
+import { createLatest } from '@shared/util/latest'
 import { isIosApp, isMobile, isTablet } from '@/core/platform'
 import type { SourceToggles } from '../sources/toggles'
 import type { CaptureState } from '../state'
@@ -26,7 +27,7 @@ export function createIdleMicrophone(
   const owners = new Set<string>()
   let pendingRestore: string | null = null
   let phoneModeRestore: string | null = null
-  let generation = 0
+  const restores = createLatest()
 
   const currentMicrophone = (): string => state.currentMicrophoneId ?? DEFAULT_MICROPHONE
 
@@ -37,7 +38,7 @@ export function createIdleMicrophone(
       return
     }
     pendingRestore = currentMicrophone()
-    generation += 1
+    restores.cancel()
     await toggleMicrophone(false, null, { skipSaveConfig: true, signal }, true, 'background_release')
   }
 
@@ -48,11 +49,11 @@ export function createIdleMicrophone(
       console.info('[AudioStream] microphone stays closed: this page only plays')
       return
     }
-    const own = generation
+    const isCurrent = restores.hold()
     const deviceId = pendingRestore === DEFAULT_MICROPHONE ? null : pendingRestore
     await toggleMicrophone(true, deviceId, { skipSaveConfig: true, signal }, true, 'foreground_restore')
     // A release that came meanwhile remembered a microphone of its own.
-    if (generation === own) pendingRestore = null
+    if (isCurrent()) pendingRestore = null
   }
 
   async function block(ownerKey: string): Promise<void> {
@@ -72,7 +73,7 @@ export function createIdleMicrophone(
     const isInUse = state.microphoneEnabled || (isIosApp() && state.systemEnabled)
     if (isInUse || state.recordingState !== 'IDLE') return
     pendingRestore = restore
-    generation += 1
+    restores.cancel()
     if (!document.hidden) await restoreMicrophoneForForeground()
   }
 

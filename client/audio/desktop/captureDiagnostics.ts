@@ -1,6 +1,7 @@
+import { isRecord } from '@shared/util/record'
 import { hashDiagnosticValue } from '@/core/diagnostics'
 import { isPermissionRefusal, nameOf } from '../failures'
-import { describeCaptureError } from '../pcm'
+import { describeCaptureError } from '../pcm/captureError'
 import type { DiagnosticProperties } from '../types'
 
 export type WindowsCaptureErrorBucket =
@@ -23,13 +24,11 @@ export function getCaptureErrorBucket(error: unknown): WindowsCaptureErrorBucket
 
 type Fields = Record<string, unknown>
 
-const isFields = (value: unknown): value is Fields => typeof value === 'object' && value !== null
-
 /** One half of a capture request: its mandatory part where it has one. */
 function readPart(constraints: Fields, part: 'audio' | 'video'): Fields | undefined {
   const value = constraints[part]
-  if (!isFields(value)) return undefined
-  return isFields(value.mandatory) ? value.mandatory : value
+  if (!isRecord(value)) return undefined
+  return isRecord(value.mandatory) ? value.mandatory : value
 }
 
 const readText = (fields: Fields | undefined, name: string): string | null => {
@@ -51,7 +50,7 @@ function readFixedSize(video: Fields | undefined): string | null {
 
 /** Flat fields that say what a desktop capture asked for, without naming the source. */
 export function describeDesktopConstraints(constraints: unknown): DiagnosticProperties {
-  if (!isFields(constraints)) return { desktop_constraints_exists: false }
+  if (!isRecord(constraints)) return { desktop_constraints_exists: false }
   const audio = readPart(constraints, 'audio')
   const video = readPart(constraints, 'video')
   const audioId = readText(audio, 'chromeMediaSourceId')

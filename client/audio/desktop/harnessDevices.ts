@@ -1,4 +1,4 @@
-import { readDesktopHarnessConfig } from '../pcm'
+import { readDesktopHarnessConfig } from '../pcm/harnessAudio'
 import type { AudioDeviceOption } from '../types'
 
 /** The recorded file as the one microphone there is. */

@@ -2,23 +2,23 @@ import type {
   MacVoiceMicStartResult,
   NativeCaptureStoppedEvent,
   NativePcmChunk,
-  Unsubscribe,
-} from '@shared/desktopApi'
+} from '@shared/desktop/nativeSound'
+import type { Unsubscribe } from '@shared/desktopApi'
 import { useUserConfigStore } from '@/core/config'
 import { reportAudioDiagnostic } from '@/core/diagnostics'
 import { isDesktopMac } from '@/core/platform'
 import type { BuildAudioDiagnosticSnapshot } from '../devices/diagnosticSnapshot'
 import type { CapturePipeline } from '../graph/pipeline'
 import type { VolumeHistory } from '../levels/volumeHistory'
+import { describeCaptureError } from '../pcm/captureError'
 import {
-  describeCaptureError,
-  isDesktopHarnessAudioConfigured,
   isMacNativeVoiceMicAvailable,
   startNativeMacVoiceMic as startHelper,
   stopNativeMacVoiceMic as stopHelper,
   subscribeNativeMacVoiceMicPcm,
   subscribeNativeMacVoiceMicStopped,
-} from '../pcm'
+} from '../pcm/desktopCapture'
+import { isDesktopHarnessAudioConfigured } from '../pcm/harnessAudio'
 import { queryMacMicrophoneAccess } from '../permission/macAccess'
 import { nativeChunkTracePort } from '../ports'
 import type { CaptureState } from '../state'

@@ -1,5 +1,5 @@
-import type { NativePcmChunk } from '@shared/desktopApi'
-import { computePcmVolumeLevel, decodeBase64Int16Pcm, resampleInt16PcmLinear } from '../pcm'
+import type { NativePcmChunk } from '@shared/desktop/nativeSound'
+import { computePcmVolumeLevel, decodeBase64Int16Pcm, resampleInt16PcmLinear } from '../pcm/samples'
 
 export interface DecodedChunk {
   samples: Int16Array

@@ -1,4 +1,5 @@
-import type { NativeCaptureStoppedEvent, NativePcmChunk, Unsubscribe } from '@shared/desktopApi'
+import type { NativeCaptureStoppedEvent, NativePcmChunk } from '@shared/desktop/nativeSound'
+import type { Unsubscribe } from '@shared/desktopApi'
 import {
   buildWindowsCaptureDiagnostics,
   describeAudioDiagnosticError,
@@ -15,7 +16,7 @@ import {
   stopWindowsExcludeSelfCapture,
   subscribeWindowsExcludeSelfPcm,
   subscribeWindowsExcludeSelfStopped,
-} from '../pcm'
+} from '../pcm/desktopCapture'
 import { isWindowsNativeMixActive, type CaptureState } from '../state'
 import { createChunkLog, decodeNativeChunk } from './nativeChunks'
 import {

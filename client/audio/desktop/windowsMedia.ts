@@ -1,5 +1,5 @@
 /** The sound of Windows by way of a capture request, when no helper delivers it. */
-import type { SystemAudioConstraints } from '@shared/desktopApi'
+import type { SystemAudioConstraints } from '@shared/desktop/system'
 import {
   buildWindowsCaptureDiagnostics,
   describeAudioDiagnosticError,
@@ -8,7 +8,7 @@ import {
   type WindowsSystemAudioCapturePlan,
 } from '@/core/diagnostics'
 import { desktopApi } from '@/core/platform'
-import { WindowsSystemAudioRoutesExhaustedError } from '../pcm'
+import { WindowsSystemAudioRoutesExhaustedError } from '../pcm/desktopCapture'
 import { keepAudioTracks } from '../streams'
 import type { DiagnosticProperties } from '../types'
 import { describeDesktopConstraints, getCaptureErrorBucket } from './captureDiagnostics'

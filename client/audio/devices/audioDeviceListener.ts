@@ -1,7 +1,7 @@
 /** Turns the device events of phones and browsers into one kind of notice. */
 import { NATIVE_FEATURE, isAndroidApp, isApp, isNativeFeatureSupported, phonePlugin } from '@/core/platform'
 import { useVersionStore } from '@/core/versions'
-import { phoneAudioPort } from '../phone'
+import { phoneAudioPort } from '../phone/port'
 
 export interface AudioDeviceChangeEvent {
   changeType: 'connected' | 'disconnected' | 'unknown'

@@ -1,3 +1,4 @@
+import { sleep } from '@shared/util/time'
 import { describeAudioDiagnosticError, hashDiagnosticValue, reportAudioDiagnostic } from '@/core/diagnostics'
 import { isAndroidApp, isBrowser, isDesktop, isDesktopBrowser } from '@/core/platform'
 import type { EvidenceRecorder } from '../evidence/recorder'
@@ -8,12 +9,12 @@ import {
   localisedError,
   nameOf,
 } from '../failures'
-import { describeCaptureError, getDesktopHarnessAudioStream, isDesktopHarnessAudioConfigured } from '../pcm'
+import { describeCaptureError } from '../pcm/captureError'
+import { getDesktopHarnessAudioStream, isDesktopHarnessAudioConfigured } from '../pcm/harnessAudio'
 import { usePermissionStore } from '../permission/store'
-import { phoneAudioPort } from '../phone'
+import { phoneAudioPort } from '../phone/port'
 import type { CaptureState } from '../state'
 import { stopStream } from '../streams'
-import { sleep } from '../timing'
 import type { DeviceLists } from './deviceLists'
 import type { BuildAudioDiagnosticSnapshot } from './diagnosticSnapshot'
 import { pickDefaultAudioDeviceId } from './labels'

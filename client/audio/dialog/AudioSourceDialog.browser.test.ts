@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h, reactive } from 'vue'
 import { focused, put, type Stage, still } from '@/kit/testing/stage'
-import { useAudioStreamStore } from '@/audio'
+import { useAudioStreamStore } from '../store'
 import { createToneWav, installWavDevices, type WavDevices } from '../testing/wavDevices'
 import AudioSourceDialog from './AudioSourceDialog.vue'
 
@@ -92,9 +92,9 @@ it('takes no other wish while a microphone opens', async () => {
 
   const { getUserMedia } = navigator.mediaDevices
   let letIn = (): void => {}
-  const door = new Promise<void>((resolve) => (letIn = resolve))
+  const permission = new Promise<void>((resolve) => (letIn = resolve))
   navigator.mediaDevices.getUserMedia = async (wish) => {
-    await door
+    await permission
     return await getUserMedia(wish)
   }
   await userEvent.click(row('Room'))
@@ -156,4 +156,17 @@ it('stands where it has room, scrolls, and gives the focus back', async () => {
   await still()
   expect([host.visible, focused()]).toEqual([false, 'Sound'])
   await page.viewport(1200, 800)
+})
+
+it('opens the chosen microphone again after it was switched off and on', async () => {
+  await open()
+  await userEvent.click(box())
+  await vi.waitFor(() => expect(notices()).toContain('Microphone enabled'))
+  await userEvent.click(row('Room'))
+  await vi.waitFor(() => expect(useAudioStreamStore().currentActualDeviceName).toBe('Room'))
+  await expect.element(box()).toBeEnabled()
+  await userEvent.click(box())
+  await vi.waitFor(() => expect(notices()).toContain('Microphone disabled'))
+  await userEvent.click(box())
+  await vi.waitFor(() => expect(devices.liveTracks().map(({ label }) => label)).toEqual(['Room']))
 })

@@ -1,5 +1,5 @@
 /** The rows of the device lists: what they are called, and how a choice is told from its row. */
-import type { AudioDeviceOption } from '@/audio'
+import type { AudioDeviceOption } from '../types'
 import { isApp } from '@/core/platform'
 import { t } from '@/locales'
 

@@ -1,4 +1,4 @@
-import type { AudioDeviceOption } from '@/audio'
+import type { AudioDeviceOption } from '../types'
 
 /** A call, whose sound the dialog then rules instead of the live task's. */
 export interface CallSound {

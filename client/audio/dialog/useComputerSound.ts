@@ -1,12 +1,10 @@
 /** The computer's own sound; on an iPhone that of its other apps. */
 import { computed, nextTick } from 'vue'
-import { checkEchoRiskWarning, toast } from '@/kit'
-import {
-  IosAppAudioBroadcastCancelledError,
-  iosBroadcastStartPending,
-  useAudioStreamStore,
-  phoneAudioPort,
-} from '@/audio'
+import { checkEchoRiskWarning } from '@/kit'
+import { toast } from '@/kit/toast'
+import { IosAppAudioBroadcastCancelledError, iosBroadcastStartPending } from '../phone/broadcastState'
+import { phoneAudioPort } from '../phone/port'
+import { useAudioStreamStore } from '../store'
 import { useUserConfigStore } from '@/core/config'
 import { resolveUserErrorMessage } from '@/core/errors'
 import {

@@ -1,6 +1,8 @@
 /** Keeps the device lists fresh while they are looked at. */
 import { type Ref, ref, shallowRef, watch } from 'vue'
-import { type AudioDeviceOption, getAndroidBluetoothInputName, useAudioStreamStore } from '@/audio'
+import { getAndroidBluetoothInputName } from '../devices/audioDeviceListener'
+import { useAudioStreamStore } from '../store'
+import type { AudioDeviceOption } from '../types'
 import { isAndroidApp, isApp, isUiForeground } from '@/core/platform'
 import { isNamelessHeadset } from './rows'
 import type { SourceDialogProps } from './types'

@@ -1,13 +1,11 @@
 /** The microphone: on or off, and which one. Of the live task, of a call, or of somebody's set-up. */
 import { computed, shallowRef } from 'vue'
-import { toast } from '@/kit'
-import {
-  type AudioDeviceOption,
-  iosBroadcastDeferredHandoff,
-  iosBroadcastStartPending,
-  useAudioStreamStore,
-  phoneAudioPort,
-} from '@/audio'
+import { toast } from '@/kit/toast'
+import { iosBroadcastDeferredHandoff, iosBroadcastStartPending } from '../phone/broadcastState'
+import { phoneAudioPort } from '../phone/port'
+import { useAudioStreamStore } from '../store'
+import type { AudioDeviceOption } from '../types'
+import { useUserConfigStore } from '@/core/config'
 import { resolveUserErrorMessage } from '@/core/errors'
 import { isAndroidApp, isIosApp } from '@/core/platform'
 import { t } from '@/locales'
@@ -70,6 +68,10 @@ export function useMicrophone(props: SourceDialogProps, needs: MicrophoneNeeds) 
     toast.success(t('audioSource.microphoneEnabled'))
   }
 
+  /** For a phone's own session, off and on is the way out of a device that doesn't open. */
+  const chosenBefore = (): string | null =>
+    phoneAudioPort.getMobileAudioSession() ? null : useUserConfigStore().getCachedMicrophoneDeviceId()
+
   async function switchMicrophone(on: boolean): Promise<void> {
     const isInternal = audio.getAudioSourceState.systemEnabled
     if (switching.isIosTaskLive() && (isInternal || !phoneAudioPort.getMobileAudioSession())) {
@@ -78,7 +80,7 @@ export function useMicrophone(props: SourceDialogProps, needs: MicrophoneNeeds) 
       return
     }
     if (isIosApp() && isInternal) await needs.turnComputerSoundOff()
-    await audio.toggleMicrophone(on)
+    await audio.toggleMicrophone(on, on ? chosenBefore() : null)
     switching.rememberMicrophone(on)
     toast.success(t(on ? 'audioSource.microphoneEnabled' : 'audioSource.microphoneDisabled'))
   }

@@ -1,6 +1,7 @@
 /** What all changes of the sources have in common: one at a time, and on an iPhone with the live task's help. */
 import { computed, ref } from 'vue'
-import { iosBroadcastDeferredHandoff, useAudioStreamStore } from '@/audio'
+import { iosBroadcastDeferredHandoff } from '../phone/broadcastState'
+import { useAudioStreamStore } from '../store'
 import { useUserConfigStore } from '@/core/config'
 import { isDesktop, isDesktopBrowser, isIosApp } from '@/core/platform'
 import { sourceDialogTaskPort } from './ports'

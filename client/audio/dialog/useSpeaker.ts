@@ -1,7 +1,7 @@
 /** The speaker on which translations are heard: the live task's, or that of a call. */
 import { computed } from 'vue'
-import { toast } from '@/kit'
-import { useAudioStreamStore } from '@/audio'
+import { toast } from '@/kit/toast'
+import { useAudioStreamStore } from '../store'
 import { resolveUserErrorMessage } from '@/core/errors'
 import { isApp } from '@/core/platform'
 import { t } from '@/locales'

@@ -1,10 +1,11 @@
 /** What the card of the virtual microphone says and does. */
 import { computed, ref, watch } from 'vue'
-import { toast } from '@/kit'
+import { toast } from '@/kit/toast'
 import { useUserConfigStore } from '@/core/config'
 import { desktopApi, isDesktop } from '@/core/platform'
 import { t } from '@/locales'
-import { reportVirtualMicTutorialOpened, type TutorialSource, useVirtualMicSection } from '../virtualMic'
+import { reportVirtualMicTutorialOpened, type TutorialSource } from '../virtualMic/reports'
+import { useVirtualMicSection } from '../virtualMic/section/useVirtualMicSection'
 import { repeat } from './useDeviceRefresh'
 
 const GUIDE_REFRESH_MS = 1500

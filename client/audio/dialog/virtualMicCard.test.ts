@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, type EffectScope } from 'vue'
-import { toast } from '@/kit'
+import { toast } from '@/kit/toast'
 import { useClientFeatureFlagsStore } from '@/core/flags'
 import { type FakeShell, installFakeShell, READY_DRIVER } from '../virtualMic/testing/fakeShell'
 import { useVirtualMicCard, type VirtualMicCard } from './useVirtualMicCard'

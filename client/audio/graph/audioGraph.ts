@@ -1,7 +1,7 @@
+import { answerOr, sleep } from '@shared/util/time'
 import { isAndroidApp } from '@/core/platform'
 import { keyedError } from '../failures'
-import { orFalseAfter, sleep } from '../timing'
-import { PCM_SAMPLE_RATE } from '../pcm'
+import { PCM_SAMPLE_RATE } from '../pcm/samples'
 import { isNativeCaptureActive, type CaptureState } from '../state'
 
 const SETTLE_MS = 50
@@ -58,7 +58,7 @@ export function createAudioGraph(state: CaptureState): AudioGraph {
 
   async function ensureAudioContextRunning(context: AudioContext): Promise<void> {
     if (context.state === 'running') return
-    const resumed = await orFalseAfter(RESUME_LIMIT_MS, resumeAudioContext(context))
+    const resumed = await answerOr(RESUME_LIMIT_MS, resumeAudioContext(context), false)
     if (!resumed) throw keyedError('transRecord.audioInitFailed', 'audio graph does not run')
     if (!isRunning(context)) await sleep(SETTLE_MS)
     if (!isRunning(context)) console.warn('[AudioContext] still', context.state)
@@ -69,7 +69,7 @@ export function createAudioGraph(state: CaptureState): AudioGraph {
     if (!state.audioContext || state.isRecovering) return false
     state.isRecovering = true
     try {
-      return await orFalseAfter(RESUME_LIMIT_MS, resumeAudioContext(state.audioContext))
+      return await answerOr(RESUME_LIMIT_MS, resumeAudioContext(state.audioContext), false)
     } finally {
       state.isRecovering = false
     }

@@ -1,10 +1,10 @@
+import { floatToInt16Pcm } from '../pcm/samples'
+import { ensureRealtimePcmCaptureWorklet } from '../pcm/worklet'
 import {
   PROCESSOR_NAME,
   REALTIME_PCM_FRAME_SAMPLES,
-  ensureRealtimePcmCaptureWorklet,
-  floatToInt16Pcm,
   isRealtimePcmWorkletMessage,
-} from '../pcm'
+} from '../pcm/workletMessages'
 import { workletOwnerPort } from '../ports'
 import type {
   AudioFrameListener,

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createCaptureState, type CaptureState } from '../state'
 import { fakeStream } from '../testing/fakeStream'
+import { AUDIO_CONFLICT_EVENT } from './conflict'
 import { createStreamRecovery } from './recovery'
 
 const attemptAudioContextRecovery = vi.fn(async () => true)
@@ -22,6 +23,7 @@ beforeEach(() => {
   createStreamRecovery(state, {
     evidence: { note: vi.fn(), nextOperation: () => 1 },
     graph: { attemptAudioContextRecovery },
+    dropEndedShare: vi.fn(),
     forceReinitializeAudioStream,
     buildAudioDiagnosticSnapshot: () => ({}),
   }).startHealthCheck()
@@ -39,4 +41,17 @@ it('wakes a graph that fell asleep, and opens the sources again only when they a
   state.activeStream!.getTracks()[0]!.stop()
   await vi.advanceTimersByTimeAsync(3000)
   expect(forceReinitializeAudioStream).toHaveBeenCalledOnce()
+})
+
+it('raises the conflict after three failed recoveries in a row, not for single ones', async () => {
+  const onConflict = vi.fn()
+  window.addEventListener(AUDIO_CONFLICT_EVENT, onConflict)
+  state.activeStream!.getTracks()[0]!.stop()
+  for (const isRecovered of [false, false, true, false, false, false]) {
+    expect(onConflict).not.toHaveBeenCalled()
+    forceReinitializeAudioStream.mockResolvedValueOnce(isRecovered)
+    await vi.advanceTimersByTimeAsync(3000)
+  }
+  expect(onConflict).toHaveBeenCalledOnce()
+  window.removeEventListener(AUDIO_CONFLICT_EVENT, onConflict)
 })

@@ -1,13 +1,14 @@
 import { reportAudioDiagnostic } from '@/core/diagnostics'
-import { isBrowser } from '@/core/platform'
 import type { BuildAudioDiagnosticSnapshot } from '../devices/diagnosticSnapshot'
 import type { EvidenceRecorder } from '../evidence/recorder'
 import { isStalled, type AudioGraph } from '../graph/audioGraph'
-import { isIosInternalAudio, isNativeCaptureActive, type CaptureState } from '../state'
+import { isIosInternalAudio, isNativeCaptureActive, isShareEnded, type CaptureState } from '../state'
 import { isLiveStream } from '../streams'
-import { dispatchAudioConflict } from './conflict'
+import { reportLostInput } from './conflict'
 
 const HEALTH_PERIOD_MS = 3000
+/** Some six seconds: enough for a headset to connect again, and not much speech to lose. */
+const FAILURES_UNTIL_LOST = 3
 
 export type RecoveryReason = 'media_track_ended' | 'audio_health_check_invalid_stream'
 
@@ -23,32 +24,40 @@ export interface StreamRecovery {
 export interface StreamRecoveryNeeds {
   evidence: Pick<EvidenceRecorder, 'note' | 'nextOperation'>
   graph: Pick<AudioGraph, 'attemptAudioContextRecovery'>
+  dropEndedShare(): void
   forceReinitializeAudioStream(evidenceParent: number): Promise<boolean>
   buildAudioDiagnosticSnapshot: BuildAudioDiagnosticSnapshot
 }
 
 export function createStreamRecovery(
   state: CaptureState,
-  { evidence, graph, forceReinitializeAudioStream, buildAudioDiagnosticSnapshot }: StreamRecoveryNeeds,
+  {
+    evidence,
+    graph,
+    dropEndedShare,
+    forceReinitializeAudioStream,
+    buildAudioDiagnosticSnapshot,
+  }: StreamRecoveryNeeds,
 ): StreamRecovery {
   let healthCheck: ReturnType<typeof setInterval> | undefined
+  let failures = 0
 
   const hasSource = (): boolean =>
     state.microphoneEnabled || state.systemEnabled || isNativeCaptureActive(state)
 
   async function recoverAudioStream(reason: RecoveryReason): Promise<boolean> {
-    const trackEnded = reason === 'media_track_ended'
-    // The user ended a share that nobody listens to; opening it again would ask them why.
-    if (trackEnded && isBrowser() && state.systemEnabled && state.recordingState !== 'RECORDING') return false
-
     const operation = evidence.nextOperation()
-    evidence.note(trackEnded ? 'track_ended' : 'health_recovery', { operation })
+    evidence.note(reason === 'media_track_ended' ? 'track_ended' : 'health_recovery', { operation })
+    if (isShareEnded(state)) {
+      dropEndedShare()
+      return false
+    }
     if (state.isSwitchingAudioSource || state.isAudioStreamRecovering || !hasSource()) return false
 
     state.isAudioStreamRecovering = true
     try {
       const recovered = await forceReinitializeAudioStream(operation)
-      if (!recovered) giveUpEndedShare()
+      countOutcome(recovered)
       reportAudioDiagnostic(recovered ? 'audio_stream_recovery_succeeded' : 'audio_stream_recovery_failed', {
         phase: 'audio_stream_recovery',
         reason,
@@ -60,16 +69,10 @@ export function createStreamRecovery(
     }
   }
 
-  /**
-   * Only the user can share a screen again in a browser. Asked every few seconds, they would lose the
-   * microphone as well, so the ended share counts as switched off.
-   */
-  function giveUpEndedShare(): void {
-    if (!isBrowser() || !state.systemEnabled || isLiveStream(state.lastValidSystemStream)) return
-    console.warn('[AudioStream] the shared sound is gone')
-    state.systemEnabled = false
-    evidence.note('rollback', { word: 'system_on' })
-    if (!hasSource()) dispatchAudioConflict()
+  /** Tells again with each further failure: a task that is just reconnecting can't pause yet. */
+  function countOutcome(recovered: boolean): void {
+    failures = recovered || state.recordingState !== 'RECORDING' ? 0 : failures + 1
+    if (failures >= FAILURES_UNTIL_LOST) reportLostInput(state)
   }
 
   function isActiveStreamInvalid(): boolean {
@@ -100,6 +103,7 @@ export function createStreamRecovery(
     if (state.recordingState !== 'RECORDING' || isBusy || !hasSource()) return
     // A running stream is not enough after a failed switch: it may lack a source that is switched on.
     if (state.deviceState !== 'ERROR' && !isActiveStreamInvalid()) {
+      failures = 0
       // With a lost loudspeaker the browser may put the graph to sleep, though the microphone is well.
       if (isStalled(state.audioContext)) void graph.attemptAudioContextRecovery()
       return

@@ -3,9 +3,9 @@ import type {
   MacVoiceMicStartResult,
   NativeCaptureStoppedEvent,
   NativePcmChunk,
-  Unsubscribe,
   WindowsLoopbackStartResult,
-} from '@shared/desktopApi'
+} from '@shared/desktop/nativeSound'
+import type { Unsubscribe } from '@shared/desktopApi'
 import { NATIVE_FEATURE, desktopApi, isNativeFeatureSupported, versionPort } from '@/core/platform'
 
 const MAC_MEMBERS = [

@@ -1,5 +1,5 @@
 /** In automated desktop runs a recorded file takes the microphone's place. */
-import type { HarnessAudioFile, HarnessConfig } from '@shared/desktopApi'
+import type { HarnessAudioFile, HarnessConfig } from '@shared/desktop/stage'
 import { desktopApi, isDesktop, isHarnessMode } from '@/core/platform'
 import { isLiveStream } from '../streams'
 

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { isRealtimePcmWorkletMessage, type RealtimePcmWorkletMessage } from './workletMessages'
 

@@ -41,8 +41,10 @@ export function computePcmVolumeLevel(samples: Int16Array): number {
 export function floatToInt16Pcm(samples: Float32Array): Int16Array {
   const result = new Int16Array(samples.length)
   for (let i = 0; i < samples.length; i++) {
-    const sample = Math.max(-1, Math.min(1, samples[i]!))
-    result[i] = sample < 0 ? sample * 32_768 : sample * 32_767
+    const raw = samples[i]!
+    const sample = raw > 1 ? 1 : raw < -1 ? -1 : raw
+    // Times 32767 above zero and 32768 below, without a branch on a sign that no processor can foretell.
+    result[i] = sample * 32_767.5 - Math.abs(sample) * 0.5
   }
   return result
 }

@@ -1,5 +1,5 @@
 import { desktopApi } from '@/core/platform'
-import { describeCaptureError } from '../pcm'
+import { describeCaptureError } from '../pcm/captureError'
 
 export interface MacMicrophoneAccess {
   granted: boolean

@@ -1,11 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { connectPort } from '@/core/port'
-import {
-  isAndroidInputRouteId,
-  mobileAudioSelectionToDeviceId,
-  parseMobileAudioDeviceId,
-  runObservedAudioOperation,
-} from './index'
+import { isAndroidInputRouteId, mobileAudioSelectionToDeviceId, parseMobileAudioDeviceId } from './deviceIds'
+import { runObservedAudioOperation } from './observedOperation'
 import { phoneAudioPort } from './port'
 
 it('keeps the phone’s inputs in the same lists as the page’s own devices', () => {

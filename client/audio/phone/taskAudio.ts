@@ -1,7 +1,8 @@
 /** On Android the native session keeps microphone and background audio for as long as a task needs them. */
+import { createLatest } from '@shared/util/latest'
 import { isAndroidApp } from '@/core/platform'
 import type { CaptureState } from '../state'
-import { phoneAudioPort } from './index'
+import { phoneAudioPort } from './port'
 
 const TASK_USAGE = 'task'
 
@@ -20,7 +21,7 @@ export interface PhoneTaskAudioPort {
 
 export function createPhoneTaskAudio(state: CaptureState): PhoneTaskAudioPort {
   let prepared = false
-  let generation = 0
+  const latest = createLatest()
 
   const useForTask = async (): Promise<void> => {
     await phoneAudioPort
@@ -41,22 +42,22 @@ export function createPhoneTaskAudio(state: CaptureState): PhoneTaskAudioPort {
 
   function releaseAndroidTaskAudio(): void {
     if (!prepared) return
-    generation += 1
+    latest.cancel()
     clearUsage()
   }
 
   async function prepareAndroidTaskAudio(): Promise<boolean> {
     if (!isAndroidApp() || !state.nativeOwnerActive || !phoneAudioPort.getMobileAudioSession()) return true
-    const own = ++generation
+    const isCurrent = latest.begin()
     prepared = true
     try {
       await useForTask()
     } catch (error) {
-      if (generation !== own) return false
+      if (!isCurrent()) return false
       releaseAndroidTaskAudio()
       throw error
     }
-    return generation === own
+    return isCurrent()
   }
 
   return {
@@ -71,7 +72,7 @@ export function createPhoneTaskAudio(state: CaptureState): PhoneTaskAudioPort {
       if (!state.androidReconnectRetained) return
       state.androidReconnectRetained = false
       if (!release) return
-      generation += 1
+      latest.cancel()
       clearUsage()
     },
     useForTask,

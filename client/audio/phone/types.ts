@@ -167,7 +167,7 @@ export interface AudioOperationRecorder {
   phase(record: AudioOperationRecord | undefined, method: string, phase: 'queued' | 'invoked'): void
   native(record: AudioOperationRecord | undefined, call: NativeCallOutcome): void
   finish(record: AudioOperationRecord | undefined, state: AudioOperationState, failure?: unknown): void
-  /** News that the shell sends by itself. */
+  /** Events that the shell sends by itself. */
   system(event: unknown): void
   resetObservation(): void
 }

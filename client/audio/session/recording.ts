@@ -12,8 +12,9 @@ import {
   isDesktopHarnessAudioStream,
   playDesktopHarnessAudioFixture,
   stopDesktopHarnessAudioPlayback,
-} from '../pcm'
-import { iosBroadcastActive, type AndroidStartFailureRecorder } from '../phone'
+} from '../pcm/harnessAudio'
+import { iosBroadcastActive } from '../phone/broadcastState'
+import type { AndroidStartFailureRecorder } from '../phone/types'
 import type { PhoneTaskAudioPort } from '../phone/taskAudio'
 import { linkSignals } from '../signals'
 import type { SwitchQueue } from '../sources/switchQueue'

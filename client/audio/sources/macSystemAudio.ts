@@ -1,9 +1,9 @@
+import { sleep } from '@shared/util/time'
 import { desktopApi } from '@/core/platform'
 import { normalizeDeviceLabel } from '../devices/labels'
 import { keyedError } from '../failures'
 import type { CaptureState } from '../state'
 import { stopStream } from '../streams'
-import { sleep } from '../timing'
 
 const FIND_ROUNDS = 10
 const FIND_PAUSE_MS = 150

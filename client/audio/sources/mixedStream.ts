@@ -1,7 +1,7 @@
 import type { MicrophoneOpener } from '../devices/microphone'
 import type { WindowsLoopback } from '../desktop/windowsLoopback'
 import type { EvidenceRecorder } from '../evidence/recorder'
-import { abortReason, keyedError } from '../failures'
+import { abortReason, isExplained, keyedError } from '../failures'
 import type { AudioGraph } from '../graph/audioGraph'
 import type { TrackWatch } from '../health/trackWatch'
 import type { LevelMeters } from '../levels/meters'
@@ -10,6 +10,8 @@ import { isLiveStream, stopStream } from '../streams'
 import type { SystemAudioSource } from './systemStream'
 
 export interface MixedStreamRequest {
+  /** Taken in place of a new one. */
+  openMicrophone?: MediaStream | null
   deviceId?: string | null
   allowDefaultMicrophoneFallback?: boolean
   evidenceOperation?: number
@@ -57,14 +59,15 @@ export function createMixedStream(state: CaptureState, needs: MixedStreamNeeds):
   }
 
   return async function buildMixedAudioStream({
+    openMicrophone = null,
     deviceId,
     allowDefaultMicrophoneFallback = true,
     evidenceOperation = 0,
     signal,
   }) {
-    let voice: MediaStream | null = null
+    let voice = openMicrophone
     try {
-      voice = await microphone.acquireMicrophoneStream({
+      voice ??= await microphone.acquireMicrophoneStream({
         deviceId,
         allowDefaultFallback: allowDefaultMicrophoneFallback,
         evidenceOperation,
@@ -87,6 +90,7 @@ export function createMixedStream(state: CaptureState, needs: MixedStreamNeeds):
       if (state.cachedMicrophoneStream === voice) state.cachedMicrophoneStream = null
       evidence.rememberError(error, 'mixed_graph')
       console.error('[AudioStream] sources were not mixed:', error)
+      if (isExplained(error)) throw error
       const failure = keyedError('transRecord.audioInitFailed', 'mixed source failed')
       failure.cause = error
       throw evidence.copyError(error, failure)

@@ -1,6 +1,8 @@
 /** What a source switch does where the phone's native session owns the sound. */
+import { fieldsOf } from '@shared/util/record'
 import { usePermissionStore } from '../permission/store'
-import { type AudioOperationRecord, type MobileAudioSession, phoneAudioPort } from '../phone'
+import { phoneAudioPort } from '../phone/port'
+import type { AudioOperationRecord, MobileAudioSession } from '../phone/types'
 import type { PhoneTaskAudioPort } from '../phone/taskAudio'
 import { localisedError } from '../failures'
 import type { MessageKey } from '@/locales'
@@ -52,7 +54,7 @@ export async function switchPhoneSource(
 }
 
 function mapRefusal(error: unknown): unknown {
-  const code = typeof error === 'object' && error !== null ? (error as { code?: unknown }).code : undefined
+  const { code } = fieldsOf(error)
   const key = typeof code === 'string' && Object.hasOwn(REFUSALS, code) ? REFUSALS[code] : undefined
   if (!key) return error
   const name = code === 'permission_denied' ? 'NotAllowedError' : undefined

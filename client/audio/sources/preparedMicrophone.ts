@@ -13,7 +13,7 @@ import { microphoneCaptureConstraints } from '../devices/microphone'
 import type { EvidenceRecorder } from '../evidence/recorder'
 import type { StreamRecovery } from '../health/recovery'
 import type { ResumeEvidence } from '../members'
-import { phoneAudioPort } from '../phone'
+import { phoneAudioPort } from '../phone/port'
 import type { CaptureState } from '../state'
 import { isLiveStream, stopStream } from '../streams'
 import type { SwitchRequest } from './switchRequest'
@@ -105,5 +105,14 @@ export function createMicrophonePreparation(
     return { stream: null, failed: failed || stream !== null, window }
   }
 
-  return { shouldPrepare, prepare }
+  /** Takes the running microphone out of the sources, so that their release leaves it open. */
+  function takeRunning(): PreparedMicrophone | null {
+    const holder = state.currentSourceType === 'microphone' ? 'activeStream' : 'cachedMicrophoneStream'
+    const stream = state[holder]
+    if (!isLiveStream(stream)) return null
+    state[holder] = null
+    return { stream, failed: false, window: null }
+  }
+
+  return { shouldPrepare, prepare, takeRunning }
 }

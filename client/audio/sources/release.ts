@@ -1,3 +1,4 @@
+import { isBrowser } from '@/core/platform'
 import type { MicrophoneAcquisitionCoordinator } from '../devices/acquisitionCoordinator'
 import type { MacVoiceMic } from '../desktop/macVoiceMic'
 import type { WindowsLoopback } from '../desktop/windowsLoopback'
@@ -6,8 +7,8 @@ import type { AudioGraph } from '../graph/audioGraph'
 import type { StreamRecovery } from '../health/recovery'
 import type { SystemAudioDetection } from '../levels/detection'
 import type { LevelMeters } from '../levels/meters'
-import { disposeDesktopHarnessAudioFixture } from '../pcm'
-import { phoneAudioPort } from '../phone'
+import { disposeDesktopHarnessAudioFixture } from '../pcm/harnessAudio'
+import { phoneAudioPort } from '../phone/port'
 import type { PhoneTaskAudioPort } from '../phone/taskAudio'
 import type { CaptureState } from '../state'
 import { stopStream } from '../streams'
@@ -15,7 +16,7 @@ import type { MacSystemAudio } from './macSystemAudio'
 
 /** The three ways of letting go of sources. They differ in what the next source can still use. */
 export interface SourceRelease {
-  /** Everything, though what the user chose stays chosen. */
+  /** Everything, though what the user chose stays chosen, except for a browser's share. */
   releaseAllAudioSources(operation?: number): void
   /** All but the running system stream, which would ask the user again. */
   releaseKeepingSystemStream(operation: number): void
@@ -84,6 +85,8 @@ export function createSourceRelease(state: CaptureState, needs: SourceReleaseNee
       state.activeStream = null
       stopStream(state.lastValidSystemStream)
       state.lastValidSystemStream = null
+      // Only the user can share again.
+      if (isBrowser()) state.systemEnabled = false
       macSystem.stopMacExcludingSelfSystemCapture()
       dropCachedMicrophone()
       releaseMeters()

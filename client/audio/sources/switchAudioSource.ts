@@ -3,28 +3,24 @@
  * the order of their calls. A failed switch restores nothing: its caller decides what comes next.
  */
 import { describeAudioDiagnosticError, reportAudioDiagnostic } from '@/core/diagnostics'
-import { isAndroidApp, isIosApp } from '@/core/platform'
+import { isAndroidApp, isBrowser, isIosApp } from '@/core/platform'
 import type { MicrophoneAcquisitionCoordinator } from '../devices/acquisitionCoordinator'
 import type { BuildAudioDiagnosticSnapshot } from '../devices/diagnosticSnapshot'
 import type { MicrophoneOpener } from '../devices/microphone'
 import type { MacVoiceMic } from '../desktop/macVoiceMic'
 import type { WindowsLoopback } from '../desktop/windowsLoopback'
 import type { EvidenceRecorder } from '../evidence/recorder'
-import { keyedError } from '../failures'
+import { isPermissionRefusal, keyedError } from '../failures'
 import type { AudioGraph } from '../graph/audioGraph'
 import type { CapturePipeline } from '../graph/pipeline'
 import type { StreamRecovery } from '../health/recovery'
 import type { TrackWatch } from '../health/trackWatch'
 import type { LevelMeters } from '../levels/meters'
-import {
-  beginAudioOperation,
-  finishAudioOperation,
-  iosBroadcastActive,
-  isAndroidInputRouteId,
-  type AudioOperationRecord,
-  type MobileAudioSession,
-  phoneAudioPort,
-} from '../phone'
+import { iosBroadcastActive } from '../phone/broadcastState'
+import { isAndroidInputRouteId } from '../phone/deviceIds'
+import { beginAudioOperation, finishAudioOperation } from '../phone/observedOperation'
+import { phoneAudioPort } from '../phone/port'
+import type { AudioOperationRecord, MobileAudioSession } from '../phone/types'
 import type { PhoneTaskAudioPort } from '../phone/taskAudio'
 import { linkSignals } from '../signals'
 import { isNativeCaptureActive, observeAudio, type CaptureState } from '../state'
@@ -81,7 +77,11 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
   const preparation = createMicrophonePreparation(state, { coordinator, evidence, recovery })
 
   /** Lets go of the running sources, as far as the wanted ones have no use for them. */
-  function cleanUp({ request, operation }: SwitchRun): void {
+  function cleanUp(run: SwitchRun): void {
+    const { request, operation } = run
+    if (request.keepsMicrophone && request.useMicrophone && isBrowser()) {
+      run.prepared = preparation.takeRunning()
+    }
     const isMixed = request.useMicrophone && request.useSystem
     if (isMixed && state.currentSourceType === 'system' && state.activeStream) {
       release.releaseMeters()
@@ -97,6 +97,7 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
     const { useMicrophone, useSystem, deviceId, allowDefaultMicrophoneFallback } = request
     if (useMicrophone && useSystem) {
       const mixed = await needs.buildMixedAudioStream({
+        openMicrophone: run.prepared?.stream,
         deviceId,
         allowDefaultMicrophoneFallback,
         evidenceOperation,
@@ -245,7 +246,8 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
   function settle(run: SwitchRun, failure: unknown): void {
     const { operation, signal, prepared, begun } = run
     const failed = failure !== undefined
-    const isCommitted = prepared?.stream != null && prepared.stream === state.activeStream
+    const isCommitted =
+      prepared?.stream != null && [state.activeStream, state.cachedMicrophoneStream].includes(prepared.stream)
     if (!isCommitted) stopStream(prepared?.stream)
     if (prepared?.window) {
       const { context, finish } = prepared.window
@@ -261,6 +263,8 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
       // The task still wants sound: the check opens again what the user still has switched on.
       recovery.startHealthCheck()
     }
+    if (begun)
+      state.permissionRefusal = failure instanceof Error && isPermissionRefusal(failure) ? failure : null
     state.isSwitchingAudioSource = false
   }
 
@@ -292,7 +296,12 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
     const leave = await queue.enter()
 
     const run: SwitchRun = {
-      request,
+      // A choice may have been taken back while this switch waited, as after a refused permission.
+      request: {
+        ...request,
+        useMicrophone: request.useMicrophone && state.microphoneEnabled,
+        useSystem: request.useSystem && state.systemEnabled,
+      },
       operation,
       signal,
       record,
@@ -308,6 +317,7 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
       if (signal.aborted) return null
       state.deviceState = 'ERROR'
       reportFailure(run, error)
+      request.rollBack?.()
       throw error
     } finally {
       settle(run, failure)

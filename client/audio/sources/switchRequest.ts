@@ -1,6 +1,6 @@
-import type { AudioOperationRecord } from '../phone'
+import type { AudioOperationRecord } from '../phone/types'
 
-/** Which sources are wanted, and for whom. */
+/** Which sources are wanted, and for whom. One that is switched off by the switch's turn is left out. */
 export interface SwitchRequest {
   useMicrophone: boolean
   useSystem: boolean
@@ -8,6 +8,10 @@ export interface SwitchRequest {
   deviceId?: string | null
   allowDefaultMicrophoneFallback?: boolean
   allowNativeMacVoiceMic?: boolean
+  /** Only the computer's sound changes, so a browser's running microphone need not be closed. */
+  keepsMicrophone?: boolean
+  /** Takes the choice back after a failure, before a switch that waits behind this one reads it. */
+  rollBack?(): void
   signal?: AbortSignal
   /** Who asked, for the evidence. */
   evidenceOrigin: string

@@ -11,7 +11,7 @@ import { acquireWindowsSystemAudioStream } from '../desktop/windowsMedia'
 import type { BuildAudioDiagnosticSnapshot } from '../devices/diagnosticSnapshot'
 import type { EvidenceRecorder } from '../evidence/recorder'
 import { keyedError, localisedError, nameOf } from '../failures'
-import { isLoopbackAudioSupported, isWindowsSystemAudioExcludeSelfSupported } from '../pcm'
+import { isLoopbackAudioSupported, isWindowsSystemAudioExcludeSelfSupported } from '../pcm/desktopCapture'
 import type { CaptureState } from '../state'
 import { isLiveStream, keepAudioTracks, stopStream } from '../streams'
 import type { SystemAudioSourceType } from '../types'
@@ -22,7 +22,7 @@ export interface SystemStreamRequest {
   evidenceOperation?: number
 }
 
-interface OpenedStream {
+export interface OpenedStream {
   stream: MediaStream
   type: SystemAudioSourceType
 }
@@ -30,7 +30,9 @@ interface OpenedStream {
 /** The computer's own sound as a stream, by whatever way this platform has. */
 export interface SystemAudioSource {
   readWindowsCapturePlan(): WindowsSystemAudioCapturePlan
-  /** Takes the running stream where there is one, because a new one would ask the user again. */
+  /** A new stream from the browser's picker; nothing is kept of it here. */
+  pickShare(): Promise<OpenedStream>
+  /** Takes the running stream where there is one. A browser has no other: only the user can share anew. */
   acquireSystemAudioStream(request?: SystemStreamRequest): Promise<MediaStream>
   /** For those who are not part of a source switch. Null when the sources changed meanwhile. */
   acquireOutsideSwitch(): Promise<MediaStream | null>
@@ -128,9 +130,12 @@ export function createSystemAudioSource(
 
   return {
     readWindowsCapturePlan,
+    pickShare: () => openOrExplain({}),
 
     async acquireSystemAudioStream(request = {}) {
-      return findRunning() ?? keep(await openOrExplain(request))
+      const running = findRunning()
+      if (!running && isBrowser()) throw keyedError('uiText.audioTrackEnded', 'the share has ended')
+      return running ?? keep(await openOrExplain(request))
     },
 
     async acquireOutsideSwitch() {

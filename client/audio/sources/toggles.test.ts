@@ -8,8 +8,9 @@ let toggles: SourceToggles
 /** Names of the errors of the next switches; an empty name succeeds. */
 let failures: string[]
 const saveMicrophoneChoice = vi.fn()
-const switchAudioSource = vi.fn(async (_request: SwitchRequest) => {
+const switchAudioSource = vi.fn(async (request: SwitchRequest) => {
   const name = failures.shift()
+  if (name) request.rollBack?.()
   if (name) throw new DOMException(`${name} of switch ${switchAudioSource.mock.calls.length}`, name)
   return null
 })
@@ -28,6 +29,7 @@ beforeEach(() => {
     evidence: { note: vi.fn() },
     lists: { getSpeakerBindingForMicrophoneDevice: () => null },
     release: { releaseAllAudioSources: vi.fn() },
+    share: { withShare: (use) => use(), abandonPicker: vi.fn() },
     switchAudioSource,
     forgetPendingMicrophoneRestore: vi.fn(),
     saveMicrophoneChoice,
@@ -112,10 +114,11 @@ it('takes a failed computer sound back, and asks an old macOS nothing', async ()
   failures = ['NotAllowedError']
   await expect(toggles.toggleSystem(true)).rejects.toThrow()
   expect([state.systemEnabled, ...microphone()]).toEqual([false, true, 'A'])
+  expect(switchAudioSource.mock.lastCall![0]).toMatchObject({ useMicrophone: true, useSystem: false })
 
   window.desktopAPI = { platform: 'darwin' }
   state.systemAudioAvailable = false
   await expect(toggles.toggleSystem(true)).rejects.toThrow('macOS system audio capture is unavailable')
-  expect(switchAudioSource).toHaveBeenCalledOnce()
+  expect(switchAudioSource).toHaveBeenCalledTimes(2)
   delete window.desktopAPI
 })

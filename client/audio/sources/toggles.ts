@@ -1,23 +1,22 @@
 /** The operations by which the user turns sources on and off. */
 import { useUserConfigStore } from '@/core/config'
-import { desktopApi, isAndroidApp, isIosApp } from '@/core/platform'
+import { desktopApi, isAndroidApp, isBrowser, isIosApp } from '@/core/platform'
 import { t } from '@/locales'
 import type { DeviceLists } from '../devices/deviceLists'
 import type { EvidenceRecorder } from '../evidence/recorder'
 import { isTransientCaptureError } from '../failures'
 import type { ToggleMicrophoneOptions, ToggleSystemOptions } from '../members'
-import {
-  beginAudioOperation,
-  finishAudioOperation,
-  iosBroadcastActive,
-  type AudioOperationRecord,
-  phoneAudioPort,
-} from '../phone'
+import { iosBroadcastActive } from '../phone/broadcastState'
+import { beginAudioOperation, finishAudioOperation } from '../phone/observedOperation'
+import { phoneAudioPort } from '../phone/port'
+import type { AudioOperationRecord } from '../phone/types'
 import { observeAudio, type CaptureState } from '../state'
 import type { MicrophoneSelectionResult } from '../types'
+import type { BrowserShare } from './browserShare'
 import { applyIosInternalAudio } from './phoneSource'
 import type { SourceRelease } from './release'
 import type { SwitchAudioSource } from './switchAudioSource'
+import type { SwitchRequest } from './switchRequest'
 
 const USER_REASONS = ['microphone_on', 'microphone_off', 'select_input']
 
@@ -38,6 +37,7 @@ export interface SourceTogglesNeeds {
   evidence: Pick<EvidenceRecorder, 'note'>
   lists: Pick<DeviceLists, 'getSpeakerBindingForMicrophoneDevice'>
   release: Pick<SourceRelease, 'releaseAllAudioSources'>
+  share: Pick<BrowserShare, 'withShare' | 'abandonPicker'>
   switchAudioSource: SwitchAudioSource
   /** The user decided, so nothing is left to restore. */
   forgetPendingMicrophoneRestore(): void
@@ -243,20 +243,33 @@ export function createSourceToggles(state: CaptureState, needs: SourceTogglesNee
       if (signal?.aborted) return
       if (!state.systemAudioAvailable) throw new Error('macOS system audio capture is unavailable')
     }
-    state.systemEnabled = enable
+    if (enable && isBrowser()) return await needs.share.withShare(() => switchSystem(true, signal), signal)
+    needs.share.abandonPicker()
+    await switchSystem(enable, signal)
+  }
+
+  async function switchSystem(enable: boolean, signal?: AbortSignal): Promise<void> {
     const origin = enable ? 'system_on' : 'system_off'
+    const choice = (): SwitchRequest => ({
+      useMicrophone: state.microphoneEnabled,
+      useSystem: state.systemEnabled,
+      deviceId: state.currentMicrophoneId,
+      keepsMicrophone: true,
+      signal,
+      evidenceOrigin: origin,
+    })
+    function rollBack(): void {
+      // A browser's share that was closed can't be had back.
+      state.systemEnabled = !enable && !isBrowser()
+      evidence.note('rollback', { word: origin })
+    }
+    state.systemEnabled = enable
     try {
-      await switchAudioSource({
-        useMicrophone: state.microphoneEnabled,
-        useSystem: enable,
-        deviceId: state.currentMicrophoneId,
-        signal,
-        evidenceOrigin: origin,
-      })
+      await switchAudioSource({ ...choice(), rollBack })
     } catch (error) {
       if (signal?.aborted) return
-      state.systemEnabled = !enable
-      evidence.note('rollback', { word: origin })
+      // The failed switch has closed the microphone too.
+      if (enable) await succeeds(() => switchAudioSource(choice()))
       throw error
     }
   }
@@ -264,7 +277,7 @@ export function createSourceToggles(state: CaptureState, needs: SourceTogglesNee
   return { toggleMicrophone, selectMicrophone, toggleSystem }
 }
 
-async function succeeds(step: () => Promise<void>): Promise<boolean> {
+async function succeeds(step: () => Promise<unknown>): Promise<boolean> {
   try {
     await step()
     return true

@@ -1,5 +1,6 @@
 /** A desktop shell whose helpers deliver what the test pushes. */
-import type { DesktopApi, NativeCaptureStoppedEvent, NativePcmChunk } from '@shared/desktopApi'
+import type { NativeCaptureStoppedEvent, NativePcmChunk } from '@shared/desktop/nativeSound'
+import type { DesktopApi } from '@shared/desktopApi'
 import { connectPort } from '@/core/port'
 import { NATIVE_FEATURE, versionPort } from '@/core/platform'
 

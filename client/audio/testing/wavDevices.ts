@@ -39,6 +39,8 @@ export interface WavDevices {
   idsHidden: boolean
   /** What a shared screen sounds like; null when the user cancels the picker. */
   sharedSound: ArrayBuffer | null
+  /** The picker stays open until this settles. */
+  picker: Promise<void> | null
   readonly requests: MediaStreamConstraints[]
   readonly shareRequests: number
   /** Streams that were handed out, stopped ones included. */
@@ -73,6 +75,7 @@ export function installWavDevices(microphones: WavMicrophone[]): WavDevices {
     refuseWith: null,
     idsHidden: false,
     sharedSound: null,
+    picker: null,
     requests: [],
     get shareRequests() {
       return shareRequests
@@ -112,6 +115,7 @@ export function installWavDevices(microphones: WavMicrophone[]): WavDevices {
   }
   media.getDisplayMedia = async () => {
     shareRequests += 1
+    await devices.picker
     if (!devices.sharedSound) throw new DOMException('Permission denied by user', 'NotAllowedError')
     return await open(devices.sharedSound, 'shared', 'Shared tab')
   }

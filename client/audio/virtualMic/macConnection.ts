@@ -1,5 +1,5 @@
 /** The virtual microphone of macOS: an input device that the shell builds from the client's own sound. */
-import type { MacVirtualMicStatus } from '@shared/desktopApi'
+import type { MacVirtualMicStatus } from '@shared/desktop/virtualMic'
 import type { AudioSourceConfig } from '@/core/config'
 import { desktopApi, isNativeFeatureSupported, NATIVE_FEATURE } from '@/core/platform'
 import { tryRepeatedly } from './attempts'

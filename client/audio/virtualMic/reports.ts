@@ -1,8 +1,8 @@
 /** What monitoring and analytics hear of the Windows virtual microphone. Nothing in here ever throws. */
-import type { WindowsVirtualMicInstallResult, WindowsVirtualMicStatus } from '@shared/desktopApi'
+import type { WindowsVirtualMicInstallResult, WindowsVirtualMicStatus } from '@shared/desktop/virtualMic'
 import { trackAnalyticsEvent } from '@/core/analytics'
 import { trackArmsCustomEvent } from '@/core/diagnostics'
-import { describeCaptureError } from '../pcm'
+import { describeCaptureError } from '../pcm/captureError'
 import { classifyWindowsVirtualMicInstallError, classifyWindowsVirtualMicRelayError } from './errorCodes'
 import type { WindowsVirtualMicFallback } from './status'
 

@@ -1,4 +1,4 @@
-import type { WindowsVirtualMicStatus } from '@shared/desktopApi'
+import type { WindowsVirtualMicStatus } from '@shared/desktop/virtualMic'
 import { expect, it } from 'vitest'
 import { classifyWindowsVirtualMicInstallError, classifyWindowsVirtualMicRelayError } from './errorCodes'
 import {

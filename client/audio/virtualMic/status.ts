@@ -1,5 +1,5 @@
 /** What the shell says of the virtual microphones, and whether they can be used. */
-import type { MacVirtualMicStatus, WindowsVirtualMicStatus } from '@shared/desktopApi'
+import type { MacVirtualMicStatus, WindowsVirtualMicStatus } from '@shared/desktop/virtualMic'
 
 /** The input that meeting applications see. The shell gives it this name on both systems. */
 const RELAY_DEVICE_NAME = 'Vavuze ZI Translation Mic'

@@ -1,8 +1,9 @@
 import { createPinia, disposePinia, type Pinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
-import { createPersistence } from '@/core/config'
-import { commitAuthCredentials, readCredentials, runAuthCommit } from '@/core/credentials'
+import { createPersistence } from '../config/persistence'
+import { commitAuthCredentials, runAuthCommit } from '../credentials/commit'
+import { readCredentials } from '../credentials/record'
 import {
   type FakeAnswer,
   fakeInterface,
@@ -11,12 +12,15 @@ import {
   refused,
   tokenOf,
 } from '@/core/http/testing/fakeService'
-import { startAndroidAppleBrowserLogin } from '@/core/signin'
-import { deviceSessionApi, useAccountContextStore, useAuthStore, whenSignedOut } from '.'
-import { useUiStore } from '@/core/ui'
+import { startAndroidAppleBrowserLogin } from '../signin/appleBrowserLogin'
+import { useAuthStore } from './authStore'
+import { useAccountContextStore } from './contextStore'
+import { deviceSessionApi } from './deviceSessionApi'
+import { whenSignedOut } from './signOut'
+import { useUiStore } from '../ui/uiStore'
 
-vi.mock(import('@/core/signin'), async (original) => ({
-  ...(await original()),
+vi.mock('../signin/appleBrowserLogin', async (original) => ({
+  ...(await original<object>()),
   startAndroidAppleBrowserLogin: vi.fn<typeof startAndroidAppleBrowserLogin>(),
 }))
 
@@ -80,6 +84,19 @@ describe('signing in', () => {
     auth.completeRegistrationSourceSurvey()
     expect(auth.shouldAskRegistrationSource).toBe(false)
   })
+
+  it.each([[{}], [''], [42], ['garbage'], [null], [{ token: 42 }], [{ needBindPhone: true }]])(
+    'fails on the answer %j, and leaves the user before signed in',
+    async (answer) => {
+      await store(BOB)
+      const service = serve({ loginWithVerifyCodeAndInvite: ok(answer) })
+      await expect(useAuthStore().loginWithVerifyCode('phone', '123', '0000')).rejects.toThrow(
+        'no credential was received',
+      )
+      expect(readCredentials().token).toBe(BOB)
+      expect(service.calls).toHaveLength(1)
+    },
+  )
 
   it('lets only the newest attempt through', async () => {
     serve({ 'google/login': ok(ADA), 'apple/login': ok(BOB) })
@@ -313,7 +330,7 @@ it.each([
 
 it('manages devices as the signed-in user, or with the token of a held sign-in', async () => {
   await store(ADA)
-  const service = serve({})
+  const service = fakeService(ok({ sessions: [], activeCount: 0, maxDevices: 3 }))
   const credential = readCredentials()
   await deviceSessionApi.list({ credential }, 'next')
   await deviceSessionApi.revoke({ managementToken: 'm' }, 'a/b')

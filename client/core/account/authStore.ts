@@ -1,11 +1,7 @@
 import { defineStore } from 'pinia'
-import { onScopeDispose } from 'vue'
-import {
-  type AuthCredentials,
-  invalidateCredentials,
-  readCredentials,
-  subscribeCredentials,
-} from '@/core/credentials'
+import { computed, onScopeDispose } from 'vue'
+import { invalidateCredentials, subscribeCredentials } from '../credentials/commit'
+import { type AuthCredentials, readCredentials } from '../credentials/record'
 import { useAccountContextStore } from './contextStore'
 import { createLogin } from './login'
 import { createLoginMethods } from './loginMethods'
@@ -43,6 +39,8 @@ export const useAuthStore = defineStore(
     return {
       token: session.token,
       isAuthenticated: session.isAuthenticated,
+      /** Names the signed-in account, and stays the same while its token is refreshed. */
+      identityKey: computed(session.identityKey),
       loginType: session.loginType,
       user: session.user,
       lastLoginMethod: session.lastLoginMethod,

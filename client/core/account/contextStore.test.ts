@@ -1,15 +1,13 @@
 import { createPinia, disposePinia, type Pinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { request } from '@/core/http'
+import { request } from '../http/client'
 import { connectPort } from '@/core/port'
-import {
-  type AccountContext,
-  accountPort,
-  useAccountContextStore,
-  useEnterpriseInvitationStore,
-  userApi,
-} from '.'
-import { useUiStore } from '@/core/ui'
+import { useAccountContextStore } from './contextStore'
+import { useEnterpriseInvitationStore } from './invitationStore'
+import { accountPort } from './ports'
+import type { AccountContext } from './types'
+import { userApi } from './userApi'
+import { useUiStore } from '../ui/uiStore'
 import { enterpriseInvitationApi } from './invitationApi'
 import * as signedIn from '../credentials/currentToken'
 

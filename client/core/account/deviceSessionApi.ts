@@ -1,14 +1,10 @@
-import type { AuthCredentials } from '@/core/credentials'
-import { type RequestOptions, request } from '@/core/http'
-import type { DeviceSessionAuth, DeviceSessionPage, LoginAnswer } from './types'
+import * as calls from '@shared/service/devices'
+import type { AuthCredentials } from '../credentials/record'
+import { callService } from '../http/callService'
+import type { RequestOptions } from '../http/types'
+import type { DeviceSessionAuth } from './types'
 
 /** The signed-in devices of an account, and those in the way of a sign-in at the device limit. */
-
-const OWN_SESSIONS = '/user/sessions'
-const MANAGEMENT = '/user/login-management'
-
-const pathOf = (auth: DeviceSessionAuth): string =>
-  'credential' in auth ? OWN_SESSIONS : `${MANAGEMENT}/sessions`
 
 function optionsOf(auth: DeviceSessionAuth): RequestOptions {
   const quiet: RequestOptions = { showError: false, accountContextSnapshot: null }
@@ -22,22 +18,27 @@ function optionsOf(auth: DeviceSessionAuth): RequestOptions {
 }
 
 export const deviceSessionApi = {
-  list: (auth: DeviceSessionAuth, cursor?: string | null): Promise<DeviceSessionPage> =>
-    request.get(pathOf(auth), { ...optionsOf(auth), params: cursor ? { cursor } : undefined }),
+  list: (auth: DeviceSessionAuth, cursor?: string | null) =>
+    callService(
+      'credential' in auth ? calls.listSessions : calls.listSessionsOfHeldLogin,
+      { query: cursor ? { cursor } : undefined },
+      optionsOf(auth),
+    ),
 
-  revoke: (auth: DeviceSessionAuth, sessionId: string): Promise<Partial<DeviceSessionPage>> =>
-    request.delete(`${pathOf(auth)}/${encodeURIComponent(sessionId)}`, optionsOf(auth)),
+  revoke: (auth: DeviceSessionAuth, id: string) =>
+    callService(
+      'credential' in auth ? calls.revokeSession : calls.revokeSessionForHeldLogin,
+      { path: { id } },
+      optionsOf(auth),
+    ),
 
-  revokeOthers: (credential: AuthCredentials): Promise<Partial<DeviceSessionPage>> =>
-    request.post(`${OWN_SESSIONS}/revoke-others`, undefined, optionsOf({ credential })),
+  revokeOthers: (credential: AuthCredentials) =>
+    callService(calls.revokeOtherSessions, {}, optionsOf({ credential })),
 
-  updateLimit: (credential: AuthCredentials, maxDevices: number): Promise<Partial<DeviceSessionPage>> =>
-    request.patch('/user/session-settings', { maxDevices }, optionsOf({ credential })),
+  updateLimit: (credential: AuthCredentials, maxDevices: number) =>
+    callService(calls.updateDeviceLimit, { body: { maxDevices } }, optionsOf({ credential })),
 
   /** Finishes a held sign-in once enough devices were signed out. */
-  complete: (managementToken: string, authCommitContext?: string): Promise<LoginAnswer> =>
-    request.post(`${MANAGEMENT}/complete`, undefined, {
-      ...optionsOf({ managementToken }),
-      authCommitContext,
-    }),
+  complete: (managementToken: string, authCommitContext?: string) =>
+    callService(calls.completeHeldLogin, {}, { ...optionsOf({ managementToken }), authCommitContext }),
 }

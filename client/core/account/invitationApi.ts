@@ -1,13 +1,17 @@
-import { request } from '@/core/http'
-import type { EnterpriseInvitation } from './types'
+import {
+  acceptInvitation,
+  declineInvitation,
+  type EnterpriseInvitation,
+  getPendingInvitations,
+} from '@shared/service/account'
+import { callService } from '../http/callService'
 
 export const enterpriseInvitationApi = {
-  getPendingInvitations: (): Promise<EnterpriseInvitation[] | null> =>
-    request.get('/enterprise/invitation/pending', { showError: false }),
+  getPendingInvitations: () => callService(getPendingInvitations, {}, { showError: false }),
 
-  acceptInvitation: (invitationId: EnterpriseInvitation['id']): Promise<unknown> =>
-    request.post('/enterprise/invitation/accept', undefined, { params: { invitationId } }),
+  acceptInvitation: (invitationId: EnterpriseInvitation['id']) =>
+    callService(acceptInvitation, { query: { invitationId } }),
 
-  declineInvitation: (invitationId: EnterpriseInvitation['id']): Promise<unknown> =>
-    request.post('/enterprise/invitation/decline', undefined, { params: { invitationId } }),
+  declineInvitation: (invitationId: EnterpriseInvitation['id']) =>
+    callService(declineInvitation, { query: { invitationId } }),
 }

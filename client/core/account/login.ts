@@ -3,21 +3,18 @@
  * time: whatever an older one still brings is refused.
  */
 import { computed, ref } from 'vue'
-import { trackAuthLogin } from '@/core/analytics'
-import {
-  type AuthCredentials,
-  commitAuthCredentials,
-  ensureClientInstanceId,
-  readCredentials,
-  runAuthCommit,
-  sameAccount,
-  sameCredentials,
-  tokenIdentity,
-} from '@/core/credentials'
-import { cachedAccessDeviceIdentity } from '@/core/device'
-import { describeFailure } from '@/core/http'
-import { getCurrentRegion } from '@/core/region'
-import { cancelPendingAppleBrowserLogin } from '@/core/signin'
+import { fieldsOf } from '@shared/util/record'
+import { trackAuthLogin } from '../analytics/authAnalytics'
+import { ensureClientInstanceId } from '../credentials/clientInstance'
+import { commitAuthCredentials, runAuthCommit } from '../credentials/commit'
+import { type AuthCredentials, readCredentials, sameAccount, sameCredentials } from '../credentials/record'
+import { tokenIdentity } from '../credentials/token'
+import { cachedAccessDeviceIdentity } from '../device/identity'
+import { withUserMessage } from '../errors/userMessage'
+import { describeFailure } from '../http/errors'
+import { getCurrentRegion } from '../region/region'
+import { cancelPendingAppleBrowserLogin } from '../signin/appleBrowserLogin'
+import { t } from '@/locales'
 import type { Revocation } from './revocation'
 import type { Session } from './session'
 import type { AppleExchange, LoginAnswer, LoginManagement, LoginMethod } from './types'
@@ -43,9 +40,12 @@ function isSameSession(a: AuthCredentials, b: AuthCredentials): boolean {
   return Boolean(session && b.token && session === tokenIdentity(b.token).sessionId && sameAccount(a, b))
 }
 
-const tokenOf = (answer: LoginAnswer): string | null => {
-  if (typeof answer === 'string') return answer
-  return (!answer.needBindPhone && answer.token) || null
+/** Null while a WeChat account still waits for its phone number; any other answer has to name a user. */
+function tokenOf(answer: LoginAnswer, method: LoginMethod): string | null {
+  const { needBindPhone, token = answer } = fieldsOf(answer)
+  if (needBindPhone && method === 'wechat') return null
+  if (typeof token === 'string' && tokenIdentity(token).userId) return token
+  throw withUserMessage(new Error(t('uiText.loginTokenMissing')), 'uiText.loginTokenMissing')
 }
 
 export function createLogin(session: Session, revocation: Revocation) {
@@ -111,7 +111,7 @@ export function createLogin(session: Session, revocation: Revocation) {
       throw new Error('login_identity_changed')
     }
     const answer = await call(commit)
-    const newToken = tokenOf(answer)
+    const newToken = tokenOf(answer, method)
     if (newToken) {
       await giveUp(stored, newToken, commit)
       commitAuthCredentials(newToken, commit)

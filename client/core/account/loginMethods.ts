@@ -1,12 +1,9 @@
 /** The ways to sign in. Each obtains its proof of identity and hands it to the final login step. */
-import { isAndroidApp, isApp } from '@/core/platform'
-import { describeFailure } from '@/core/http'
-import { getCurrentRegion } from '@/core/region'
-import {
-  isDesktopMacAppleSignInAvailable,
-  SocialLoginService,
-  startAndroidAppleBrowserLogin,
-} from '@/core/signin'
+import { isAndroidApp, isApp } from '../platform/plugins'
+import { describeFailure } from '../http/errors'
+import { getCurrentRegion } from '../region/region'
+import { startAndroidAppleBrowserLogin } from '../signin/appleBrowserLogin'
+import { isDesktopMacAppleSignInAvailable, SocialLoginService } from '../signin/socialLogin'
 import { deviceSessionApi } from './deviceSessionApi'
 import type { Login } from './login'
 import type { LoginAnswer, VerifyCodeType } from './types'

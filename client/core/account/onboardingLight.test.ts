@@ -2,14 +2,14 @@ import { createApp, defineComponent, effectScope, h, ref } from 'vue'
 import { expect, it, vi } from 'vitest'
 import { connectPort } from '@/core/port'
 import {
-  accountPort,
   createOnboardingLightMessage,
   isOnboardingLightActive,
   provideOnboardingLight,
   trackOnboardingLightScope,
   useOnboardingLightClass,
   useOnboardingLightMessage,
-} from '.'
+} from './onboardingLight'
+import { accountPort } from './ports'
 
 it('is active while any screen with the lighter look is there', () => {
   const first = ref(true)

@@ -1,6 +1,6 @@
 /** The signed-in user's own record at the service. */
-import { readCredentials, sameAccount } from '@/core/credentials'
-import { useUserConfigStore } from '@/core/config'
+import { readCredentials, sameAccount } from '../credentials/record'
+import { useUserConfigStore } from '../config/store'
 import { isUserOf, type Session } from './session'
 import type { UserInfo } from './types'
 import { userApi } from './userApi'

@@ -1,4 +1,5 @@
-import type { AuthCredentials } from '@/core/credentials'
+import { isRecord } from '@shared/util/record'
+import type { AuthCredentials } from '../credentials/record'
 import { asLoginMethod, isUserOf } from './session'
 import type { LoginMethod, UserInfo } from './types'
 
@@ -11,8 +12,7 @@ interface SessionStore {
   syncCredentials(credentials: AuthCredentials): void
 }
 
-const isUser = (value: unknown): value is UserInfo =>
-  typeof value === 'object' && value !== null && 'id' in value
+const isUser = (value: unknown): value is UserInfo => isRecord(value) && 'id' in value
 
 /**
  * Takes over what the last run or another window has kept of the session. The credential says who is

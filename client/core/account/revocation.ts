@@ -1,6 +1,7 @@
 /** Tokens that were given up here: the service should forget them too, but nobody is kept waiting for it. */
 import { ref } from 'vue'
-import { type AuthCredentials, runAuthCommit } from '@/core/credentials'
+import { runAuthCommit } from '../credentials/commit'
+import type { AuthCredentials } from '../credentials/record'
 import { userApi } from './userApi'
 
 export function createRevocation() {

@@ -1,14 +1,10 @@
 /** Signing out, here and at the service, and deleting the account. */
-import { trackAuthLogout } from '@/core/analytics'
-import {
-  commitAuthCredentials,
-  readCredentials,
-  runAuthCommit,
-  sameCredentials,
-  subscribeCredentials,
-} from '@/core/credentials'
-import { isApp } from '@/core/platform'
-import { SocialLoginService } from '@/core/signin'
+import { computed, ref } from 'vue'
+import { trackAuthLogout } from '../analytics/authAnalytics'
+import { commitAuthCredentials, runAuthCommit, subscribeCredentials } from '../credentials/commit'
+import { readCredentials, sameCredentials } from '../credentials/record'
+import { isApp } from '../platform/plugins'
+import { SocialLoginService } from '../signin/socialLogin'
 import type { Login } from './login'
 import type { Revocation } from './revocation'
 import type { LogoutReason, VerifyCodeType } from './types'
@@ -27,7 +23,18 @@ async function signOutOfProviders(): Promise<void> {
 }
 
 export function createSignOut(login: Login, revocation: Revocation) {
+  const signOutsUnderWay = ref(0)
+
   async function logout(reason: LogoutReason, { path }: { path?: string } = {}): Promise<void> {
+    signOutsUnderWay.value += 1
+    try {
+      await signOut(reason, path)
+    } finally {
+      signOutsUnderWay.value -= 1
+    }
+  }
+
+  async function signOut(reason: LogoutReason, path?: string): Promise<void> {
     const snapshot = readCredentials()
     void trackAuthLogout(reason, path)
     await runAuthCommit(async (commit) => {
@@ -59,7 +66,7 @@ export function createSignOut(login: Login, revocation: Revocation) {
     )
   }
 
-  return { logout, deleteAccountWithVerifyCode }
+  return { logout, deleteAccountWithVerifyCode, isSigningOut: computed(() => signOutsUnderWay.value > 0) }
 }
 
 /**

@@ -1,12 +1,12 @@
-import { type RequestOptions, request } from '@/core/http'
-import { getApiBaseUrlForRegion, getCurrentRegion, getDeviceCountry, isSupportedRegion } from '@/core/region'
-import type {
-  AccountContextsResponse,
-  KolInviteValidation,
-  LoginAnswer,
-  UserInfo,
-  VerifyCodeType,
-} from './types'
+import * as account from '@shared/service/account'
+import * as signIn from '@shared/service/signIn'
+import { callService } from '../http/callService'
+import type { RequestOptions } from '../http/types'
+import { getApiBaseUrlForRegion } from '../region/addresses'
+import { getDeviceCountry } from '../region/country'
+import { isSupportedRegion } from '../region/endpoints'
+import { getCurrentRegion } from '../region/region'
+import type { UserInfo, VerifyCodeType } from './types'
 
 /**
  * Options of calls that carry their own authorisation: no stored credential, no workspace, no
@@ -41,10 +41,10 @@ export const userApi = {
     code: string,
     inviteCode?: string,
     commit?: string,
-  ): Promise<LoginAnswer> =>
-    request.post(
-      '/user/loginWithVerifyCodeAndInvite',
-      { type, target, code, ...origin(inviteCode) },
+  ) =>
+    callService(
+      signIn.loginWithVerifyCodeAndInvite,
+      { body: { type, target, code, ...origin(inviteCode) } },
       independentAuthRequestOptions(commit),
     ),
 
@@ -54,73 +54,77 @@ export const userApi = {
     code: string,
     state: string,
     commit?: string,
-  ): Promise<LoginAnswer> =>
-    request.post(
-      '/user/wx/bindPhoneLogin',
-      { type, target, code, state },
+  ) =>
+    callService(
+      signIn.wechatBindLogin,
+      { body: { type, target, code, state } },
       independentAuthRequestOptions(commit),
     ),
 
-  wxLoginWithCode: (state: string, code: string, commit?: string): Promise<LoginAnswer> =>
-    request.post('/user/wx/loginWithCode', { state, code }, independentAuthRequestOptions(commit)),
+  wxLoginWithCode: (state: string, code: string, commit?: string) =>
+    callService(signIn.wechatLogin, { body: { state, code } }, independentAuthRequestOptions(commit)),
 
-  googleLogin: (credential: string, inviteCode?: string, commit?: string): Promise<LoginAnswer> =>
-    request.post(
-      '/user/google/login',
-      { credential, ...origin(inviteCode) },
+  googleLogin: (credential: string, inviteCode?: string, commit?: string) =>
+    callService(
+      signIn.googleLogin,
+      { body: { credential, ...origin(inviteCode) } },
       independentAuthRequestOptions(commit),
     ),
 
-  appleLogin: (identityToken: string, inviteCode?: string, commit?: string): Promise<LoginAnswer> =>
-    request.post(
-      '/user/apple/login',
-      { identityToken, ...origin(inviteCode) },
+  appleLogin: (identityToken: string, inviteCode?: string, commit?: string) =>
+    callService(
+      signIn.appleLogin,
+      { body: { identityToken, ...origin(inviteCode) } },
       independentAuthRequestOptions(commit),
     ),
 
-  exchangeApple: (ticket: string, state: string, commit?: string): Promise<LoginAnswer> =>
-    request.post('/user/apple/login-exchange', { ticket, state }, independentAuthRequestOptions(commit)),
+  exchangeApple: (ticket: string, state: string, commit?: string) =>
+    callService(
+      signIn.exchangeAppleTicket,
+      { body: { ticket, state } },
+      independentAuthRequestOptions(commit),
+    ),
 
   /** Revokes the given token, which need not be the stored one any more, nor of this region. */
-  logout: (token: string, commit?: string, region: string = getCurrentRegion()): Promise<unknown> => {
+  logout: (token: string, commit?: string, region: string = getCurrentRegion()) => {
     const home = atHomeOf(region)
-    return request.post('/user/logout', undefined, {
-      ...independentAuthRequestOptions(commit),
-      ...home,
-      headers: { ...home.headers, Authorization: `Bearer ${token}` },
-    })
+    return callService(
+      signIn.logout,
+      {},
+      {
+        ...independentAuthRequestOptions(commit),
+        ...home,
+        headers: { ...home.headers, Authorization: `Bearer ${token}` },
+      },
+    )
   },
 
-  getCurrentUser: (): Promise<UserInfo> => request.get('/user/info'),
+  getCurrentUser: (): Promise<UserInfo> => callService(account.getUserInfo),
 
-  updateNickname: (nickname: string): Promise<string> =>
-    request.post('/user/nickname', { nickname }, { showError: false }),
+  updateNickname: (nickname: string) =>
+    callService(account.updateNickname, { body: { nickname } }, { showError: false }),
 
-  sendVerifyCode: (type: VerifyCodeType, target: string): Promise<unknown> =>
-    request.post('/user/sendVerifyCode', { type, target }),
+  sendVerifyCode: (type: VerifyCodeType, target: string) =>
+    callService(signIn.sendVerifyCode, { body: { type, target } }),
 
-  sendDeleteAccountCode: (type: VerifyCodeType): Promise<unknown> =>
-    request.post('/user/sendDeleteVerifyCode', { type }),
+  sendDeleteAccountCode: (type: VerifyCodeType) => callService(account.sendDeleteCode, { body: { type } }),
 
-  deleteAccountWithVerifyCode: (
-    type: VerifyCodeType | 'apple',
-    code?: string,
-    identityToken?: string,
-  ): Promise<unknown> => request.post('/user/deleteWithVerifyCode', { type, code, identityToken }),
+  deleteAccountWithVerifyCode: (type: VerifyCodeType | 'apple', code?: string, identityToken?: string) =>
+    callService(account.deleteAccount, { body: { type, code, identityToken } }),
 
-  validateKolInviteCode: (code: string): Promise<KolInviteValidation> =>
-    request.get('/kol-invite/validate', {
-      params: { code: code.trim() },
-      showLoading: false,
-      showError: false,
-    }),
+  validateKolInviteCode: (code: string) =>
+    callService(
+      account.validateInviteCode,
+      { query: { code: code.trim() } },
+      { showLoading: false, showError: false },
+    ),
 
-  bindWechat: (code: string): Promise<unknown> => request.post('/user/wx/bind', { code }),
+  bindWechat: (code: string) => callService(signIn.bindWechat, { body: { code } }),
 
-  unbindWechat: (): Promise<unknown> => request.post('/user/wx/unbind'),
+  unbindWechat: () => callService(signIn.unbindWechat),
 
   /** The chosen sources joined by ",", or "unknown". */
-  updateUserSource: (sources: string): Promise<unknown> => request.post('/user/updateSource', { sources }),
+  updateUserSource: (sources: string) => callService(account.updateUserSource, { body: { sources } }),
 
-  getAccountContexts: (): Promise<AccountContextsResponse> => request.get('/user/account_contexts'),
+  getAccountContexts: () => callService(account.getAccountContexts),
 }

@@ -1,21 +1,20 @@
 /** The few settings that the service keeps for a user. */
 import { defineStore } from 'pinia'
 import { ref, watch } from 'vue'
+import { getUserSettings, saveUserSettings, type UserSettings } from '@shared/service/account'
+import { createLatest } from '@shared/util/latest'
 import { useAuthStore } from './authStore'
-import { credentialIdentityKey } from '@/core/credentials'
-import { request } from '@/core/http'
+import { credentialIdentityKey } from '../credentials/token'
+import { callService } from '../http/callService'
 
-export interface UserSettings {
-  /** The service names new records; only `false` turns it off. */
-  aiRecordTitlesEnabled?: boolean
-}
+export type { UserSettings }
 
 /** The sign-in has to settle before its first requests go out. */
 const LOAD_DELAY_MS = 100
 
 export const userSettingsApi = {
-  getUserSettings: (): Promise<UserSettings> => request.get('/user/settings'),
-  saveUserSettings: (settings: UserSettings): Promise<unknown> => request.post('/user/settings', settings),
+  getUserSettings: () => callService(getUserSettings),
+  saveUserSettings: (settings: UserSettings) => callService(saveUserSettings, { body: settings }),
 }
 
 export const useUserSettingsStore = defineStore('userSettings', () => {
@@ -23,36 +22,34 @@ export const useUserSettingsStore = defineStore('userSettings', () => {
   const aiRecordTitlesEnabled = ref(true)
   /** A load has ended, or a save succeeded. */
   const settingsLoaded = ref(false)
-  /** Raised by everything that makes an answer under way outdated. */
-  let generation = 0
+  /** A reset, a load or a save makes an answer under way outdated. */
+  const latest = createLatest()
 
   function resetUserSettings(): void {
-    generation += 1
+    latest.cancel()
     aiRecordTitlesEnabled.value = true
     settingsLoaded.value = false
   }
 
   async function initUserSettingsFromServer(): Promise<void> {
     if (!auth.isAuthenticated) return
-    generation += 1
-    const asked = generation
+    const isCurrent = latest.begin()
     try {
       const settings = await userSettingsApi.getUserSettings()
-      if (asked === generation) aiRecordTitlesEnabled.value = settings?.aiRecordTitlesEnabled !== false
+      if (isCurrent()) aiRecordTitlesEnabled.value = settings.aiRecordTitlesEnabled !== false
     } catch (error) {
       console.warn('[UserSettings] the settings could not be loaded:', error)
     }
-    if (asked === generation) settingsLoaded.value = true
+    if (isCurrent()) settingsLoaded.value = true
   }
 
   /** Answers whether the service has what the store holds. */
   async function saveUserSettingsToServer(): Promise<boolean> {
     if (!auth.isAuthenticated) return false
-    generation += 1
-    const saved = generation
+    const isCurrent = latest.begin()
     try {
       await userSettingsApi.saveUserSettings({ aiRecordTitlesEnabled: aiRecordTitlesEnabled.value })
-      if (saved === generation) settingsLoaded.value = true
+      if (isCurrent()) settingsLoaded.value = true
       return true
     } catch (error) {
       console.error('[UserSettings] the settings could not be saved:', error)

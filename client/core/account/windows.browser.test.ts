@@ -10,6 +10,8 @@ async function openOtherWindow(): Promise<Client> {
   frame = document.createElement('iframe')
   document.body.append(frame)
   const other = frame.contentWindow as Window & typeof globalThis
+  // The test runner rewrites every `import()` into a call of its own, which a bare frame lacks.
+  other.eval('globalThis.__vitest_browser_runner__ = { wrapDynamicImport: (load) => load() }')
   const module = new URL('./testing/testWindow.ts', import.meta.url).href
   return other.eval(`import(${JSON.stringify(module)}).then((client) => client.openClient())`)
 }
@@ -21,8 +23,8 @@ beforeEach(async () => {
 })
 afterEach(() => frame.remove())
 
-/** Storage news arrives in order, so a probe that comes back has all earlier news behind it. */
-async function untilNewsHasArrived(): Promise<void> {
+/** Storage events arrive in order, so a probe that comes back has all earlier events behind it. */
+async function untilEventsHaveArrived(): Promise<void> {
   const other = frame.contentWindow as Window
   for (const [from, to] of [
     [window, other],
@@ -40,7 +42,7 @@ async function untilNewsHasArrived(): Promise<void> {
 /** Both windows come to show the same, and neither talks the other out of it. */
 async function expectBoth(view: Partial<ReturnType<Client['see']>>): Promise<void> {
   await vi.waitFor(() => expect([here.see(), there.see()]).toMatchObject([view, view]))
-  await untilNewsHasArrived()
+  await untilEventsHaveArrived()
   expect([here.see(), there.see()]).toMatchObject([view, view])
 }
 
@@ -65,4 +67,20 @@ it('sees the same account and workspace in two windows', async () => {
   await here.auth.logout('user_manual')
   await expectBoth({ user: null, method: 'google', workspace: null, workspaces: 0 })
   expect(there.auth.isAuthenticated).toBe(false)
+})
+
+it('keeps the workspace of a running task, and follows the other window when the task has ended', async () => {
+  await here.auth.googleLogin('7')
+  await here.workspace.fetchAccountContexts()
+  await expectBoth({ workspace: null, workspaces: 2 })
+
+  here.hasTask.value = true
+  there.workspace.switchToEnterprise('org of 7')
+  await untilEventsHaveArrived()
+  await here.workspace.fetchAccountContexts()
+  await untilEventsHaveArrived()
+  expect([here.see().workspace, there.see().workspace]).toEqual([null, 'org of 7'])
+
+  here.hasTask.value = false
+  await expectBoth({ workspace: 'org of 7' })
 })

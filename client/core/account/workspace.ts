@@ -1,3 +1,4 @@
+import { isRecord } from '@shared/util/record'
 import type { AccountContext, AccountContextsResponse, EnterpriseAccountId } from './types'
 
 type MaybeId = EnterpriseAccountId | null | undefined
@@ -24,8 +25,7 @@ interface WorkspaceStore extends Pick<AccountContextsResponse, 'contexts' | 'has
   switchToEnterprise(id: EnterpriseAccountId): boolean
 }
 
-const isContext = (entry: unknown): entry is AccountContext =>
-  typeof entry === 'object' && entry !== null && 'contextType' in entry
+const isContext = (entry: unknown): entry is AccountContext => isRecord(entry) && 'contextType' in entry
 
 /** Follows what the last run or another window has stored, unless this window is in the middle of a call. */
 export function restoreWorkspace(record: Record<string, unknown>, store: WorkspaceStore): void {

@@ -2,9 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DesktopApi } from '@shared/desktopApi'
 
 const client = vi.hoisted(() => ({ region: 'global', scripts: [] as string[] }))
-vi.mock('@/core/region', () => ({ getCurrentRegion: () => client.region }))
-vi.mock('@/core/diagnostics', async (original) => ({
-  ...(await original<typeof import('@/core/diagnostics')>()),
+vi.mock('../region/region', async (original) => ({
+  ...(await original<object>()),
+  getCurrentRegion: () => client.region,
+}))
+vi.mock('../diagnostics/monitoring/vendorScript', async (original) => ({
+  ...(await original<object>()),
   loadVendorScript: async (address: string) => void client.scripts.push(address),
 }))
 

@@ -1,6 +1,8 @@
 /** Install attribution: everywhere but in region `cn`, and only with the user's privacy consent. */
-import { getPlatform, hasPrivacyConsent, isIosApp, PHONE_PLUGIN, phonePlugin } from '@/core/platform'
-import { getCurrentRegion } from '@/core/region'
+import { hasPrivacyConsent } from '../platform/marks'
+import { getPlatform } from '../platform/native'
+import { isIosApp, PHONE_PLUGIN, phonePlugin } from '../platform/plugins'
+import { getCurrentRegion } from '../region/region'
 import { attributionBackend } from './attributionBackends'
 import type { AnalyticsProperties } from './events'
 

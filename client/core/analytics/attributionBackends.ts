@@ -1,18 +1,11 @@
 /** The three ways to the attribution service: the phone's plugin, the desktop shell, the web SDK. */
-import type { AppsFlyerResult } from '@shared/desktopApi'
-import {
-  desktopApi,
-  getDesktopSystemInfo,
-  getNativeCapabilities,
-  getPlatform,
-  isDesktop,
-  isApp,
-  isIosApp,
-  isNativeFeatureSupportedForContext,
-  NATIVE_FEATURE,
-  phonePlugin,
-} from '@/core/platform'
-import { getCurrentRegion } from '@/core/region'
+import type { AppsFlyerResult } from '@shared/desktop/attribution'
+import { desktopApi, getDesktopSystemInfo, isDesktop } from '../platform/desktop'
+import { isNativeFeatureSupportedForContext } from '../platform/featureSupport'
+import { getNativeCapabilities, getPlatform } from '../platform/native'
+import { NATIVE_FEATURE } from '../platform/nativeFeatures'
+import { isApp, isIosApp, phonePlugin } from '../platform/plugins'
+import { getCurrentRegion } from '../region/region'
 import type { AnalyticsProperties } from './events'
 import { attributionAccount } from './settings'
 import { commandWebSdk, loadWebSdk } from './attributionWeb'
@@ -100,22 +93,23 @@ async function initAppsFlyerDesktop(): Promise<boolean> {
   const bridge = desktopApi()?.appsFlyer
   const system = bridge && (await getDesktopSystemInfo())
   const { devKey, appleAppId, windowsAppId } = attributionAccount()
-  const roads = {
+  const targets = {
     win32: { name: 'windows', appId: windowsAppId, feature: NATIVE_FEATURE.DESKTOP_WINDOWS_APPSFLYER },
     darwin: { name: 'mac', appId: appleAppId, feature: NATIVE_FEATURE.DESKTOP_MAC_APPSFLYER },
   }
-  const road = system && Object.hasOwn(roads, system.platform) && roads[system.platform as keyof typeof roads]
-  if (!road) return false
-  const supported = isNativeFeatureSupportedForContext(road.feature, {
+  const target =
+    system && Object.hasOwn(targets, system.platform) && targets[system.platform as keyof typeof targets]
+  if (!target) return false
+  const supported = isNativeFeatureSupportedForContext(target.feature, {
     isNativeApp: false,
     isDesktopShell: true,
-    platform: road.name,
+    platform: target.name,
     appVersionCode: system.appVersionCode,
     nativeCapabilities: system.nativeCapabilities ?? {},
   })
-  if (!supported || !devKey || !road.appId) return false
-  const result = await bridge.init({ devKey, appId: road.appId, region: getCurrentRegion() })
-  return mustSucceed(result, `AppsFlyer ${road.name} initialization failed`)
+  if (!supported || !devKey || !target.appId) return false
+  const result = await bridge.init({ devKey, appId: target.appId, region: getCurrentRegion() })
+  return mustSucceed(result, `AppsFlyer ${target.name} initialization failed`)
 }
 
 const desktopBackend: AttributionBackend = {
@@ -129,7 +123,7 @@ const desktopBackend: AttributionBackend = {
   },
 }
 
-const webRoad: AttributionBackend = {
+const browserBackend: AttributionBackend = {
   init: async () => loadWebSdk(attributionAccount()),
   setCustomerUserId: async (id) => commandWebSdk('setCustomerUserId', id),
   logEvent: async (eventName, eventValue) =>
@@ -138,5 +132,5 @@ const webRoad: AttributionBackend = {
 
 export function attributionBackend(): AttributionBackend {
   if (isApp()) return phoneBackend
-  return isDesktop() ? desktopBackend : webRoad
+  return isDesktop() ? desktopBackend : browserBackend
 }

@@ -1,5 +1,5 @@
 /** The attribution service's web SDK: a command entry that takes calls before its script has arrived. */
-import { loadVendorScript } from '@/core/diagnostics'
+import { loadVendorScript } from '../diagnostics/monitoring/vendorScript'
 
 const PRODUCT = 'pba'
 const SCRIPT_ID = 'rovuze-appsflyer-web-sdk'

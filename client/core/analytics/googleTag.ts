@@ -1,7 +1,11 @@
 /** The Google tag: only for consenting users of the `global` region, on the production web host. */
-import { loadVendorScript, quietly, reportableText } from '@/core/diagnostics'
-import { hasPrivacyConsent, isDesktop, PRIVACY_CONSENT_EVENT } from '@/core/platform'
-import { getCurrentRegion } from '@/core/region'
+import { VENDOR_SCRIPTS } from '@shared/vendorScripts'
+import { loadVendorScript } from '../diagnostics/monitoring/vendorScript'
+import { quietly } from '../diagnostics/quietly'
+import { reportableText } from '../diagnostics/values'
+import { isDesktop } from '../platform/desktop'
+import { hasPrivacyConsent, PRIVACY_CONSENT_EVENT } from '../platform/marks'
+import { getCurrentRegion } from '../region/region'
 import type { AnalyticsProperties } from './events'
 import { localMarker } from './markers'
 import { readPlatform } from './properties'
@@ -13,8 +17,6 @@ declare global {
     gtag?: (...command: unknown[]) => void
   }
 }
-
-const TAG_URL = 'https://www.googletagmanager.com/gtag/js'
 
 function isTagAllowed(): boolean {
   const { measurementId, webHost } = googleTagAccount()
@@ -37,8 +39,8 @@ function installTag(): void {
     page_referrer: reportableText(document.referrer),
   }
   for (const id of [measurementId, adsId].filter(Boolean)) window.gtag('config', id, page)
-  loadVendorScript(`${TAG_URL}?id=${encodeURIComponent(measurementId)}`).catch((error: unknown) =>
-    console.debug('[GoogleTag] The tag did not arrive:', error),
+  loadVendorScript(`${VENDOR_SCRIPTS.googleTag}?id=${encodeURIComponent(measurementId)}`).catch(
+    (error: unknown) => console.debug('[GoogleTag] The tag did not arrive:', error),
   )
 }
 

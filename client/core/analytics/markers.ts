@@ -1,5 +1,5 @@
 /** Marks of what was already reported. A browser that denies its storage reports some things twice. */
-import { readLocalText, writeLocalMark } from '@/core/platform'
+import { readLocalText, writeLocalMark } from '../platform/localText'
 import type { AnalyticsEventName } from './events'
 
 export interface Marker {

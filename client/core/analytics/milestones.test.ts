@@ -10,9 +10,16 @@ const client = vi.hoisted(() => ({
   started: Promise.resolve(),
 }))
 
-vi.mock('@/core/region', () => ({ getCurrentRegion: () => client.region }))
-vi.mock('@/core/credentials', () => ({
+vi.mock('../region/region', async (original) => ({
+  ...(await original<object>()),
+  getCurrentRegion: () => client.region,
+}))
+vi.mock('../credentials/clientInstance', async (original) => ({
+  ...(await original<object>()),
   getClientInstanceId: () => 'ci_1',
+}))
+vi.mock('../credentials/record', async (original) => ({
+  ...(await original<object>()),
   readCredentials: () => ({ token: null }),
 }))
 vi.mock('./productAnalytics', () => ({
@@ -181,4 +188,12 @@ test('without storage the onboarding lives on in memory', () => {
   expect(analytics.onboardingFunnelProperties(7)).toMatchObject({ onboarding_layout: 'mobile' })
   vi.unstubAllGlobals()
   expect(names()).toEqual(['onboarding_started'])
+})
+
+test.each([[true], ['text'], [[]]])('a stored funnel whose waiting events are %j begins anew', (pending) => {
+  const record = { flowId: 'old', region: 'global', entryKind: 'initial', sent: [], pending }
+  localStorage.setItem('onboarding_analytics_v1_global_initial', JSON.stringify(record))
+  analytics.startOnboardingFunnel('desktop', 'initial')
+  expect(client.sent).toHaveLength(1)
+  expect(client.sent[0]![1].onboarding_flow_id).not.toBe('old')
 })

@@ -2,9 +2,11 @@
  * The first steps of a new user. They happen before analytics is ready, so each is kept with the moment
  * it was seen and sent later, in order and once per run of the onboarding.
  */
-import { quietly } from '@/core/diagnostics'
-import { isHarnessMode, readLocalText, writeLocalMark } from '@/core/platform'
-import { getCurrentRegion } from '@/core/region'
+import { isRecord } from '@shared/util/record'
+import { quietly } from '../diagnostics/quietly'
+import { isHarnessMode } from '../platform/harness'
+import { readLocalText, writeLocalMark } from '../platform/localText'
+import { getCurrentRegion } from '../region/region'
 import { AnalyticsEvent, type AnalyticsProperties, type AnalyticsUserId } from './events'
 import { trackAnalyticsEvent } from './productAnalytics'
 
@@ -45,7 +47,7 @@ function isCurrent(record: Partial<OnboardingFunnelRecord> | null): record is On
     record?.region === getCurrentRegion() &&
     record.entryKind === entryKind &&
     Array.isArray(record.sent) &&
-    Boolean(record.pending)
+    isRecord(record.pending)
   )
 }
 

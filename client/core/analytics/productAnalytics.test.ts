@@ -1,10 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { setDiagnosticSuperProperties } from '@/core/diagnostics'
+import { setDiagnosticSuperProperties } from '../diagnostics/monitoring/superProperties'
 import { createProductAnalytics } from './productAnalytics'
 import { cleanCapturedEvent, type ProductVendor } from './productSdk'
 
 const client = vi.hoisted(() => ({ region: 'global' }))
-vi.mock('@/core/region', () => ({ getCurrentRegion: () => client.region }))
+vi.mock('../region/region', async (original) => ({
+  ...(await original<object>()),
+  getCurrentRegion: () => client.region,
+}))
 
 const DAY_MS = 24 * 60 * 60_000
 const LONG_AGO = 0

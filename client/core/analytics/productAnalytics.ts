@@ -1,7 +1,8 @@
 /** What users do, reported to the product-analytics service, and only in the `global` region. */
-import { getDiagnosticSuperProperties, realtimeObservation } from '@/core/diagnostics'
-import { getWebBuildVersion, getWebVersion } from '@/core/platform'
-import { getCurrentRegion } from '@/core/region'
+import { getDiagnosticSuperProperties } from '../diagnostics/monitoring/superProperties'
+import { realtimeObservation } from '../diagnostics/realtime/realtimeObserver'
+import { getWebBuildVersion, getWebVersion } from '../platform/build'
+import { getCurrentRegion } from '../region/region'
 import { AnalyticsEvent, type AnalyticsProperties, type AnalyticsUserId } from './events'
 import { setAppsFlyerCustomerUserId } from './laterReports'
 import type { ProductSdkOptions, ProductVendor } from './productSdk'

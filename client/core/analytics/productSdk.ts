@@ -1,5 +1,6 @@
 /** The product-analytics vendor's SDK behind the few calls that we make. */
-import { loadVendorScript, reportableFields, reportableText } from '@/core/diagnostics'
+import { loadVendorScript } from '../diagnostics/monitoring/vendorScript'
+import { reportableFields, reportableText } from '../diagnostics/values'
 import type { AnalyticsProperties } from './events'
 import { productAnalyticsAccount } from './settings'
 

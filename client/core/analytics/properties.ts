@@ -1,5 +1,7 @@
 /** Properties that several analytics events share. */
-import { getPlatform, isDesktop, versionPort } from '@/core/platform'
+import { isDesktop } from '../platform/desktop'
+import { getPlatform } from '../platform/native'
+import { versionPort } from '../platform/ports'
 import type { AnalyticsProperties } from './events'
 
 /** Answers at once when the version store knows the platform, so that events keep their order. */

@@ -1,5 +1,7 @@
 /** Accounts of the outside services. Whatever has no id here is neither loaded nor sent to. */
 
+import { VENDOR_SCRIPTS } from '@shared/vendorScripts'
+
 declare global {
   interface ImportMetaEnv {
     readonly VITE_POSTHOG_KEY?: string
@@ -23,7 +25,7 @@ declare global {
 export const productAnalyticsAccount = () => ({
   key: import.meta.env.VITE_POSTHOG_KEY ?? '',
   host: import.meta.env.VITE_POSTHOG_HOST || 'https://us.i.posthog.com',
-  sdkUrl: import.meta.env.VITE_POSTHOG_SDK_URL || 'https://us-assets.i.posthog.com/static/array.js',
+  sdkUrl: import.meta.env.VITE_POSTHOG_SDK_URL || VENDOR_SCRIPTS.productAnalytics,
 })
 
 export const attributionAccount = () => ({
@@ -31,7 +33,7 @@ export const attributionAccount = () => ({
   appleAppId: import.meta.env.VITE_APPSFLYER_APPLE_APP_ID ?? '',
   windowsAppId: import.meta.env.VITE_APPSFLYER_WINDOWS_APP_ID ?? '',
   webAppId: import.meta.env.VITE_APPSFLYER_WEB_APP_ID ?? '',
-  webSdkUrl: import.meta.env.VITE_APPSFLYER_WEB_SDK_URL || 'https://websdk.appsflyer.com',
+  webSdkUrl: import.meta.env.VITE_APPSFLYER_WEB_SDK_URL || VENDOR_SCRIPTS.attribution,
 })
 
 export const googleTagAccount = () => ({

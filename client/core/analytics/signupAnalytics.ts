@@ -1,5 +1,5 @@
 /** New accounts and where they came from. */
-import { getCurrentRegion } from '@/core/region'
+import { getCurrentRegion } from '../region/region'
 import { AnalyticsEvent, type AnalyticsUserId } from './events'
 import { sendGa4EventOnce, trackAppsFlyerRegistration } from './laterReports'
 import { localMarker, userEventMarker } from './markers'

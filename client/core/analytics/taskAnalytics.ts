@@ -1,7 +1,7 @@
 /** Started and completed translation tasks; the start's facts are kept for the end of the task. */
-import { quietly } from '@/core/diagnostics'
-import { readLocalText, writeLocalMark } from '@/core/platform'
-import { getCurrentRegion } from '@/core/region'
+import { quietly } from '../diagnostics/quietly'
+import { readLocalText, writeLocalMark } from '../platform/localText'
+import { getCurrentRegion } from '../region/region'
 import { AnalyticsEvent, type AnalyticsProperties, type AnalyticsUserId } from './events'
 import { taskEventMarker, userEventMarker } from './markers'
 import { onboardingFunnelProperties } from './onboardingFunnel'

@@ -1,6 +1,7 @@
 /** Which microphones, speakers and virtual devices the user prefers. */
 import type { Ref } from 'vue'
-import { hashDiagnosticValue, reportAudioDiagnostic } from '@/core/diagnostics'
+import { reportAudioDiagnostic } from '../diagnostics/audio/audioDiagnostics'
+import { hashDiagnosticValue } from '../diagnostics/values'
 import { repairAudioSource, resolveWindowsExcludeSelfPreference, windowsExcludeSelf } from './normalize'
 import type { AudioSourceConfig, UserConfig, VirtualMicMode } from './types'
 

@@ -1,11 +1,7 @@
 /** Takes stored records apart: only values that fit reach the configuration. */
+import { fieldsOf, isRecord } from '@shared/util/record'
 
 export type StoredRecord = Record<string, unknown>
-
-export const isRecord = (value: unknown): value is StoredRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-export const asRecord = (value: unknown): StoredRecord => (isRecord(value) ? value : {})
 
 /** For fields with few possible values: which they are. */
 type Choices<T> = { readonly [Field in keyof T]?: readonly T[Field][] }
@@ -22,8 +18,10 @@ function isSameKind(value: unknown, standard: unknown): boolean {
  */
 export function layOver<T extends object>(defaults: T, stored: unknown, choices: Choices<T> = {}): T {
   const standards = defaults as StoredRecord
-  const fitting = Object.entries(asRecord(stored)).filter(([field, value]) => {
-    const allowed: readonly unknown[] | undefined = choices[field as keyof T]
+  const fitting = Object.entries(fieldsOf(stored)).filter(([field, value]) => {
+    const allowed: readonly unknown[] | undefined = Object.hasOwn(choices, field)
+      ? choices[field as keyof T]
+      : undefined
     if (allowed) return allowed.includes(value)
     return !Object.hasOwn(standards, field) || isSameKind(value, standards[field])
   })

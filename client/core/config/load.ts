@@ -1,6 +1,7 @@
 /** Turns the stored record into a configuration that this version can use. */
+import { fieldsOf } from '@shared/util/record'
 import { buildDefaultUserConfig, type DefaultsContext } from './defaults'
-import { asRecord, type StoredRecord } from './fields'
+import { type StoredRecord } from './fields'
 import { migrateLanguage, migrateLanguages, migratePair, splitPair } from './languagePairs'
 import { mergeStored } from './merge'
 import { buildModelPreferenceKey, migrateModelPreferences, type ModelPreferences } from './modelPreferences'
@@ -54,7 +55,7 @@ function activeSelection({ activeMode, pair, oneWay, multiTarget, speechShare }:
 
 function buildMeta(stored: StoredRecord, selections: ModeSelections, region: string): ConfigMeta {
   const userSelectedModel = stored.userSelectedModel === true
-  const preferences = Object.entries(asRecord(stored.asrModelPreferences)).filter(
+  const preferences = Object.entries(fieldsOf(stored.asrModelPreferences)).filter(
     (entry): entry is [string, string] => typeof entry[1] === 'string',
   )
   const asrModelPreferences: ModelPreferences = migrateModelPreferences(Object.fromEntries(preferences))
@@ -98,7 +99,7 @@ export function loadUserConfig(stored: StoredRecord | null, context: DefaultsCon
   const defaults = buildDefaultUserConfig(context)
   const config = stored ? mergeStored(defaults, stored) : buildDefaultUserConfig(context)
   if (stored) {
-    const meta = asRecord(stored.meta)
+    const meta = fieldsOf(stored.meta)
     migrateTraditionalChinese(config)
     if (meta.region !== context.region && meta.userSelectedModel !== true) {
       config.global.selectedModel = context.model

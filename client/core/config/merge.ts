@@ -1,5 +1,6 @@
 /** Lays a stored record, of whatever age and state, over the defaults. */
-import { asRecord, boundedNumber, isRecord, layOver, type StoredRecord } from './fields'
+import { fieldsOf, isRecord } from '@shared/util/record'
+import { boundedNumber, layOver, type StoredRecord } from './fields'
 import { mergeModeSelections } from './modeSelections'
 import {
   clampWidgetOpacity,
@@ -26,7 +27,7 @@ const VOICE_ORIGINS = {
 
 function mergeTts(defaults: PanelTtsConfig, stored: unknown): PanelTtsConfig {
   const tts = layOver(defaults, stored, VOICE_ORIGINS)
-  const { voiceSelectionSource, voiceResolvedFrom } = asRecord(stored)
+  const { voiceSelectionSource, voiceResolvedFrom } = fieldsOf(stored)
   return {
     ...tts,
     volume: boundedNumber(tts.volume, defaults.volume, 0, 1),
@@ -38,7 +39,7 @@ function mergeTts(defaults: PanelTtsConfig, stored: unknown): PanelTtsConfig {
 }
 
 function mergePanel(defaults: PanelConfig, stored: unknown): PanelConfig {
-  const { fontSize, tts } = asRecord(stored)
+  const { fontSize, tts } = fieldsOf(stored)
   return {
     ...layOver(defaults, stored, { textDisplayMode: TEXT_DISPLAY_MODES }),
     index: defaults.index,
@@ -54,17 +55,17 @@ function mergeVoiceClone(defaults: VoiceCloneConfig, stored: unknown): VoiceClon
 }
 
 const voiceEntries = (stored: unknown): [language: string, choice: StoredRecord][] =>
-  Object.entries(asRecord(stored)).filter((entry): entry is [string, StoredRecord] => isRecord(entry[1]))
+  Object.entries(fieldsOf(stored)).filter((entry): entry is [string, StoredRecord] => isRecord(entry[1]))
 
 function mergeGlobal(defaults: GlobalConfig, stored: unknown): GlobalConfig {
-  const global = asRecord(stored)
+  const global = fieldsOf(stored)
   const pip = layOver(defaults.pip, global.pip, { textDisplayMode: TEXT_DISPLAY_MODES })
   return {
     ...layOver(defaults, stored),
     transcriptFontMode: global.transcriptFontMode === 'system' ? 'system' : 'default',
     autoOpenRecordsAfterTask: global.autoOpenRecordsAfterTask !== false,
     showChinesePinyin: global.showChinesePinyin === true,
-    pip: { ...pip, widgetOpacity: clampWidgetOpacity(asRecord(global.pip).widgetOpacity) },
+    pip: { ...pip, widgetOpacity: clampWidgetOpacity(fieldsOf(global.pip).widgetOpacity) },
     voiceClone: mergeVoiceClone(defaults.voiceClone, global.voiceClone),
     speechShareTtsVoices: Object.fromEntries(
       voiceEntries(global.speechShareTtsVoices).map(([language, choice]) => [
@@ -86,7 +87,7 @@ function mergeAudioSource(stored: unknown): AudioSourceConfig {
 }
 
 export function mergeStored(defaults: UserConfig, stored: StoredRecord): UserConfig {
-  const panels = asRecord(stored.panels)
+  const panels = fieldsOf(stored.panels)
   const config: UserConfig = {
     ...layOver(defaults, stored, { singleChannelIndex: [-1, 0, 1] }),
     panels: { 0: mergePanel(defaults.panels[0], panels[0]), 1: mergePanel(defaults.panels[1], panels[1]) },
@@ -95,6 +96,6 @@ export function mergeStored(defaults: UserConfig, stored: StoredRecord): UserCon
   }
   return {
     ...config,
-    modeSelections: mergeModeSelections(config, defaults.modeSelections, asRecord(stored.modeSelections)),
+    modeSelections: mergeModeSelections(config, defaults.modeSelections, fieldsOf(stored.modeSelections)),
   }
 }

@@ -1,5 +1,6 @@
+// @vitest-environment node
 import { expect, it } from 'vitest'
-import { buildModelPreferenceKey, migrateModelPreferences, pickPreferredModel } from '.'
+import { buildModelPreferenceKey, migrateModelPreferences, pickPreferredModel } from './modelPreferences'
 
 it.each([
   ['pair', 'zh', 'en_US', 'global:pair:en-us|zh'],

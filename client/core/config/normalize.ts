@@ -1,6 +1,7 @@
 /** Rules that hold for single settings, whenever they are read or written. */
+import { fieldsOf } from '@shared/util/record'
 import { buildDefaultAudioSource } from './defaults'
-import { asRecord, boundedNumber, clamp, layOver } from './fields'
+import { boundedNumber, clamp, layOver } from './fields'
 import type {
   AudioSourceConfig,
   SpeechShareTtsPlayback,
@@ -19,7 +20,7 @@ export const clampWidgetOpacity = (value: unknown): number =>
   typeof value === 'number' && Number.isFinite(value) ? clamp(Math.round(value), 40, 100) : 80
 
 export function normalizeSpeechShareTtsPlayback(stored: unknown): SpeechShareTtsPlayback {
-  const { volume, playbackDelay, speed } = asRecord(stored)
+  const { volume, playbackDelay, speed } = fieldsOf(stored)
   return {
     volume: boundedNumber(volume, 0.7, 0, 1),
     playbackDelay: boundedNumber(playbackDelay, 1, 0),
@@ -28,7 +29,7 @@ export function normalizeSpeechShareTtsPlayback(stored: unknown): SpeechShareTts
 }
 
 export function normalizeSpeechShareViewerTtsPlayback(stored: unknown): SpeechShareViewerTtsPlayback {
-  const { volume, playbackDelay } = asRecord(stored)
+  const { volume, playbackDelay } = fieldsOf(stored)
   return { volume: boundedNumber(volume, 0.7, 0, 1), playbackDelay: boundedNumber(playbackDelay, 0, 0) }
 }
 
@@ -36,7 +37,7 @@ const EXCLUDE_SELF_VERSION = 2
 
 /** Whether to capture the computer's sound without our own. Answers of older versions don't count. */
 export function resolveWindowsExcludeSelfPreference(stored: unknown): boolean {
-  const audioSource = asRecord(stored)
+  const audioSource = fieldsOf(stored)
   if (audioSource.windowsSystemAudioExcludeSelfPreferenceVersion !== EXCLUDE_SELF_VERSION) return false
   const enabled = audioSource.windowsSystemAudioExcludeSelfEnabled
   return typeof enabled === 'boolean'

@@ -1,7 +1,7 @@
 import { createPinia, defineStore, disposePinia, type Pinia } from 'pinia'
 import { createApp, nextTick, ref } from 'vue'
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { createPersistence } from '.'
+import { createPersistence } from './persistence'
 
 const useNotes = defineStore(
   'notes',
@@ -17,7 +17,7 @@ const open = () => {
 }
 const stored = () => JSON.parse(localStorage.getItem('notes') ?? 'null')
 const writeElsewhere = (record: object): void => localStorage.setItem('notes', JSON.stringify(record))
-const news = (): boolean => window.dispatchEvent(new StorageEvent('storage', { key: 'notes' }))
+const fireStorageEvent = (): boolean => window.dispatchEvent(new StorageEvent('storage', { key: 'notes' }))
 
 afterEach(() => {
   disposePinia(pinia)
@@ -46,20 +46,20 @@ describe('a store that declares persistence', () => {
   it('follows other windows, and gives way to the one that was faster', async () => {
     const notes = open()
     writeElsewhere({ title: 'theirs', lines: [], owner: 'them' })
-    news()
+    fireStorageEvent()
     expect(notes.owner).toBe('them')
 
     notes.title = 'mine'
     writeElsewhere({ title: 'newer', lines: ['n'], owner: null })
     await nextTick()
-    news()
+    fireStorageEvent()
     expect(notes).toMatchObject({ title: 'newer', lines: ['n'] })
     expect(stored().title).toBe('newer')
 
     notes.title = 'later'
     await nextTick()
-    // News of what the other window wrote before arrives after our own word.
-    news()
+    // The event for what the other window wrote before arrives after our own word.
+    fireStorageEvent()
     expect([notes.title, stored().title]).toEqual(['later', 'later'])
   })
 })

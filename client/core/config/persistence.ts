@@ -1,5 +1,6 @@
 import type { PiniaPlugin, StateTree } from 'pinia'
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, watch } from 'vue'
+import { isRecord } from '@shared/util/record'
 
 /**
  * Stores that declare `persist` keep the picked fields as one JSON record in local storage, under
@@ -12,6 +13,8 @@ export interface PersistOptions<Store> {
    * outside input: take only what is valid. By default each field of a fitting type is taken.
    */
   restore?(record: Record<string, unknown>, store: Store): void
+  /** Reactive. While it holds, another window's record waits: it is neither taken over nor overwritten. */
+  isHeld?(): boolean
 }
 
 declare module 'pinia' {
@@ -25,7 +28,7 @@ function parseRecord(text: string | null): Record<string, unknown> {
   if (text === null) return {}
   try {
     const record: unknown = JSON.parse(text)
-    if (typeof record === 'object' && record !== null && !Array.isArray(record)) {
+    if (isRecord(record)) {
       return record as Record<string, unknown>
     }
   } catch {
@@ -59,6 +62,15 @@ export function createPersistence(): PiniaPlugin {
       else takeFittingFields(record, store.$state, persist.pick)
     }
 
+    let stopWaiting: (() => void) | undefined
+    const catchUp = (): void => {
+      stopWaiting?.()
+      const stored = localStorage.getItem(key)
+      if (stored === null || stored === known) return
+      if (persist.isHeld?.()) stopWaiting = watch(persist.isHeld, catchUp)
+      else takeOver(stored)
+    }
+
     const save = (): void => {
       const text = JSON.stringify(
         Object.fromEntries(persist.pick.map((field) => [field, store.$state[field]])),
@@ -67,7 +79,7 @@ export function createPersistence(): PiniaPlugin {
       try {
         const stored = localStorage.getItem(key)
         // Another window was faster. Its record holds, or the two would overwrite each other in turn.
-        if (stored !== null && stored !== known) return takeOver(stored)
+        if (stored !== null && stored !== known) return catchUp()
         localStorage.setItem(key, text)
         known = text
       } catch (error) {
@@ -82,12 +94,13 @@ export function createPersistence(): PiniaPlugin {
     }
     store.$subscribe(save, { detached: true })
     const follow = (event: StorageEvent): void => {
-      if (event.key !== key) return
-      // News can be older than what was written since; the record itself never is.
-      const stored = localStorage.getItem(key)
-      if (stored !== null && stored !== known) takeOver(stored)
+      // An event can be older than what was written since; the record itself never is.
+      if (event.key === key) catchUp()
     }
     window.addEventListener('storage', follow)
-    onScopeDispose(() => window.removeEventListener('storage', follow))
+    onScopeDispose(() => {
+      window.removeEventListener('storage', follow)
+      stopWaiting?.()
+    })
   }
 }

@@ -1,6 +1,7 @@
 /** The one record in which the configuration of this device is kept. */
-import { readLocalText } from '@/core/platform'
-import { isRecord, type StoredRecord } from './fields'
+import { isRecord } from '@shared/util/record'
+import { readLocalText } from '../platform/localText'
+import { type StoredRecord } from './fields'
 
 const STORAGE_KEY = 'rovuze_user_config'
 

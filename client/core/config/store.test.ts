@@ -1,7 +1,7 @@
 import { createPinia, disposePinia, type Pinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { connectPort } from '@/core/port'
-import type { UserConfig } from '.'
+import type { UserConfig } from './types'
 // Reads all modules before the first test's time begins.
 import '.'
 
@@ -101,6 +101,10 @@ describe('a stored record', () => {
         modeSelections: { activeMode: 'dance', pair: 4, multiTarget: { targetLangs: 'zh' } },
         audioSource: { microphoneDeviceId: 12, virtualMicMode: 'magic' },
       },
+    ],
+    [
+      'named like the members of every object',
+      '{"constructor":1,"global":{"toString":1},"panels":{"0":{"valueOf":1}},"audioSource":{"constructor":1,"__proto__":1}}',
     ],
     ['half there', { panels: { 0: { fontSize: null, tts: { volume: 'loud' }, textDisplayMode: 'wild' } } }],
   ])('that is %s gives the defaults, and is replaced by the next change', async (_name, stored) => {

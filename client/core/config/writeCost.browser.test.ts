@@ -1,7 +1,7 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import { expect, it } from 'vitest'
-import { useUserConfigStore } from '.'
+import { useUserConfigStore } from './store'
 
 /** Milliseconds that a step costs, whatever else the machine does: the median step of the best drag. */
 function dragSlider(step: (position: number) => void): number {

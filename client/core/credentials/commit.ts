@@ -3,7 +3,7 @@
  * runs inside it hands the section's id to everything it starts that needs the section too; a nested
  * call without the id would wait for its own caller for ever.
  */
-import { getCurrentRegion } from '../region'
+import { getCurrentRegion } from '../region/region'
 import { withCrossWindowLock } from './locks'
 import {
   type AuthCredentials,

@@ -1,5 +1,5 @@
 /** Locks that all windows of the client share. */
-import { isApp } from '../platform'
+import { isApp } from '../platform/plugins'
 
 /**
  * Runs the work while no other window holds the lock of that name. A phone shell has one window only and

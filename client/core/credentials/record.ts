@@ -1,6 +1,6 @@
 /** The stored record of who is signed in. Reading never writes; every write goes through `commit.ts`. */
-import { readLocalText } from '../platform'
-import { getCurrentRegion } from '../region'
+import { readLocalText } from '../platform/localText'
+import { getCurrentRegion } from '../region/region'
 
 export const CREDENTIALS_KEY = 'rovuze_auth_credentials_v1'
 

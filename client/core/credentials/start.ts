@@ -1,5 +1,6 @@
 /** The credential record's first step at every start: repair it, or take it over from older clients. */
-import { readLocalText, writeLocalMark } from '../platform'
+import { isRecord } from '@shared/util/record'
+import { readLocalText, writeLocalMark } from '../platform/localText'
 import { announceCredentials, commitAuthCredentials, runAuthCommit } from './commit'
 import { CREDENTIALS_KEY, parseCredentials, readCredentials, warnOfCorruptRecord } from './record'
 
@@ -7,9 +8,6 @@ import { CREDENTIALS_KEY, parseCredentials, readCredentials, warnOfCorruptRecord
 const AUTH_STORE_KEY = 'auth'
 
 type StoredFields = Record<string, unknown>
-
-const isRecord = (value: unknown): value is StoredFields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 function readAuthStore(): StoredFields {
   try {

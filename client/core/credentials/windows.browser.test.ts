@@ -1,11 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import {
-  commitAuthCredentials,
-  initAuthCredentialStore,
-  readCredentials,
-  runAuthCommit,
-  subscribeCredentials,
-} from '.'
+import { commitAuthCredentials, runAuthCommit, subscribeCredentials } from './commit'
+import { readCredentials } from './record'
+import { initAuthCredentialStore } from './start'
 
 const RECORD = 'rovuze_auth_credentials_v1'
 const EMPTY = { version: 1, token: null, userId: null, region: 'global' }

@@ -1,17 +1,11 @@
 /** Which device the service sees: what counts as one depends on where the client runs. */
-import type { AccessDeviceType } from '@shared/desktopApi'
-import { ensureClientInstanceId } from '../credentials'
-import {
-  desktopApi,
-  hasPrivacyConsent,
-  isAndroidApp,
-  isApp,
-  isDesktop,
-  isNativeFeatureSupported,
-  NATIVE_FEATURE,
-  PHONE_PLUGIN,
-  phonePlugin,
-} from '../platform'
+import type { AccessDeviceType } from '@shared/desktop/system'
+import { ensureClientInstanceId } from '../credentials/clientInstance'
+import { desktopApi, isDesktop } from '../platform/desktop'
+import { isNativeFeatureSupported } from '../platform/featureSupport'
+import { hasPrivacyConsent } from '../platform/marks'
+import { NATIVE_FEATURE } from '../platform/nativeFeatures'
+import { isAndroidApp, isApp, PHONE_PLUGIN, phonePlugin } from '../platform/plugins'
 import { answerInTime } from './probe'
 
 export interface AccessDeviceIdentity {

@@ -1,5 +1,7 @@
 /** The phone's system version and model, as headers of every request. */
-import { isApp, isNativeFeatureSupported, NATIVE_FEATURE, PHONE_PLUGIN, phonePlugin } from '../platform'
+import { isNativeFeatureSupported } from '../platform/featureSupport'
+import { NATIVE_FEATURE } from '../platform/nativeFeatures'
+import { isApp, PHONE_PLUGIN, phonePlugin } from '../platform/plugins'
 import { hasDeviceIdentityConsent } from './identity'
 import { answerInTime } from './probe'
 

@@ -16,7 +16,7 @@ export function hashDiagnosticValue(value: string | null | undefined): string | 
   return Math.abs(hash).toString(36)
 }
 
-/** Roads, of pages and of the service, on which a code follows that opens a call or a presentation. */
+/** Paths of pages and of the service in which a code follows that opens a call or a presentation. */
 const CODE_IN_PATH =
   /(\/(?:call|speech-share|call_link\/public|speech_share\/public\/session)\/)[^/?#\s"'\\]+/gi
 const SECRET_PARAMETER =

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { resolveUserErrorMessage, withUserMessage } from '.'
+import { resolveUserErrorMessage, withUserMessage } from './userMessage'
 
 it('prefers the error’s message for the user, then its own words, then the fallback', () => {
   const error = withUserMessage(new Error('ECONNRESET'), 'utils.request.serverError')

@@ -1,3 +1,4 @@
+import { isRecord } from '@shared/util/record'
 import { type MessageKey, t } from '@/locales'
 
 export type UserMessageParams = Record<string, string | number>
@@ -17,7 +18,7 @@ export function withUserMessage<E extends object>(
 }
 
 const carriesUserMessage = (error: unknown): error is UserMessageError =>
-  typeof error === 'object' && error !== null && 'userMessageKey' in error && !!error.userMessageKey
+  isRecord(error) && 'userMessageKey' in error && !!error.userMessageKey
 
 function rawMessage(error: unknown): string {
   if (typeof error !== 'object' || error === null || !('message' in error)) return ''

@@ -5,9 +5,13 @@ import { connectPort } from '@/core/port'
 import { type ClientFeatureFlags, useClientFeatureFlagsStore } from './clientFlags'
 import { windowsVirtualMicPort } from './ports'
 
-const auth = reactive({ isAuthenticated: false })
-vi.mock('@/core/account', () => ({ useAuthStore: () => auth }))
-vi.mock('@/core/config', () => ({
+const auth = reactive({ isAuthenticated: false, identityKey: 'global:7' })
+vi.mock('../account/authStore', async (original) => ({
+  ...(await original<object>()),
+  useAuthStore: () => auth,
+}))
+vi.mock('../config/store', async (original) => ({
+  ...(await original<object>()),
   useUserConfigStore: () => ({ config: { audioSource: { virtualMicEnabled: true } } }),
 }))
 
@@ -17,17 +21,16 @@ interface Call {
   fail(): void
 }
 let calls: Call[]
-vi.mock('@/core/http', () => ({
-  request: {
-    get: (_url: string, options: { params?: { _: number } }) =>
-      new Promise<ClientFeatureFlags>((resolve, reject) => {
-        calls.push({
-          fresh: options.params !== undefined,
-          answer: resolve,
-          fail: () => reject(new Error('no network')),
-        })
-      }),
-  },
+vi.mock('../http/callService', async (original) => ({
+  ...(await original<object>()),
+  callService: (_call: unknown, { query }: { query?: { _: number } }) =>
+    new Promise<ClientFeatureFlags>((resolve, reject) => {
+      calls.push({
+        fresh: query !== undefined,
+        answer: resolve,
+        fail: () => reject(new Error('no network')),
+      })
+    }),
 }))
 
 const BOTH = { speakerDiarizationAvailable: true, windowsVirtualMicAvailable: true }
@@ -112,4 +115,21 @@ test('a failed first load leaves diarization off, later failures change nothing'
     windowsVirtualMicAvailable: true,
     flagsLoaded: true,
   })
+})
+
+test('the flags of one account go when another replaces it', async () => {
+  auth.isAuthenticated = true
+  const store = useClientFeatureFlagsStore()
+  await vi.advanceTimersByTimeAsync(100)
+  calls[0]!.answer(BOTH)
+  await settle()
+
+  auth.identityKey = 'global:8'
+  await settle()
+  expect([store.speakerDiarizationAvailable, store.flagsLoaded]).toEqual([false, false])
+  expect(relay.at(-1)).toBe('off')
+  await vi.advanceTimersByTimeAsync(100)
+  calls.at(-1)!.answer({ speakerDiarizationAvailable: true })
+  await settle()
+  expect([store.speakerDiarizationAvailable, store.windowsVirtualMicAvailable]).toEqual([true, false])
 })

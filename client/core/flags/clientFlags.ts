@@ -1,23 +1,18 @@
 /** Switches that the service grants the signed-in account. */
 import { defineStore } from 'pinia'
 import { computed, ref, watch } from 'vue'
-import { useAuthStore } from '@/core/account'
-import { useUserConfigStore } from '@/core/config'
-import { request } from '@/core/http'
+import { type ClientFeatureFlags, getFeatureFlags } from '@shared/service/product'
+import { useAuthStore } from '../account/authStore'
+import { useUserConfigStore } from '../config/store'
+import { callService } from '../http/callService'
 import { windowsVirtualMicPort } from './ports'
 
-export interface ClientFeatureFlags {
-  speakerDiarizationAvailable?: boolean
-  windowsVirtualMicAvailable?: boolean
-}
+export type { ClientFeatureFlags }
 
 export const clientFeatureFlagsApi = {
   /** `fresh` asks past every cache. */
-  getFlags: ({ fresh = false }: { fresh?: boolean } = {}): Promise<ClientFeatureFlags | null> =>
-    request.get('/client_feature_flags', {
-      showError: false,
-      ...(fresh ? { params: { _: Date.now() } } : {}),
-    }),
+  getFlags: ({ fresh = false }: { fresh?: boolean } = {}) =>
+    callService(getFeatureFlags, { query: fresh ? { _: Date.now() } : undefined }, { showError: false }),
 }
 
 const LOAD_DELAY_MS = 100
@@ -44,7 +39,7 @@ export const useClientFeatureFlagsStore = defineStore('clientFeatureFlags', () =
     const sequence = (lastRequest += 1)
     let flags: ClientFeatureFlags | null = null
     try {
-      flags = (await clientFeatureFlagsApi.getFlags({ fresh })) ?? {}
+      flags = await clientFeatureFlagsApi.getFlags({ fresh })
     } catch (error) {
       if (loadEpoch === epoch) console.warn('[ClientFeatureFlags] The flags were not loaded:', error)
     }
@@ -90,10 +85,10 @@ export const useClientFeatureFlagsStore = defineStore('clientFeatureFlags', () =
   }
 
   watch(
-    () => auth.isAuthenticated,
-    (signedIn, before) => {
-      if (signedIn) setTimeout(initClientFeatureFlags, LOAD_DELAY_MS)
-      else if (before) resetClientFeatureFlags()
+    [() => auth.isAuthenticated, () => auth.identityKey],
+    ([isSignedIn], [wasSignedIn]) => {
+      if (wasSignedIn) resetClientFeatureFlags()
+      if (isSignedIn) setTimeout(initClientFeatureFlags, LOAD_DELAY_MS)
     },
     { immediate: true },
   )

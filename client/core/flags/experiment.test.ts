@@ -10,17 +10,21 @@ const take = vi.hoisted(() => (name: string, properties: Record<string, unknown>
   return client.platformTakes
 })
 
-vi.mock('@/core/region', () => ({
+vi.mock('../region/region', async (original) => ({
+  ...(await original<object>()),
   getCurrentRegion: () => client.region,
+}))
+vi.mock('../region/addresses', async (original) => ({
+  ...(await original<object>()),
   getCurrentApiBaseUrl: () => 'https://api.rovuze.example',
 }))
-vi.mock('@/core/analytics', async (original) => ({
-  ...(await original<typeof import('@/core/analytics')>()),
+vi.mock('../analytics/productAnalytics', async (original) => ({
+  ...(await original<object>()),
   ensurePostHogInitialized: async () => undefined,
   capturePostHogEvent: take,
 }))
-vi.mock('@/core/diagnostics', async (original) => ({
-  ...(await original<typeof import('@/core/diagnostics')>()),
+vi.mock('../diagnostics/monitoring/monitoring', async (original) => ({
+  ...(await original<object>()),
   ensureArmsInitialized: () => undefined,
   trackArmsCustomEvent: take,
 }))

@@ -2,8 +2,8 @@
  * The onboarding experiment: this installation's assignment, and the milestones that count for it. The
  * code that delivers them is loaded with the first milestone.
  */
-import type { DiagnosticFields } from '@/core/diagnostics'
-import { isHarnessMode } from '@/core/platform'
+import type { DiagnosticFields } from '../diagnostics/types'
+import { isHarnessMode } from '../platform/harness'
 import {
   type ExperimentAssignment,
   experimentEvents,

@@ -2,10 +2,11 @@
  * Reports each milestone of the onboarding experiment once to the service's rollout endpoint and once to
  * the analytics platform of the region.
  */
-import { capturePostHogEvent, ensurePostHogInitialized } from '@/core/analytics'
-import { readCredentials } from '@/core/credentials'
-import { ensureArmsInitialized, trackArmsCustomEvent } from '@/core/diagnostics'
-import { getCurrentRegion } from '@/core/region'
+import { sleep } from '@shared/util/time'
+import { capturePostHogEvent, ensurePostHogInitialized } from '../analytics/productAnalytics'
+import { readCredentials } from '../credentials/record'
+import { ensureArmsInitialized, trackArmsCustomEvent } from '../diagnostics/monitoring/monitoring'
+import { getCurrentRegion } from '../region/region'
 import { currentAssignment, describeAssignment } from './experiment'
 import {
   type ExperimentEvent,
@@ -114,7 +115,7 @@ export async function flushExperiment(): Promise<void> {
 
 async function tryToBind(assignment: OnboardingExperimentAssignment, token: string): Promise<void> {
   for (const wait of BIND_WAITS_MS) {
-    if (wait > 0) await new Promise((resolve) => setTimeout(resolve, wait))
+    if (wait > 0) await sleep(wait)
     if (!latest(assignment)) return
     try {
       const { ok, status } = await postRollout('bind', { credential: assignment.credential, token })

@@ -1,7 +1,8 @@
 /** The installation's stored place in the onboarding experiment, one record a region. */
-import { quietly } from '@/core/diagnostics'
-import { readLocalText, writeLocalMark } from '@/core/platform'
-import { getCurrentRegion, type Region } from '@/core/region'
+import { quietly } from '../diagnostics/quietly'
+import { readLocalText, writeLocalMark } from '../platform/localText'
+import type { Region } from '../region/endpoints'
+import { getCurrentRegion } from '../region/region'
 
 /** Also the order in which they are sent. */
 export const experimentEvents = [

@@ -1,11 +1,13 @@
 /** Calls to the rollout endpoint. They carry the experiment's own credential, so they go out directly. */
-import { getCurrentApiBaseUrl } from '@/core/region'
+import type { BodyOf } from '@shared/service/contract'
+import { bindRollout, sendRolloutEvent } from '@shared/service/product'
+import { getCurrentApiBaseUrl } from '../region/addresses'
 
 const TIMEOUT_MS = 3000
 
 interface RolloutCall {
   credential: string
-  body?: Record<string, unknown>
+  body?: BodyOf<typeof sendRolloutEvent>
   token?: string
 }
 
@@ -13,8 +15,11 @@ export function postRollout(
   kind: 'event' | 'bind',
   { credential, body, token }: RolloutCall,
 ): Promise<Response> {
-  return fetch(`${getCurrentApiBaseUrl()}/api/onboarding/rollout/${kind}`, {
-    method: 'POST',
+  const [method, path] = (kind === 'event' ? sendRolloutEvent : bindRollout).route.split(' ')
+  const timeout = new AbortController()
+  const timer = setTimeout(() => timeout.abort(), TIMEOUT_MS)
+  return fetch(`${getCurrentApiBaseUrl()}/api${path}`, {
+    method,
     credentials: 'omit',
     cache: 'no-store',
     headers: {
@@ -23,6 +28,6 @@ export function postRollout(
       ...(token ? { Authorization: `Bearer ${token.replace(/^Bearer\s+/i, '')}` } : {}),
     },
     body: body && JSON.stringify(body),
-    signal: AbortSignal.timeout(TIMEOUT_MS),
-  })
+    signal: timeout.signal,
+  }).finally(() => clearTimeout(timer))
 }

@@ -1,9 +1,10 @@
 /** What happens to an answer with a status of success: new token, identity check, envelope. */
 import type { AxiosResponse } from 'axios'
+import { describeIssues } from '@shared/service/contract'
 import { t } from '@/locales'
-import { commitRefreshedToken } from '../credentials'
+import { commitRefreshedToken } from '../credentials/commit'
 import { readEnvelope } from './envelope'
-import { BusinessError, SESSION_IDENTITY_CHANGED } from './errors'
+import { BusinessError, SESSION_IDENTITY_CHANGED, UnexpectedAnswerError } from './errors'
 import { identityIsGone } from './identityCheck'
 import { requestDiagnosticsPort, toastPort } from './ports'
 import { forgetCall, takeNewToken } from './secrets'
@@ -32,13 +33,23 @@ function refusal(call: PreparedCall, { code, data, msg }: Partial<ApiEnvelope>):
   return new BusinessError(message, { businessCode: code, responseData: data, responseMessage: msg })
 }
 
+function unexpectedAnswer(call: PreparedCall, details: string): Error {
+  console.error(`[request] Unexpected answer to ${call.url}: ${details}`)
+  const message = t('utils.request.requestFailed')
+  if (call.showError && !call.auxiliaryRequest) {
+    toastPort.error(message, { onboardingLight: call.onboardingLight === true })
+  }
+  return new UnexpectedAnswerError(message, details)
+}
+
 export async function receiveAnswer(response: AxiosResponse): Promise<unknown> {
   const call = response.config as PreparedCall
   const envelope = readEnvelope(response.data)
+  const parsed = envelope.success ? call.parseAnswer?.(envelope.data) : undefined
   const cause = envelope.success ? undefined : { businessCode: envelope.code }
   requestDiagnosticsPort.finishRequestDiagnostic(
     call,
-    envelope.success ? 'success' : 'failure',
+    envelope.success && !parsed?.issues ? 'success' : 'failure',
     cause,
     response.status,
   )
@@ -49,7 +60,8 @@ export async function receiveAnswer(response: AxiosResponse): Promise<unknown> {
     forgetCall(response)
     return response
   }
-  if (envelope.success) return envelope.data
+  if (parsed?.issues) throw unexpectedAnswer(call, describeIssues(parsed.issues))
+  if (envelope.success) return parsed ? parsed.output : envelope.data
   const error = refusal(call, envelope)
   requestDiagnosticsPort.copyRealtimeDiagnosticCause(cause, error)
   throw error

@@ -1,10 +1,13 @@
 import { inspect } from 'node:util'
 import { AxiosError, type InternalAxiosRequestConfig } from 'axios'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { type AuthCredentials, commitAuthCredentials, readCredentials, runAuthCommit } from '../credentials'
-import { versionPort } from '../platform'
+import { commitAuthCredentials, runAuthCommit } from '../credentials/commit'
+import { type AuthCredentials, readCredentials } from '../credentials/record'
+import { versionPort } from '../platform/ports'
 import { connectPort } from '../port'
-import { BusinessError, HttpClient, type RequestOptions } from '.'
+import { HttpClient } from './client'
+import { BusinessError } from './errors'
+import type { RequestOptions } from './types'
 import { fakeInterface, fakeService, ok, refused, tokenOf } from './testing/fakeService'
 import { accountContextPort, onboardingPort } from './ports'
 
@@ -326,7 +329,7 @@ describe('failures on the way', () => {
     expect(ui.toasts).toEqual([])
   })
 
-  it('are no news to a caller that cancelled', async () => {
+  it('are not reported to a caller that cancelled', async () => {
     const abort = new AbortController()
     fakeService(() => {
       abort.abort()

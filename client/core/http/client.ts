@@ -1,8 +1,11 @@
-/** The one door to the service's HTTP API. */
+/** The client for every HTTP call to the service. */
 import { type AxiosInstance, type AxiosResponse, create as createAxios } from 'axios'
+import { safeParse } from 'valibot'
 import { connectPort } from '../port'
-import { getWebBuildVersion, getWebVersion, getWebVersionCode } from '../platform'
-import { getCurrentApiBaseUrl, getCurrentRegion, getTimeZone, regionSwitchPort } from '../region'
+import { getWebBuildVersion, getWebVersion, getWebVersionCode } from '../platform/build'
+import { getCurrentApiBaseUrl } from '../region/addresses'
+import { regionSwitchPort } from '../region/ports'
+import { getCurrentRegion, getTimeZone } from '../region/region'
 import { receiveAnswer } from './answer'
 import { CallProgress } from './callProgress'
 import { receiveFailure } from './failure'
@@ -52,33 +55,36 @@ export class HttpClient {
     )
   }
 
-  async request<T = unknown>(options: RequestOptions): Promise<T> {
+  /** Without a schema the answer is `unknown`: its type can only come from the schema. */
+  async request<T = unknown>({ schema, ...options }: RequestOptions<T>): Promise<T> {
+    const parseAnswer = schema && ((data: unknown) => safeParse(schema, data))
     const progress = new CallProgress()
     try {
-      const answer: unknown = await this.ensureInstance().request({ ...options, progress } as RequestOptions)
+      const call = { ...options, progress, parseAnswer }
+      const answer: unknown = await this.ensureInstance().request(call)
       return answer as T
     } finally {
       progress.uncover()
     }
   }
 
-  get<T = unknown>(url: string, options?: RequestOptions): Promise<T> {
+  get<T = unknown>(url: string, options?: RequestOptions<T>): Promise<T> {
     return this.request<T>({ ...options, url, method: 'get' })
   }
 
-  post<T = unknown>(url: string, data?: unknown, options?: RequestOptions): Promise<T> {
+  post<T = unknown>(url: string, data?: unknown, options?: RequestOptions<T>): Promise<T> {
     return this.request<T>({ ...options, url, data, method: 'post' })
   }
 
-  put<T = unknown>(url: string, data?: unknown, options?: RequestOptions): Promise<T> {
+  put<T = unknown>(url: string, data?: unknown, options?: RequestOptions<T>): Promise<T> {
     return this.request<T>({ ...options, url, data, method: 'put' })
   }
 
-  patch<T = unknown>(url: string, data?: unknown, options?: RequestOptions): Promise<T> {
+  patch<T = unknown>(url: string, data?: unknown, options?: RequestOptions<T>): Promise<T> {
     return this.request<T>({ ...options, url, data, method: 'patch' })
   }
 
-  delete<T = unknown>(url: string, options?: RequestOptions): Promise<T> {
+  delete<T = unknown>(url: string, options?: RequestOptions<T>): Promise<T> {
     return this.request<T>({ ...options, url, method: 'delete' })
   }
 }

@@ -22,6 +22,18 @@ export class BusinessError extends Error implements ServiceFailure {
   }
 }
 
+/** The service reported success, but its data isn't what the call's schema asks for. */
+export class UnexpectedAnswerError extends Error {
+  override readonly name = 'UnexpectedAnswerError'
+  /** Which fields fail, for the log; the message is for the user. */
+  readonly details: string
+
+  constructor(message: string, details: string) {
+    super(message)
+    this.details = details
+  }
+}
+
 /** What a rejected call says, whichever kind of error it rejected with. */
 export function describeFailure(error: unknown): ServiceFailure & { status?: number } {
   if (typeof error !== 'object' || error === null) return {}

@@ -1,13 +1,8 @@
 /** What happens to a call that failed on its way, or was answered with a status of failure. */
 import { type AxiosError, isAxiosError, isCancel } from 'axios'
 import { type MessageKey, t } from '@/locales'
-import {
-  type AuthCredentials,
-  invalidateCredentials,
-  readCredentials,
-  sameAccount,
-  sameCredentials,
-} from '../credentials'
+import { invalidateCredentials } from '../credentials/commit'
+import { type AuthCredentials, readCredentials, sameAccount, sameCredentials } from '../credentials/record'
 import { readEnvelope } from './envelope'
 import type { ServiceFailure } from './errors'
 import { identityIsGone } from './identityCheck'

@@ -1,4 +1,4 @@
-import { readCredentials, sameAccount } from '../credentials'
+import { readCredentials, sameAccount } from '../credentials/record'
 import type { PreparedCall } from './types'
 
 /** Whether the call was signed for a user who is no longer the one signed in here. */

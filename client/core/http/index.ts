@@ -1,6 +1,13 @@
 /** The shared client of the service's HTTP API, and the ports through which it reaches the stores. */
+export { type CallInput, callService, type ServiceCallOptions } from './callService'
 export { HttpClient, request } from './client'
-export { BusinessError, describeFailure, type ServiceFailure, SESSION_IDENTITY_CHANGED } from './errors'
+export {
+  BusinessError,
+  describeFailure,
+  type ServiceFailure,
+  SESSION_IDENTITY_CHANGED,
+  UnexpectedAnswerError,
+} from './errors'
 export {
   type AccountContextPort,
   accountContextPort,

@@ -1,4 +1,4 @@
-/** What the HTTP client asks of rooms that themselves call the service through it. */
+/** What the HTTP client asks of modules that themselves call the service through it. */
 import { definePort } from '../port'
 import type { LoadingSettings, RequestOptions } from './types'
 

@@ -1,5 +1,6 @@
 import type { AxiosRequestConfig, AxiosResponse, InternalAxiosRequestConfig } from 'axios'
-import type { AuthCredentials } from '../credentials'
+import type { GenericSchema, SafeParseResult } from 'valibot'
+import type { AuthCredentials } from '../credentials/record'
 import type { CallProgress } from './callProgress'
 
 /** The JSON body of every answer of the service. */
@@ -41,11 +42,16 @@ export interface CallOptions {
   authRetried?: boolean
 }
 
-export interface RequestOptions extends AxiosRequestConfig<unknown>, CallOptions {}
+export interface RequestOptions<Answer = unknown> extends AxiosRequestConfig<unknown>, CallOptions {
+  /** Checks and types the answer's data; data that fails it fails the call. */
+  schema?: GenericSchema<unknown, Answer>
+}
 
 /** A call on its way, as the hooks of the client see it. */
 export interface PreparedCall extends InternalAxiosRequestConfig<unknown>, CallOptions {
   progress?: CallProgress
+  /** The schema as a function: axios would copy an object, deeply, for every call. */
+  parseAnswer?: (data: unknown) => SafeParseResult<GenericSchema>
 }
 
 /** What a call with `responseType` `blob` or `arraybuffer` gives: nothing is unwrapped. */

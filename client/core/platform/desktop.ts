@@ -1,5 +1,6 @@
 /** The desktop shell: typed access to its bridge, and what it says about the machine. */
-import type { DesktopApi, ShellSystemInfo } from '@shared/desktopApi'
+import type { ShellSystemInfo } from '@shared/desktop/system'
+import type { DesktopApi } from '@shared/desktopApi'
 
 declare global {
   interface Window {

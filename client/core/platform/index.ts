@@ -40,6 +40,7 @@ export {
   watchIosStatusBarLayout,
 } from './iosLayout'
 export { readLocalText, readTabText, removeLocalText, writeLocalMark, writeTabMark } from './localText'
+export { readStored } from './readStored'
 export {
   acceptPrivacyConsent,
   buildUpdateDialogKey,

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { DesktopApi } from '@shared/desktopApi'
-import type { NativeFeatureContext } from '.'
+import type { NativeFeatureContext } from './featureSupport'
 // Compiled here once, so that no test's time has to pay for it.
 import '.'
 

@@ -39,7 +39,7 @@ export interface PhoneListenerHandle {
   remove(): void | Promise<void>
 }
 
-/** Names of the plugins that this folder calls; the application's own one serves many rooms. */
+/** Names of the plugins that this folder calls; the application's own one serves many modules. */
 export const PHONE_PLUGIN = {
   rovaraDir: 'RovaraDir',
   app: 'App',

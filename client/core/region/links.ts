@@ -1,6 +1,6 @@
 /** Addresses of pages: links that other people open, the sign-in redirect and the legal documents. */
 import { getCurrentLocale } from '@/locales'
-import { isAndroidApp, isApp } from '../platform'
+import { isAndroidApp, isApp } from '../platform/plugins'
 import { getCurrentApiBaseUrl } from './addresses'
 import { classifyApiEnvironment, type Region } from './endpoints'
 import { getCurrentRegion } from './region'

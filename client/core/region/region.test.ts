@@ -157,6 +157,19 @@ describe('service addresses', () => {
     expect([getApiBaseUrlForRegion('cn'), getCurrentWsBaseUrl()]).toEqual([apiOfCn, wsOfGlobal])
   })
 
+  it.each([
+    ['its base alone', '', ['https://api.example.com', 'wss://live.example.com']],
+    ['a host for China too', 'api.example.cn', ['https://api.example.cn', 'wss://api.example.cn']],
+  ])('of a deployment that names %s are only those named', async (_name, hostOfCn, basesOfCn) => {
+    vi.stubEnv('VITE_API_BASE_URL', 'https://api.example.com')
+    vi.stubEnv('VITE_WS_BASE_URL', 'wss://live.example.com')
+    vi.stubEnv('VITE_SERVICE_DOMAIN', 'example.com')
+    vi.stubEnv('VITE_API_HOST_CN', hostOfCn)
+    const { getApiBaseUrlForRegion: api, getWsBaseUrlForRegion: ws } = await openIn()
+    expect([api('cn'), ws('cn')]).toEqual(basesOfCn)
+    expect([api('global'), ws('global')]).toEqual(['https://api.example.com', 'wss://live.example.com'])
+  })
+
   it('are the only ones that may be given a token', async () => {
     vi.stubEnv('VITE_API_BASE_URL', 'http://10.0.0.5:9100')
     const { isServiceAddress, isAllowedSpeechShareOwnerApi } = await openIn()

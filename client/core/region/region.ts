@@ -1,7 +1,10 @@
 /** The one notion of the current region: chosen at the start, changed only with a full page load. */
 import { getCurrentLocale, type Locale, storeLocaleChoice } from '@/locales'
-import { getNativePlatform, isAndroidApp, isApp, PHONE_PLUGIN, phonePlugin, readLocalText } from '../platform'
+import { readLocalText } from '../platform/localText'
+import { getNativePlatform } from '../platform/native'
+import { isAndroidApp, isApp, PHONE_PLUGIN, phonePlugin } from '../platform/plugins'
 import { withinTime } from '@shared/util/time'
+import { parseUrl } from '@shared/util/url'
 import { isSupportedRegion, type Region } from './endpoints'
 import { regionSwitchPort } from './ports'
 
@@ -71,6 +74,22 @@ async function chooseRegion(): Promise<Region> {
   return getCurrentLocale() === 'zh-CN' ? 'cn' : 'global'
 }
 
+/**
+ * All windows share the stored region. One that stayed at its old address would switch back with its next
+ * reload, and sign the user out everywhere.
+ */
+function followStoredRegion(): void {
+  const stored = storedRegion()
+  if (!stored || stored === currentRegion || regionSwitchPort.isPageOfAnyRegion()) return
+  window.location.replace(buildRegionEntryPath(stored))
+}
+
+function followOtherWindows(): void {
+  window.addEventListener('storage', ({ key }) => key === REGION_KEY && followStoredRegion())
+  // A page that the Back button brings out of the browser's cache has heard nothing meanwhile.
+  window.addEventListener('pageshow', ({ persisted }) => persisted && followStoredRegion())
+}
+
 /** Decides the region once; the first step of the client's start. */
 export async function initRegion(): Promise<void> {
   if (initialised) {
@@ -81,14 +100,15 @@ export async function initRegion(): Promise<void> {
   if (isApp()) deviceRegion = await askDeviceRegion()
   setRegion(await chooseRegion())
   initialised = true
+  followOtherWindows()
   console.info('[region] Region:', currentRegion)
 }
 
 /** The address to load after a switch: the wanted page if it lies in the region, else its entry. */
 export function buildRegionEntryPath(region: Region, replacePath?: string): string {
   const prefix = `/${region}`
-  if (!replacePath?.trim() || !URL.canParse(replacePath, window.location.origin)) return prefix
-  const target = new URL(replacePath, window.location.origin)
+  const target = replacePath?.trim() ? parseUrl(replacePath, window.location.origin) : null
+  if (!target) return prefix
   const inRegion = target.pathname === prefix || target.pathname.startsWith(`${prefix}/`)
   if (target.origin !== window.location.origin || !inRegion) return prefix
   return target.pathname + target.search + target.hash

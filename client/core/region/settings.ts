@@ -26,16 +26,23 @@ declare global {
 
 const env = import.meta.env
 
-export const SERVICE_DOMAIN = env.VITE_SERVICE_DOMAIN || 'rovuze.example'
+const RESERVED_DOMAIN = 'rovuze.example'
+export const SERVICE_DOMAIN = env.VITE_SERVICE_DOMAIN || RESERVED_DOMAIN
+
+/** The hosts that the deployment has named itself. */
+export const NAMED_API_HOSTS = {
+  test: { cn: env.VITE_API_TEST_HOST_CN, global: env.VITE_API_TEST_HOST_GLOBAL },
+  production: { cn: env.VITE_API_HOST_CN, global: env.VITE_API_HOST_GLOBAL },
+} as const
 
 export const API_HOSTS = {
   test: {
-    cn: env.VITE_API_TEST_HOST_CN || `api-test-cn.${SERVICE_DOMAIN}`,
-    global: env.VITE_API_TEST_HOST_GLOBAL || `api-test.${SERVICE_DOMAIN}`,
+    cn: NAMED_API_HOSTS.test.cn || `api-test-cn.${SERVICE_DOMAIN}`,
+    global: NAMED_API_HOSTS.test.global || `api-test.${SERVICE_DOMAIN}`,
   },
   production: {
-    cn: env.VITE_API_HOST_CN || `api-cn.${SERVICE_DOMAIN}`,
-    global: env.VITE_API_HOST_GLOBAL || `api.${SERVICE_DOMAIN}`,
+    cn: NAMED_API_HOSTS.production.cn || `api-cn.${SERVICE_DOMAIN}`,
+    global: NAMED_API_HOSTS.production.global || `api.${SERVICE_DOMAIN}`,
   },
 } as const
 
@@ -63,6 +70,12 @@ export const DOWNLOAD_PAGE_URL = `${website}/download/`
 /** The host of the API, which is the page's own when the base is only a path. */
 const socketBaseOf = (apiBaseUrl: string): string =>
   (apiBaseUrl.startsWith('/') ? location.origin : apiBaseUrl.trim()).replace(/^http/i, 'ws')
+
+/** Whether the deployment has named a base of its own. */
+export function hasOwnBase(): boolean {
+  const base = import.meta.env.VITE_API_BASE_URL
+  return Boolean(base && !base.includes(RESERVED_DOMAIN))
+}
 
 /** The pair of bases that this build carries. A release carries those of region `cn`. */
 export function configuredBases(): { apiBaseUrl: string; wsBaseUrl: string } {

@@ -13,13 +13,16 @@ const client = vi.hoisted(() => ({
 }))
 const opened = vi.hoisted(() => ({ urls: [] as string[], fails: false }))
 
-vi.mock('@/core/region', async (original) => ({
-  ...(await original<typeof import('@/core/region')>()),
+vi.mock('../region/region', async (original) => ({
+  ...(await original<object>()),
   getCurrentRegion: () => client.region,
+}))
+vi.mock('../region/links', async (original) => ({
+  ...(await original<object>()),
   getAppleRedirectUrl: () => client.redirect,
 }))
-vi.mock('@/core/platform', async (original) => ({
-  ...(await original<typeof import('@/core/platform')>()),
+vi.mock('../platform/plugins', async (original) => ({
+  ...(await original<object>()),
   isAndroidApp: () => client.android,
   phonePlugin: () => ({
     open: async ({ url }: { url: string }) => {

@@ -2,8 +2,10 @@
  * Sign-in with Apple on Android: Apple's page runs in the system browser, answers the service, and the
  * service sends the user back through an app link with a one-time ticket.
  */
-import { isAndroidApp, phonePlugin } from '@/core/platform'
-import { getAppleRedirectUrl, getCurrentRegion, type Region } from '@/core/region'
+import { isAndroidApp, phonePlugin } from '../platform/plugins'
+import type { Region } from '../region/endpoints'
+import { getAppleRedirectUrl } from '../region/links'
+import { getCurrentRegion } from '../region/region'
 import { randomSecret } from './secret'
 import { SocialLoginService } from './socialLogin'
 

@@ -3,12 +3,18 @@ import { createSocialLogin } from './socialLogin'
 import type { PluginConfig, SocialLoginPlugin } from './types'
 
 const client = vi.hoisted(() => ({ phone: false, desktop: null as object | null, mac: false }))
-vi.mock('@/core/platform', async (original) => ({
-  ...(await original<typeof import('@/core/platform')>()),
+vi.mock('../platform/plugins', async (original) => ({
+  ...(await original<object>()),
   isApp: () => client.phone,
   isAndroidApp: () => client.phone,
+}))
+vi.mock('../platform/desktop', async (original) => ({
+  ...(await original<object>()),
   isDesktop: () => client.desktop !== null,
   desktopApi: () => client.desktop,
+}))
+vi.mock('../platform/featureSupport', async (original) => ({
+  ...(await original<object>()),
   isNativeFeatureSupported: () => client.mac,
 }))
 

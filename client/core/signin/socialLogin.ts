@@ -1,13 +1,8 @@
 /** Obtains Google's or Apple's proof of who the user is; the service turns it into a sign-in. */
-import {
-  desktopApi,
-  isAndroidApp,
-  isApp,
-  isDesktop,
-  isNativeFeatureSupported,
-  NATIVE_FEATURE,
-  phonePlugin,
-} from '@/core/platform'
+import { desktopApi, isDesktop } from '../platform/desktop'
+import { isNativeFeatureSupported } from '../platform/featureSupport'
+import { NATIVE_FEATURE } from '../platform/nativeFeatures'
+import { isAndroidApp, isApp, phonePlugin } from '../platform/plugins'
 import type {
   AppleLoginResult,
   GoogleLoginResult,

@@ -1,5 +1,5 @@
 /** Records that the shared dialogs show; the `ui` store holds them beside the dialogs' flags. */
-import type { UpdatePlatform } from '@/core/platform'
+import type { OfferedUpdate } from '@shared/service/product'
 
 /** A web bundle that the phone shell has downloaded. */
 export interface LiveUpdateBundle {
@@ -8,18 +8,7 @@ export interface LiveUpdateBundle {
 }
 
 /** The service's answer to an update check. */
-export interface AppUpdateInfo {
-  platform: UpdatePlatform | 'web'
-  versionCode: number
-  versionName?: string
-  publishTime?: string | number | null
-  isForceUpdate?: boolean
-  downloadUrl?: string | null
-  desktopUpdateDelivery?: 'silent_download' | 'manual' | null
-  distributionChannel?: string | null
-  updateContent?: string | null
-  updateDetail?: string | null
-  updateImageUrl?: string | null
+export interface AppUpdateInfo extends OfferedUpdate {
   /** Added here: the downloaded bundle of a forced `mobile` update. */
   capUpdateBundle?: LiveUpdateBundle
   /** Added here: the shell holds the package, the dialog may offer to install it at once. */

@@ -1,5 +1,5 @@
-import { credentialIdentityKey } from '@/core/credentials'
-import { readLocalText, writeLocalMark } from '@/core/platform'
+import { credentialIdentityKey } from '../credentials/token'
+import { readLocalText, writeLocalMark } from '../platform/localText'
 import { currentToken } from '../credentials/currentToken'
 
 /** Whether the speech-share guide has already opened by itself for the signed-in account. */

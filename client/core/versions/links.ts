@@ -1,6 +1,8 @@
 /** Addresses that open outside the client. */
-import { desktopApi, isApp, isIosApp, phonePlugin } from '@/core/platform'
-import { DOWNLOAD_PAGE_URL } from '@/core/region'
+import { mayOpenExternally } from '@shared/externalAddress'
+import { desktopApi } from '../platform/desktop'
+import { isApp, isIosApp, phonePlugin } from '../platform/plugins'
+import { DOWNLOAD_PAGE_URL } from '../region/settings'
 
 export const isSilentDownloadDelivery = (delivery: string | null | undefined): boolean =>
   delivery === 'silent_download'
@@ -15,6 +17,7 @@ interface BrowserPlugin {
 
 /** Hands an address to the system or the phone shell, or opens a new window; rejects when that fails. */
 export async function openUrlInOtherBrowser(url: string): Promise<void> {
+  if (!mayOpenExternally(url)) throw new Error('address_refused')
   const shell = desktopApi()
   if (shell?.openExternalUrl) return shell.openExternalUrl(url)
   if (isIosApp() && url.startsWith('itms-apps://')) {

@@ -1,6 +1,7 @@
 /** New web bundles of the phone shell: downloaded by its live-update plugin, used from a later start. */
-import type { AppUpdateInfo, LiveUpdateBundle } from '@/core/ui'
-import { PHONE_PLUGIN, phonePlugin } from '@/core/platform'
+import type { AppUpdateInfo, LiveUpdateBundle } from '../ui/dialogs'
+import { PHONE_PLUGIN, phonePlugin } from '../platform/plugins'
+import { parseUrl } from '@shared/util/url'
 
 interface LiveUpdatePlugin {
   download(options: { url: string; version: string }): Promise<LiveUpdateBundle>
@@ -38,7 +39,7 @@ export async function applyLiveUpdateBundle(
   }
 }
 
-const isHttps = (address: string): boolean => URL.canParse(address) && new URL(address).protocol === 'https:'
+const isHttps = (address: string): boolean => parseUrl(address)?.protocol === 'https:'
 
 /**
  * Downloads a bundle and schedules it for the next start; null when either failed. The bundle will run

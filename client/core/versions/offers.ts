@@ -1,11 +1,11 @@
 /** An update that may wait is offered once in each tab. */
-import type { AppUpdateInfo } from '@/core/ui'
+import type { AppUpdateInfo } from '../ui/dialogs'
 import {
   buildUpdateDialogKey,
   isUpdatePlatform,
   markUpdateDialogShown,
   wasUpdateDialogShown,
-} from '@/core/platform'
+} from '../platform/marks'
 
 const offerKey = ({ platform, versionCode, publishTime }: AppUpdateInfo): string =>
   buildUpdateDialogKey(platform, { versionCode, publishTime: publishTime ?? '' })

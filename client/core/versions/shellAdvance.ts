@@ -1,4 +1,4 @@
-import { trackArmsCustomEvent } from '@/core/diagnostics'
+import { trackArmsCustomEvent } from '../diagnostics/monitoring/monitoring'
 import { readShellStatus, shellUpdater } from './shellBridge'
 import { downloadedShellUpdate } from './shellRecords'
 import { SHELL_UPDATE_EVENT } from './shellReports'

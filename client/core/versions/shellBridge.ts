@@ -1,6 +1,9 @@
 /** The desktop shell's own updater, as far as the running shell offers it. */
-import type { ShellUpdateBridge, ShellUpdateStatus } from '@shared/desktopApi'
-import { desktopApi, isNativeFeatureSupported, NATIVE_FEATURE } from '@/core/platform'
+import type { ShellUpdateStatus } from '@shared/desktop/updates'
+import type { ShellUpdateBridge } from '@shared/desktopApi'
+import { desktopApi } from '../platform/desktop'
+import { isNativeFeatureSupported } from '../platform/featureSupport'
+import { NATIVE_FEATURE } from '../platform/nativeFeatures'
 
 /** The updater, or null where the shell can't update itself. */
 export function shellUpdater(): ShellUpdateBridge | null {

@@ -1,5 +1,5 @@
 /** Why the shell's updater failed, in words that monitoring can count. */
-import type { ShellUpdateStatus } from '@shared/desktopApi'
+import type { ShellUpdateStatus } from '@shared/desktop/updates'
 
 export const INVALID_SIGNATURE = 'invalid_signature'
 

@@ -1,5 +1,7 @@
 /** What the client remembers of shell updates from one start to the next. */
-import { readLocalText, removeLocalText, writeLocalMark } from '@/core/platform'
+import * as v from 'valibot'
+import { removeLocalText, writeLocalMark } from '../platform/localText'
+import { readStored } from '../platform/readStored'
 import { isBlockingReason } from './shellFailures'
 
 const BLOCK_PREFIX = 'rovuze_shell_update_block:v1:'
@@ -9,30 +11,25 @@ const DAY_MS = 24 * 60 * 60 * 1000
 const SINGLE_FAILURE_BLOCKS_MS = 7 * DAY_MS
 const DOWNLOAD_REMEMBERED_MS = 30 * DAY_MS
 
-export interface ShellUpdateBlockRecord {
-  reason: string
-  failures: number
-  lastFailedAt: number
-}
+const blockRecord = v.object({
+  reason: v.pipe(
+    v.string(),
+    v.check((reason) => isBlockingReason(reason)),
+  ),
+  failures: v.pipe(v.number(), v.minValue(1), v.transform(Math.floor)),
+  lastFailedAt: v.number(),
+})
+export type ShellUpdateBlockRecord = v.InferOutput<typeof blockRecord>
 
-export interface ShellUpdateDownloadedMarker {
-  fromShellVersionCode: number
+const downloadedMarker = v.object({
+  fromShellVersionCode: v.pipe(v.number(), v.integer(), v.minValue(1)),
   /** 0 when unknown. */
-  targetVersionCode: number
-  at: number
-}
+  targetVersionCode: v.pipe(v.number(), v.integer()),
+  at: v.number(),
+})
+export type ShellUpdateDownloadedMarker = v.InferOutput<typeof downloadedMarker>
 
 const isPositiveInteger = (value: unknown): value is number => Number.isInteger(value) && Number(value) > 0
-
-function readRecord(key: string): Record<string, unknown> | null {
-  try {
-    const record: unknown = JSON.parse(readLocalText(key) ?? 'null')
-    return typeof record === 'object' ? (record as Record<string, unknown> | null) : null
-  } catch {
-    // Unreadable counts as absent.
-    return null
-  }
-}
 
 /** Where nothing can be written, every start begins anew. */
 const writeRecord = (key: string, record: object): boolean => writeLocalMark(key, JSON.stringify(record))
@@ -40,15 +37,7 @@ const writeRecord = (key: string, record: object): boolean => writeLocalMark(key
 /** Packages that failed on the running shell version and would fail again. */
 export const shellUpdateBlocks = {
   read(platform: string, shellVersionCode: number | null): ShellUpdateBlockRecord | null {
-    const record = readRecord(`${BLOCK_PREFIX}${platform}:${shellVersionCode}`)
-    const { reason, failures, lastFailedAt } = record ?? {}
-    const isValid =
-      typeof reason === 'string' &&
-      isBlockingReason(reason) &&
-      typeof failures === 'number' &&
-      failures >= 1 &&
-      typeof lastFailedAt === 'number'
-    return isValid ? { reason, failures: Math.floor(failures), lastFailedAt } : null
+    return readStored(`${BLOCK_PREFIX}${platform}:${shellVersionCode}`, blockRecord)
   },
 
   /** Counts a failure, if it is one that will come again. */
@@ -66,13 +55,8 @@ export const shellUpdateBlocks = {
 /** The download whose installation a later start wants to see. */
 export const downloadedShellUpdate = {
   read(platform: string, now = Date.now()): ShellUpdateDownloadedMarker | null {
-    const { fromShellVersionCode, targetVersionCode, at } = readRecord(DOWNLOADED_PREFIX + platform) ?? {}
-    const isValid =
-      isPositiveInteger(fromShellVersionCode) &&
-      Number.isInteger(targetVersionCode) &&
-      typeof at === 'number' &&
-      now - at <= DOWNLOAD_REMEMBERED_MS
-    return isValid ? { fromShellVersionCode, targetVersionCode: Number(targetVersionCode), at } : null
+    const marker = readStored(DOWNLOADED_PREFIX + platform, downloadedMarker)
+    return marker && now - marker.at <= DOWNLOAD_REMEMBERED_MS ? marker : null
   },
 
   /** Keeps the time of the first download from the same shell version. */

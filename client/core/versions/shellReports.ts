@@ -1,7 +1,7 @@
 /** Every step of a silent shell update goes to monitoring, each at most once while the client runs. */
-import type { ShellUpdateStatus } from '@shared/desktopApi'
-import type { AppUpdateInfo } from '@/core/ui'
-import { trackArmsCustomEvent } from '@/core/diagnostics'
+import type { ShellUpdateStatus } from '@shared/desktop/updates'
+import type { AppUpdateInfo } from '../ui/dialogs'
+import { trackArmsCustomEvent } from '../diagnostics/monitoring/monitoring'
 
 /** The desktop shell around the page, as the last update check knew it. */
 export const runningShell = { version: null as string | null, versionCode: null as number | null }

@@ -2,9 +2,11 @@
  * Updates the desktop shell without asking: its updater downloads in the background, and once the
  * package is there the title bar offers to install it (a forced update opens the dialog instead).
  */
-import type { ShellUpdateBridge, ShellUpdateResult, ShellUpdateStatus } from '@shared/desktopApi'
-import { type AppUpdateInfo, useUiStore } from '@/core/ui'
-import { DOWNLOAD_PAGE_URL } from '@/core/region'
+import type { ShellUpdateResult, ShellUpdateStatus } from '@shared/desktop/updates'
+import type { ShellUpdateBridge } from '@shared/desktopApi'
+import type { AppUpdateInfo } from '../ui/dialogs'
+import { useUiStore } from '../ui/uiStore'
+import { DOWNLOAD_PAGE_URL } from '../region/settings'
 import { openUrlInOtherBrowser } from './links'
 import { markOffered } from './offers'
 import { readShellStatus, shellUpdater } from './shellBridge'

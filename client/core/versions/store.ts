@@ -1,19 +1,15 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
+import { getWebBuildVersion, getWebVersion, getWebVersionCode } from '../platform/build'
+import { desktopApi, getDesktopSystemInfo, isDesktop } from '../platform/desktop'
 import {
-  desktopApi,
-  getDesktopSystemInfo,
   getNativeAppVersion,
   getNativeBuildNumber,
   getNativeCapabilities,
   getNativePlatform,
   getPlatform,
-  getWebBuildVersion,
-  getWebVersion,
-  getWebVersionCode,
-  isApp,
-  isDesktop,
-} from '@/core/platform'
+} from '../platform/native'
+import { isApp } from '../platform/plugins'
 import { type InstallFacts, resolveDistributionChannel, resolveInstallChannelRaw } from './channels'
 import { notifyLiveUpdateReady } from './liveUpdate'
 import { once } from './once'

@@ -1,11 +1,9 @@
-/** Asks whether an update is due, and takes one of three roads with the answer. */
-import { type AppUpdateInfo, useUiStore } from '@/core/ui'
-import {
-  getCurrentLiveBundleVersion,
-  getLastSeenWebVersion,
-  getWebBuildVersion,
-  setLastSeenWebVersion,
-} from '@/core/platform'
+/** Asks whether an update is due, and acts on the answer in one of three ways. */
+import type { AppUpdateInfo } from '../ui/dialogs'
+import { useUiStore } from '../ui/uiStore'
+import { getWebBuildVersion } from '../platform/build'
+import { getLastSeenWebVersion, setLastSeenWebVersion } from '../platform/marks'
+import { getCurrentLiveBundleVersion } from '../platform/native'
 import type { DistributionChannel } from './channels'
 import { isSilentDownloadDelivery } from './links'
 import { downloadLiveUpdateBundle } from './liveUpdate'

@@ -1,21 +1,12 @@
-import type { AppUpdateInfo } from '@/core/ui'
-import { request } from '@/core/http'
+import type { BodyOf } from '@shared/service/contract'
+import { checkUpdate } from '@shared/service/product'
+import { callService } from '../http/callService'
+import type { AppUpdateInfo } from '../ui/dialogs'
 
-export interface UpdateQuery {
-  platform: string
-  distributionChannel: string
-  /** The phone's system, when a web bundle is asked for. */
-  appPlatform?: string
-  versionCode: number
-}
+export type UpdateQuery = BodyOf<typeof checkUpdate>
 
 export const appVersionApi = {
   /** The update that is due, or null. */
-  async checkUpdate(query: UpdateQuery): Promise<AppUpdateInfo | null> {
-    const answer = await request.post<AppUpdateInfo | null | undefined>('/appVersion/checkUpdate', query, {
-      showLoading: false,
-      showError: false,
-    })
-    return answer?.platform ? answer : null
-  },
+  checkUpdate: (query: UpdateQuery): Promise<AppUpdateInfo | null> =>
+    callService(checkUpdate, { body: query }, { showLoading: false, showError: false }),
 }

@@ -1,17 +1,17 @@
-import type { ShellUpdateEvent, ShellUpdateStatus } from '@shared/desktopApi'
+import type { ShellUpdateEvent, ShellUpdateStatus } from '@shared/desktop/updates'
 import { createPinia, disposePinia, type Pinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { watch } from 'vue'
-import { useUiStore } from '@/core/ui'
+import { useUiStore } from '../ui/uiStore'
 import type * as Diagnostics from '@/core/diagnostics'
 import { fakeInterface, fakeService, ok } from '@/core/http/testing/fakeService'
 import { connectPort } from '@/core/port'
 import type * as Versions from '.'
-import type { AppUpdateInfo } from '.'
+import type { AppUpdateInfo } from '../ui/dialogs'
 
 const track = vi.fn<typeof Diagnostics.trackArmsCustomEvent>(() => true)
-vi.mock(import('@/core/diagnostics'), async (original) => ({
-  ...(await original()),
+vi.mock('../diagnostics/monitoring/monitoring', async (original) => ({
+  ...(await original<object>()),
   trackArmsCustomEvent: (...event: Parameters<typeof track>) => track(...event),
 }))
 
@@ -215,7 +215,7 @@ describe('a web bundle', () => {
   it.each<[string, Partial<AppUpdateInfo>, { downloads: number; asks: boolean }]>([
     ['waits for the next start', {}, { downloads: 1, asks: false }],
     ['is asked for when forced', { isForceUpdate: true }, { downloads: 1, asks: true }],
-    ['that already runs is no news', { versionName: '2.9.0' }, { downloads: 0, asks: false }],
+    ['that already runs is ignored', { versionName: '2.9.0' }, { downloads: 0, asks: false }],
     ['of the transitional version is left', { versionCode: 2025120800 }, { downloads: 0, asks: false }],
     [
       'from an open connection has failed',

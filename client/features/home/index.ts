@@ -1,5 +1,5 @@
 /** The home screen: controls of the live task, app modes, and the dialogs that open over it. */
-import { loadLater } from '@/kit'
+import { loadLater } from '@/kit/loadLater'
 
 export { APP_MODE_META, APP_MODES, type AppMode } from './modes/appModes'
 export { type ModeSelection, useModeSelection } from './modes/useModeSelection'

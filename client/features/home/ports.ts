@@ -3,7 +3,7 @@
  * translation: the other modes say that they can't be had, and nothing of theirs is drawn.
  */
 import type { Component } from 'vue'
-import { toast } from '@/kit'
+import { toast } from '@/kit/toast'
 import type { CallSound, SetupMicrophones } from '@/audio/dialog'
 import { definePort } from '@/core/port'
 import { t } from '@/locales'

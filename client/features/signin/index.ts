@@ -1,5 +1,5 @@
 /** Signing in: the dialog with all its ways, and the small pieces of it that other screens use. */
-import { loadLater } from '@/kit'
+import { loadLater } from '@/kit/loadLater'
 
 export { default as APP_LOGO_IMAGE } from './appLogo.png?inline'
 export type { VerifyCodeAction, VerifyCodeRecord } from './code/verifyCode'

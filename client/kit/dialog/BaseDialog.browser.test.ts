@@ -140,7 +140,7 @@ describe('closing', () => {
     expect(openOnes()).toEqual([])
   })
 
-  it('tells its course in order, whoever closes it', async () => {
+  it('emits its events in order, whoever closes it', async () => {
     stageOf({ it: { closeOnClickModal: true } })
     await open('it')
     expect(hasOpenOverlay.value).toBe(true)

@@ -1,4 +1,5 @@
 import type { InjectionKey, Ref } from 'vue'
+import { sleep } from '@shared/util/time'
 import {
   isAndroidUserAgent,
   isApp,
@@ -25,7 +26,7 @@ export function isMotionAllowed(reduced: boolean, keptInHarness: boolean): boole
 /** To be awaited between closing one dialog and opening the next, so that two motions don't overlap. */
 export function waitDialogMotion(): Promise<void> {
   if (prefersReducedMotion()) return Promise.resolve()
-  return new Promise((resolve) => setTimeout(resolve, MOTION_BUDGET_MS))
+  return sleep(MOTION_BUDGET_MS)
 }
 
 export function resolveMobileDialogTransition(): 'mobile-center-fade' | undefined {

@@ -10,7 +10,7 @@ export const DIALOG_Z_INDEX_KEY: InjectionKey<Readonly<Ref<number>>> = Symbol('d
 let counter = FIRST_DIALOG_LAYER
 
 /**
- * The layer of a dialog that opens now: above every dialog before it, above what the control kit
+ * The layer of a dialog that opens now: above every dialog before it, above what Element Plus
  * has opened, and above the surface that it was opened from.
  */
 export function nextDialogLayer(lowest: number | undefined, enclosing: number | undefined): number {

@@ -17,6 +17,7 @@ import {
   phonePlugin,
 } from '@/core/platform'
 import { t } from '@/locales'
+import type { IconName } from '../icons/sprite'
 import { hasOpenOverlay } from '../window/overlays'
 import { applyDuoLayout, type DuoLayoutState, duoWebControlsActive, resetDuoLayout } from './layout'
 
@@ -28,6 +29,7 @@ export interface DuoAction {
   enabled?: boolean
   loading?: boolean
   selected?: boolean
+  icon?: IconName
   iconSrc?: string
   monochrome?: boolean
   dimmed?: boolean

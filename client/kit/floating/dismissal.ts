@@ -1,4 +1,4 @@
-import { onScopeDispose, type Ref, watch } from 'vue'
+import { type InjectionKey, onScopeDispose, type Ref, watch } from 'vue'
 
 /**
  * Everything that a press beside it or Escape closes. One press may close several; one Escape closes the
@@ -12,7 +12,13 @@ export interface Dismissable {
   close(reason: 'outside' | 'escape'): void
 }
 
+/** The panel inside which a component stands. */
+export const PARENT_POPUP: InjectionKey<Dismissable> = Symbol('parentPopup')
+
 const open: Dismissable[] = []
+
+/** The lists and calendars of Element Plus stand at the end of the page, outside what they were opened from. */
+const TELEPORTED_LIST = ':is(.el-select__popper, .el-picker__popper, .el-dropdown__popper)'
 
 const isInside = (one: Dismissable, target: Node): boolean =>
   open.some((other) => {
@@ -24,6 +30,7 @@ const isInside = (one: Dismissable, target: Node): boolean =>
 
 function closeOutside(target: EventTarget | null): void {
   const at = target instanceof Node ? target : document.body
+  if (at instanceof Element && at.closest(TELEPORTED_LIST)) return
   for (const one of open.toReversed()) if (!isInside(one, at)) one.close('outside')
 }
 const onPointerDown = ({ target }: PointerEvent): void => closeOutside(target)
@@ -33,6 +40,7 @@ const onBlur = (): void => {
 }
 function onKeyDown(event: KeyboardEvent): void {
   if (event.key !== 'Escape' || event.defaultPrevented) return
+  if (document.querySelector(`${TELEPORTED_LIST}[aria-hidden='false']`)) return
   event.preventDefault()
   event.stopPropagation()
   open.at(-1)?.close('escape')

@@ -1,6 +1,7 @@
-/** What floats beside something on the page: boxes, panels, and the placement of the control kit's own. */
+/** What floats beside something on the page: boxes, panels, and the placement of Element Plus's own. */
 export { useDismissable } from './dismissal'
 export { default as FloatingBox } from './FloatingBox.vue'
+export { providePanelTransition, usePanelTransition } from './panelTransition'
 export type { Placement } from './place'
 export {
   createFixedPopperOptions,

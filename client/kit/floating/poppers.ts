@@ -1,5 +1,5 @@
 /**
- * Placement of the control kit's own popovers, menus and selects: fixed to the window, on another side
+ * Placement of Element Plus's own popovers, menus and selects: fixed to the window, on another side
  * where they don't fit, and clear of the edges.
  */
 import type { CSSProperties } from 'vue'

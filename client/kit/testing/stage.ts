@@ -3,9 +3,12 @@ import { createPinia, disposePinia } from 'pinia'
 import { createApp, nextTick, type Plugin, type VNodeChild } from 'vue'
 import 'element-plus/es/components/base/style/css'
 import 'element-plus/theme-chalk/dark/css-vars.css'
+import { loadPositioning } from '../floating/usePosition'
 import '../styles/tokens.css'
 import '../styles/base.css'
 import '../styles/controls.css'
+
+await loadPositioning()
 
 export interface Stage {
   /** Takes it all off the page again. */

@@ -6,7 +6,7 @@ import { hasOpenOverlay } from '../window/overlays'
 import GlobalLoading from './GlobalLoading.vue'
 import PersistentToastHost from './PersistentToastHost.vue'
 import { TOAST_TOP_OFFSET, usePersistentToast } from './persistentToasts'
-import { closeToasts, toast } from './toast'
+import { closeToasts, toast } from '../toast'
 
 const registry = usePersistentToast()
 const root = document.documentElement
@@ -36,6 +36,32 @@ afterEach(async () => {
 })
 
 describe('all toasts', () => {
+  it("begin below the page's controls", async () => {
+    const page = put(() =>
+      h('header', { 'data-above-toasts': '', style: 'position: fixed; top: 0; height: 140px' }),
+    )
+    root.style.setProperty('--app-safe-top', '20px')
+    toast.info({ message: 'first', ...lasting })
+    await still()
+    const found = tops()
+    page.clear()
+    expect(found).toEqual({ first: 140 })
+  })
+
+  it('let the pointer through, except at their buttons', async () => {
+    toast.info({ message: 'first', showClose: true, ...lasting })
+    registry.show('lag', 'second', 'Jump', () => undefined)
+    await still()
+    const takesPointer = (selector: string): boolean => {
+      const element = document.querySelector(selector)!
+      const { x, y, width, height } = element.getBoundingClientRect()
+      return element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+    }
+    const texts = ['.el-message__content', '.persistent-toast span']
+    const buttons = ['.el-message__closeBtn', '.persistent-toast__action']
+    expect([...texts, ...buttons].map(takesPointer)).toEqual([false, false, true, true])
+  })
+
   it('share one stack in the order in which they came, and move up when one goes', async () => {
     toast.success({ message: 'first', ...lasting })
     registry.show('lag', 'second')

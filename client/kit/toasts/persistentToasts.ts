@@ -3,10 +3,12 @@ import { reactive, readonly, computed } from 'vue'
 const GAP_PX = 8
 const DEFAULT_TOP_PX = 16
 const LEAST_HEIGHT_PX = 36
-/** Class of the control kit's own toasts. */
+/** Class of Element Plus's own toasts. */
 const KIT_TOAST = 'el-message'
 /** Root style variable that says where the first toast stands; without it, `DEFAULT_TOP_PX`. */
 export const TOAST_TOP_OFFSET = '--el-message-top-offset'
+/** A page marks with this attribute the header whose controls no toast may cover. */
+const CONTROLS_ABOVE_TOASTS = '[data-above-toasts]'
 
 export interface PersistentToast {
   id: string
@@ -27,9 +29,15 @@ let pendingFrame = 0
 let documentObserver: MutationObserver | undefined
 let sizeObserver: ResizeObserver | undefined
 
-const startOffset = (): number => {
-  const value = parseFloat(getComputedStyle(document.documentElement).getPropertyValue(TOAST_TOP_OFFSET))
-  return Number.isFinite(value) ? value : DEFAULT_TOP_PX
+/** Below the title bar and below the page's main controls; counted from the safe area's top. */
+function startOffset(): number {
+  const root = getComputedStyle(document.documentElement)
+  const offset = parseFloat(root.getPropertyValue(TOAST_TOP_OFFSET))
+  const safeTop = parseFloat(root.getPropertyValue('--app-safe-top')) || 0
+  const bottoms = [...document.querySelectorAll(CONTROLS_ABOVE_TOASTS)].map(
+    (controls) => controls.getBoundingClientRect().bottom - safeTop,
+  )
+  return Math.max(Number.isFinite(offset) ? offset : DEFAULT_TOP_PX, ...bottoms)
 }
 const measure = (element: HTMLElement): number =>
   Math.max(element.getBoundingClientRect().height, element.offsetHeight, LEAST_HEIGHT_PX)
@@ -71,6 +79,12 @@ function layout(): void {
 function layoutSoon(): void {
   cancelAnimationFrame(pendingFrame)
   pendingFrame = requestAnimationFrame(layout)
+}
+
+/** The page's header takes its new height only after the event. */
+function onResize(): void {
+  layout()
+  layoutSoon()
 }
 
 const isKitToast = (element: Element): element is HTMLElement =>
@@ -122,7 +136,7 @@ function startHost(): void {
   documentObserver = new MutationObserver(onDocumentChange)
   documentObserver.observe(document.body, { childList: true, subtree: true })
   for (const element of document.getElementsByClassName(KIT_TOAST)) if (isKitToast(element)) track(element)
-  window.addEventListener('resize', layout)
+  window.addEventListener('resize', onResize)
   layout()
 }
 
@@ -133,7 +147,7 @@ function stopHost(): void {
   sizeObserver?.disconnect()
   documentObserver = undefined
   sizeObserver = undefined
-  window.removeEventListener('resize', layout)
+  window.removeEventListener('resize', onResize)
   slots = slots.filter((slot) => slot.kind === 'persistent')
 }
 

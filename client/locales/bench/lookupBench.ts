@@ -1,7 +1,13 @@
 /** How long screens take to look their texts up, with our `t` and with that of the usual library. */
 import { createI18n } from 'vue-i18n/dist/vue-i18n.mjs'
-import { loadLocale, t, type MessageKey } from '..'
-import enUS from '../en-US'
+import { loadLocale } from '../current'
+import type { MessageKey } from '../keys'
+import { t } from '../lookup'
+import first from '../en-US/first'
+import later from '../en-US/later'
+
+/** The texts that are looked up here stand in groups that one file holds whole. */
+const enUS = Object.assign({}, ...first, ...later)
 
 export interface LookupBenchResult {
   /** ms for a million lookups. */

@@ -1,6 +1,8 @@
 export default {
-  translation: {
-    voiceGuide:
-      'Bitte lesen Sie den Text auf dieser Seite laut vor. Die Echtzeitübersetzung des Meetings startet automatisch.',
+  onboarding: {
+    translation: {
+      voiceGuide:
+        'Bitte lesen Sie den Text auf dieser Seite laut vor. Die Echtzeitübersetzung des Meetings startet automatisch.',
+    },
   },
 }

@@ -1,6 +1,8 @@
 export default {
-  translation: {
-    voiceGuide:
-      'Veuillez lire à voix haute le texte de cette page. La traduction de la réunion en temps réel démarrera automatiquement.',
+  onboarding: {
+    translation: {
+      voiceGuide:
+        'Veuillez lire à voix haute le texte de cette page. La traduction de la réunion en temps réel démarrera automatiquement.',
+    },
   },
 }

@@ -1,6 +1,8 @@
 export default {
-  translation: {
-    voiceGuide:
-      'Legga ad alta voce il testo di questa pagina. La traduzione della riunione in tempo reale inizierà automaticamente.',
+  onboarding: {
+    translation: {
+      voiceGuide:
+        'Legga ad alta voce il testo di questa pagina. La traduzione della riunione in tempo reale inizierà automaticamente.',
+    },
   },
 }

@@ -1,5 +1,7 @@
 export default {
-  translation: {
-    voiceGuide: 'このページの文章を声に出して読んでください。会議のリアルタイム翻訳が自動的に始まります。',
+  onboarding: {
+    translation: {
+      voiceGuide: 'このページの文章を声に出して読んでください。会議のリアルタイム翻訳が自動的に始まります。',
+    },
   },
 }

@@ -1,6 +1,8 @@
 export default {
-  translation: {
-    voiceGuide:
-      'Leia em voz alta o texto desta página. A tradução da reunião em tempo real começará automaticamente.',
+  onboarding: {
+    translation: {
+      voiceGuide:
+        'Leia em voz alta o texto desta página. A tradução da reunião em tempo real começará automaticamente.',
+    },
   },
 }

@@ -1,4 +1,5 @@
 /** Checks a catalogue that came from the service or the cache, and reduces it to what can be offered. */
+import { isRecord } from '@shared/util/record'
 import {
   type AiAssistantCapability,
   type CatalogLanguage,
@@ -25,9 +26,6 @@ const MODE_KEYS: readonly CatalogModeKey[] = [
   'speechShare',
   'speech',
 ]
-
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const text = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
 

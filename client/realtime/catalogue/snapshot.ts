@@ -3,7 +3,8 @@
  * the region and, after a change, takes that region's cached copy or the built-in catalogue.
  */
 import { shallowRef } from 'vue'
-import { request } from '@/core/http'
+import { getCatalog } from '@shared/service/realtime'
+import { callService } from '@/core/http'
 import { getCurrentRegion } from '@/core/region'
 import type { RealtimeCatalog } from './catalog'
 import { buildLegacyFallbackCatalog } from './fallbackCatalog'
@@ -58,7 +59,7 @@ export function getRealtimeCatalog(): RealtimeCatalog {
 export async function refreshRealtimeCatalog(): Promise<RealtimeCatalog> {
   const { region } = currentSnapshot()
   try {
-    const catalog = parseRealtimeCatalog(await request.get('/realtime/catalog', { showError: false }))
+    const catalog = parseRealtimeCatalog(await callService(getCatalog, {}, { showError: false }))
     // An answer for a region that was left meanwhile belongs to nobody.
     if (catalog && getCurrentRegion() === region) {
       snapshot.value = { region, catalog }

@@ -1,8 +1,9 @@
 /** The Chinese script chosen for the current task only. Without a choice the user's setting holds. */
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
-import { request } from '@/core/http'
+import { type ChineseScript, saveChineseScript } from '@shared/service/task'
+import { callService } from '@/core/http'
 
-export type ChineseScript = 'simplified' | 'traditional'
+export type { ChineseScript }
 
 type TaskId = number | string
 
@@ -12,8 +13,11 @@ export function saveTaskChineseScript(
   chineseScript: ChineseScript,
   accountContextSnapshot: string | number | null,
 ): Promise<unknown> {
-  const url = `/trans_task/${encodeURIComponent(taskId)}/chinese-script`
-  return request.put(url, { chineseScript }, { accountContextSnapshot, showError: false })
+  return callService(
+    saveChineseScript,
+    { path: { id: taskId }, body: { chineseScript } },
+    { accountContextSnapshot, showError: false },
+  )
 }
 
 export function useTaskChineseScriptOverride(

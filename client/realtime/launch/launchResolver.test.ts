@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { ref } from 'vue'
 import { request } from '@/core/http'
-import { TransError } from '@/realtime/notices'
+import { TransError } from '../notices/transError'
 import { createRealtimeLaunchResolver } from './launchResolver'
 import {
   clearSpeechShareOwnerEndpoints,
@@ -13,7 +13,7 @@ import {
 import type { LaunchMeta, SelectionState } from './selectionState'
 
 // The notices bring their toasts along.
-vi.mock('@/kit', () => ({ toast: {} }))
+vi.mock('@/kit/toast', () => ({ toast: {} }))
 
 const OWNER = 'https://api-cn.rovuze.example'
 
@@ -81,7 +81,7 @@ describe('launch resolution', () => {
         translationMode: 'native',
         taskId: '1001',
       },
-      { showError: false },
+      expect.objectContaining({ showError: false }),
     )
     expect(stages).toEqual(['catalog_refresh', 'launch_resolve'])
     expect(launch).toMatchObject({
@@ -134,10 +134,7 @@ describe('launch of a presentation', () => {
     expect(post).toHaveBeenLastCalledWith(
       '/realtime/resolve',
       expect.objectContaining({ clientInstanceId: 'ci_1' }),
-      {
-        baseURL: OWNER,
-        showError: false,
-      },
+      expect.objectContaining({ baseURL: OWNER, showError: false }),
     )
     expect([getSpeechShareOwnerApiBase(), getSpeechShareOwnerWsBase()]).toEqual([
       OWNER,

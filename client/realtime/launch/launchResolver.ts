@@ -1,15 +1,15 @@
 /** Resolves the launch before every start and resume, and keeps what came of it in the store's fields. */
 import { toValue, type MaybeRefOrGetter } from 'vue'
+import { AUTO_LANGUAGE } from '../catalogue/languageCodes'
+import { getSpeechShareModel } from '../catalogue/modelChoice'
 import {
-  AUTO_LANGUAGE,
   getModelWsEndpoint,
-  getSpeechShareModel,
   getSpeechShareTranslationMode,
-  refreshRealtimeCatalog,
   resolveTranslationMode,
   toBaseModelCode,
-} from '@/realtime/catalogue'
-import { refreshProductTtsCatalog } from '@/realtime/speech'
+} from '../catalogue/modelInfo'
+import { refreshRealtimeCatalog } from '../catalogue/snapshot'
+import { refreshProductTtsCatalog } from '../speech/productCatalog'
 import { requireSpeechShareRelease, splitPanelPair } from './modeFields'
 import { clearSpeechShareOwnerEndpoints, setSpeechShareOwnerEndpoints } from './ownerEndpoints'
 import {
@@ -29,7 +29,7 @@ export interface RealtimeLaunchResolverOptions {
   getModelSelectionSource(): ModelSelectionSource
   reconcileSelectionWithCatalog(): void
   getClientInstanceId(): string
-  /** The voices of presentations belong to a higher room. */
+  /** The voices of presentations belong to the speech feature. */
   refreshSpeechShareTtsCatalog(force: boolean): Promise<unknown>
 }
 

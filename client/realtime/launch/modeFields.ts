@@ -1,10 +1,10 @@
 /** What each translation mode tells the service about its languages. */
+import { AUTO_LANGUAGE } from '../catalogue/languageCodes'
 import {
-  AUTO_LANGUAGE,
   isSpeechShareReleaseEnabled,
   SPEECH_SHARE_RELEASE_DISABLED_MESSAGE,
-} from '@/realtime/catalogue'
-import type { SegmentationMode } from '@/realtime/results'
+} from '../catalogue/releaseSwitch'
+import type { SegmentationMode } from '../results/records'
 
 export interface ModeFieldsState {
   readonly speechShareModeEnabled: boolean

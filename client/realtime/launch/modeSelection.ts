@@ -3,15 +3,15 @@
  * model in the user configuration; applying a mode brings them back, made valid for the catalogue.
  */
 import type { OneWaySelection } from '@/core/config'
+import { AUTO_LANGUAGE } from '../catalogue/languageCodes'
+import { getSpeechShareModel } from '../catalogue/modelChoice'
+import { normalizeModelCode } from '../catalogue/modelCodes'
 import {
-  AUTO_LANGUAGE,
   getModelWsEndpoint,
-  getSpeechShareModel,
   getSpeechShareTranslationMode,
-  normalizeModelCode,
   resolveTranslationMode,
-} from '@/realtime/catalogue'
-import type { SegmentationMode } from '@/realtime/results'
+} from '../catalogue/modelInfo'
+import type { SegmentationMode } from '../results/records'
 import { splitPanelPair } from './modeFields'
 import type { SelectionConfig, SelectionState } from './selectionState'
 import {

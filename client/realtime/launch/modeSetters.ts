@@ -2,19 +2,20 @@
 import { nextTick, toValue, type MaybeRefOrGetter } from 'vue'
 import type { OneWaySelection, RealtimeMode } from '@/core/config'
 import type { MessageKey, MessageValues } from '@/locales'
+import { AUTO_LANGUAGE, langMatches } from '../catalogue/languageCodes'
 import {
-  AUTO_LANGUAGE,
   getDefaultSpeechShareModelCode,
   getModelCandidates,
-  getModelWsEndpoint,
   getSpeechShareModel,
+} from '../catalogue/modelChoice'
+import { normalizeModelCode } from '../catalogue/modelCodes'
+import {
+  getModelWsEndpoint,
   getSpeechShareTranslationMode,
-  isSpeechShareReleaseEnabled,
-  langMatches,
-  normalizeModelCode,
   normalizeTranslationMode,
-} from '@/realtime/catalogue'
-import type { SegmentationMode } from '@/realtime/results'
+} from '../catalogue/modelInfo'
+import { isSpeechShareReleaseEnabled } from '../catalogue/releaseSwitch'
+import type { SegmentationMode } from '../results/records'
 import { splitPanelPair } from './modeFields'
 import type { ModeSelectionController, SpeechShareLikeMode } from './modeSelection'
 import type { SelectionConfig, SelectionState } from './selectionState'

@@ -4,6 +4,7 @@
  */
 import type { RequestOptions } from '@/core/http'
 import { isAllowedSpeechShareOwnerApi, isServiceAddress } from '@/core/region'
+import { parseUrl } from '@shared/util/url'
 
 export { isAllowedSpeechShareOwnerApi }
 
@@ -50,9 +51,9 @@ export function isAllowlistedOwnerEndpoint(
   httpUrl: string | null | undefined,
   wsUrl: string | null | undefined,
 ): boolean {
-  if (!httpUrl || !wsUrl || !URL.canParse(httpUrl) || !URL.canParse(wsUrl)) return false
-  const { hostname } = new URL(httpUrl)
-  return hostname === new URL(wsUrl).hostname && isAllowedSpeechShareOwnerApi(`https://${hostname}`)
+  const hostname = parseUrl(httpUrl)?.hostname
+  if (!hostname) return false
+  return hostname === parseUrl(wsUrl)?.hostname && isAllowedSpeechShareOwnerApi(`https://${hostname}`)
 }
 
 /** Options for a call to the owner's service. The call is signed, so its address has to be the service's. */

@@ -1,5 +1,6 @@
+// @vitest-environment node
 import { describe, expect, it } from 'vitest'
-import type { SentenceRecord } from '@/realtime/results'
+import type { SentenceRecord } from '../results/records'
 import {
   DEFAULT_PARAGRAPH_SEGMENTATION_POLICY,
   normalizeParagraphSegmentationPolicy,

@@ -1,5 +1,7 @@
 /** Groups the sentences of a transcript into the paragraphs that people read. */
-import { langMatches, type SegmentationMode, type SentenceRecord, sentenceLanguage } from '@/realtime/results'
+import { langMatches } from '../catalogue/languageCodes'
+import { sentenceLanguage } from '../results/languages'
+import type { SegmentationMode, SentenceRecord } from '../results/records'
 import { DEFAULT_PARAGRAPH_SEGMENTATION_POLICY, type ParagraphSegmentationPolicy } from './paragraphPolicy'
 
 export interface TranscriptParagraph {

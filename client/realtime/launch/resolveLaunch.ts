@@ -1,42 +1,18 @@
 /** Asks the service which model, socket and token a task gets. */
-import { request } from '@/core/http'
+import {
+  type RealtimeResolveAnswer,
+  type RealtimeResolveRequest,
+  resolveLaunch,
+} from '@shared/service/realtime'
+import { callService } from '@/core/http'
 import { isServiceAddress } from '@/core/region'
 import { t } from '@/locales'
-import { getModelWsEndpoint } from '@/realtime/catalogue'
-import { TransError, TransErrorType } from '@/realtime/notices'
+import { getModelWsEndpoint } from '../catalogue/modelInfo'
+import { TransError, TransErrorType } from '../notices/transError'
 import { ownerRequestConfig } from './ownerEndpoints'
 import type { LaunchMeta, ModelSelectionSource } from './selectionState'
 
-export interface RealtimeResolveRequest {
-  readonly modeCode: string
-  readonly transLangList: readonly string[]
-  readonly sourceLang: string
-  readonly targetLangs: readonly string[]
-  readonly preferredPublicModelCode: string
-  readonly modelSelectionSource: ModelSelectionSource
-  readonly speechShareMode?: boolean
-  readonly taskId?: string | number
-  readonly translationMode?: string
-  readonly clientInstanceId?: string
-  readonly scenarioCode?: string
-}
-
-export interface RealtimeResolveAnswer {
-  readonly resolvedPublicModelCode?: string
-  readonly wsEndpoint?: string
-  readonly wsUrl?: string
-  readonly ownerApiBaseUrl?: string
-  readonly launchToken?: string
-  readonly translationMode?: string
-  readonly fallbackFrom?: string
-  readonly reason?: string
-  readonly rolloutHit?: boolean
-  readonly rolloutKey?: string
-  readonly rolloutFromModel?: string
-  readonly rolloutToModel?: string
-  /** The task belongs to another service base; the same question has to be asked there. */
-  readonly requiresOwnerResolve?: boolean
-}
+export type { RealtimeResolveAnswer, RealtimeResolveRequest }
 
 export interface RealtimeLaunchResolution {
   readonly requestedPublicModelCode: string
@@ -51,44 +27,13 @@ export interface RealtimeLaunchResolution {
   readonly meta: LaunchMeta
 }
 
-const RESOLVE_PATH = '/realtime/resolve'
-
-const TEXT_FIELDS = [
-  'resolvedPublicModelCode',
-  'wsEndpoint',
-  'wsUrl',
-  'ownerApiBaseUrl',
-  'launchToken',
-  'translationMode',
-  'fallbackFrom',
-  'reason',
-  'rolloutKey',
-  'rolloutFromModel',
-  'rolloutToModel',
-] as const
-
-function parseAnswer(value: unknown): RealtimeResolveAnswer {
-  const fields = (typeof value === 'object' && value !== null ? value : {}) as Readonly<
-    Record<string, unknown>
-  >
-  const texts = TEXT_FIELDS.flatMap((name) => {
-    const text = fields[name]
-    return typeof text === 'string' && text.trim() ? [[name, text.trim()] as const] : []
-  })
-  return {
-    ...Object.fromEntries(texts),
-    ...(typeof fields.rolloutHit === 'boolean' && { rolloutHit: fields.rolloutHit }),
-    requiresOwnerResolve: fields.requiresOwnerResolve === true,
-  }
-}
-
 export async function resolveRealtimeLaunch(
   question: RealtimeResolveRequest,
 ): Promise<RealtimeResolveAnswer> {
-  const answer = parseAnswer(await request.post(RESOLVE_PATH, question, { showError: false }))
+  const answer = await callService(resolveLaunch, { body: question }, { showError: false })
   if (!answer.requiresOwnerResolve) return answer
-  return resolveSpeechShareOwnerLaunch(answer, async (baseURL) =>
-    parseAnswer(await request.post(RESOLVE_PATH, question, { ...ownerRequestConfig(baseURL, false) })),
+  return resolveSpeechShareOwnerLaunch(answer, (baseURL) =>
+    callService(resolveLaunch, { body: question }, ownerRequestConfig(baseURL, false)),
   )
 }
 

@@ -1,7 +1,7 @@
 /** The choices that shape the next task, as the task store holds them. Screens read them reactively. */
 import type { Ref } from 'vue'
 import type { LanguagePairs, SingleChannelIndex, UserConfig } from '@/core/config'
-import type { SegmentationMode } from '@/realtime/results'
+import type { SegmentationMode } from '../results/records'
 
 export interface ChannelInfo {
   /** Source code, a hyphen, target code. */

@@ -3,16 +3,15 @@
  * main target, and the audience's languages with the main target first.
  */
 import { computed } from 'vue'
+import { DEFAULT_MAX_TARGET_LANGS, type SpeechShareModelEntry } from '../catalogue/catalog'
 import {
   AUTO_LANGUAGE,
-  DEFAULT_MAX_TARGET_LANGS,
   getDefaultCounterpartLanguage,
-  getSpeechShareModel,
   isTraditionalChineseAlias,
   langMatches,
   normalizeLangCode,
-  type SpeechShareModelEntry,
-} from '@/realtime/catalogue'
+} from '../catalogue/languageCodes'
+import { getSpeechShareModel } from '../catalogue/modelChoice'
 import type { SelectionState } from './selectionState'
 
 export interface SpeechShareLanguages {

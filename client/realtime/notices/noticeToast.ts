@@ -1,5 +1,5 @@
 import { h } from 'vue'
-import { toast } from '@/kit'
+import { toast } from '@/kit/toast'
 import { createTaskNotifications } from './taskNotifications'
 import type { ShowNotice } from './taskNotifications'
 

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createTaskNotifications } from './taskNotifications'
 import type { TaskNotice, TaskNotifications } from './taskNotifications'

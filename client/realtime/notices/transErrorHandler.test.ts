@@ -5,7 +5,7 @@ import { withUserMessage } from '@/core/errors'
 import { TransError, TransErrorType } from './transError'
 import { useTransErrorHandler } from './transErrorHandler'
 
-vi.mock('@/kit', () => ({ toast: {} }))
+vi.mock('@/kit/toast', () => ({ toast: {} }))
 
 beforeEach(() => {
   setActivePinia(createPinia())

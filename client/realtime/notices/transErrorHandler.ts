@@ -1,4 +1,4 @@
-import { toast } from '@/kit'
+import { toast } from '@/kit/toast'
 import { useUiStore } from '@/core/ui'
 import { resolveUserErrorMessage } from '@/core/errors'
 import { t } from '@/locales'

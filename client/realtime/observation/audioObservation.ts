@@ -80,7 +80,7 @@ function newSession(now: number) {
     startedAt: now,
     lastIntervalAt: now,
     lastAnomalyAt: 0,
-    hasNews: false,
+    hasUnreported: false,
     omitted: 0,
     buckets: [] as Bucket[],
     lastMeta: null as ObservedFrameMeta | null,
@@ -133,9 +133,9 @@ export function createAudioObservation(options: AudioObservationOptions): AudioO
     const at = now()
     if (at - session.lastIntervalAt < REPORT_INTERVAL_MS) return
     session.lastIntervalAt = at
-    if (!session.hasNews) return
+    if (!session.hasUnreported) return
     report('periodic', 'interval')
-    session.hasNews = false
+    session.hasUnreported = false
     session.omitted = 0
   }
 
@@ -149,7 +149,7 @@ export function createAudioObservation(options: AudioObservationOptions): AudioO
   function currentBucket(): Bucket {
     const startMs = Math.floor(now() / BUCKET_MS) * BUCKET_MS
     const { buckets } = session
-    session.hasNews = true
+    session.hasUnreported = true
     const newest = buckets.at(-1)
     if (newest?.startMs === startMs) return newest
     const bucket = newBucket(startMs)

@@ -1,12 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import {
-  AudioFrameStats,
-  createAudioDiagnosticsReporter,
-  createAudioObservation,
-  hashPcmFrame,
-  type AudioDiagnosticReport,
-  type AudioObservationReport,
-} from '.'
+import { createAudioDiagnosticsReporter, type AudioDiagnosticReport } from './audioDiagnostics'
+import { createAudioObservation, type AudioObservationReport } from './audioObservation'
+import { hashPcmFrame } from './fingerprint'
+import { AudioFrameStats } from './frameStats'
 
 const frame = (value: number): Int16Array<ArrayBuffer> => new Int16Array(2048).fill(value)
 const context = { taskId: 1, pipeline: 'stable_v1', model: '1.1', languagePairs: 'en-zh|zh-en' }

@@ -2,10 +2,12 @@
  * A broadcast outlives the application. When the client starts anew, it ends what an earlier life left
  * behind, once and before the first task.
  */
+import { sleep } from '@shared/util/time'
 import { phoneAudioPort } from '@/audio'
 import { useVersionStore } from '@/core/versions'
 import { t } from '@/locales'
-import { recordsPort, useTransRecordStore } from '@/realtime/task'
+import { recordsPort } from '../task/ports'
+import { useTransRecordStore } from '../task/store'
 import { clearIosRealtimeSession } from './extension'
 import type { InternalAudio } from './internalAudio'
 
@@ -38,7 +40,7 @@ export function createColdLaunch(internalAudio: Pick<InternalAudio, 'setActive'>
       // In any case: a session that nobody sees costs the user's time.
       await clearIosRealtimeSession()
     }
-    if (isEnded) await new Promise((resolve) => setTimeout(resolve, SETTLE_MS))
+    if (isEnded) await sleep(SETTLE_MS)
     recordsPort.triggerRefresh()
     return (result = isEnded)
   }

@@ -1,8 +1,10 @@
 /** Brings the extension's messages to the task, as if its own socket had received them. */
+import { fieldsOf } from '@shared/util/record'
 import { type IosRealtimeMessage, onIosRealtimeEvent } from '@/audio/phone/native'
 import { isNativeFeatureSupported, NATIVE_FEATURE } from '@/core/platform'
 import type { SocketCloseEvent } from '@/core/events'
-import { WsAction, type WebsocketClient } from '@/realtime/socket'
+import { WsAction } from '../socket/protocol'
+import type { WebsocketClient } from '../socket/useWebsocket'
 
 /** The task's own socket client: it knows the handlers of the task, and who listens for closes. */
 export type TaskSocket = Pick<WebsocketClient, 'dispatchMessage' | 'notifyConnectionClosed'>
@@ -12,8 +14,7 @@ const CLOSED_IN_OLD_SHELLS = 'iOS app-audio connection closed:'
 const ABNORMAL = 1006
 const NORMAL = 1000
 
-export const statusOf = ({ data }: IosRealtimeMessage): unknown =>
-  typeof data === 'object' && data !== null && 'status' in data ? data.status : undefined
+export const statusOf = ({ data }: IosRealtimeMessage): unknown => fieldsOf(data).status
 
 const isClose = ({ action, msg }: IosRealtimeMessage): boolean =>
   action === CLOSED ||

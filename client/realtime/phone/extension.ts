@@ -13,12 +13,13 @@ import {
   isRunning,
   onIosRealtimeEvent,
   readBroadcastStatus,
-  sleep,
+  sleepUnlessAborted,
   untilAborted,
 } from '@/audio/phone/native'
 import { t, type MessageKey } from '@/locales'
-import { currentSessionWsUrl, WsAction } from '@/realtime/socket'
-import type { PhoneSession } from '@/realtime/task'
+import { WsAction } from '../socket/protocol'
+import { currentSessionWsUrl } from '../socket/session'
+import type { PhoneSession } from '../task/phone'
 
 const ANSWER_LIMIT_MS = 10_000
 const PROBE_LIMIT_MS = 5000
@@ -73,7 +74,7 @@ async function keepMessagesComing(plugin: IosAppAudioPlugin, signal: AbortSignal
     } catch (error) {
       if (signal.aborted) return
       console.warn('[TransRecord] the extension does not answer:', error)
-      await sleep(RETRY_MS)
+      await sleepUnlessAborted(RETRY_MS)
     }
   }
 }

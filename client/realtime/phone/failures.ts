@@ -1,6 +1,6 @@
 import { resolveUserErrorMessage } from '@/core/errors'
 import { t, type MessageKey, type MessageValues } from '@/locales'
-import { TransError, type TransErrorType } from '@/realtime/notices'
+import { TransError, type TransErrorType } from '../notices/transError'
 
 export const taskError = (type: TransErrorType, key: MessageKey, values?: MessageValues): TransError =>
   new TransError(type, t(key, values))

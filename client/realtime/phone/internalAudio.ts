@@ -1,5 +1,5 @@
 /**
- * The task's road through an iPhone's broadcast extension. The extension captures the phone's own sound
+ * Runs the task through an iPhone's broadcast extension. The extension captures the phone's own sound
  * and holds the connection; the page sends it commands and waits for the service's answers.
  */
 import {
@@ -11,9 +11,9 @@ import {
 } from '@/audio'
 import { isIosApp } from '@/core/platform'
 import { t, type MessageKey } from '@/locales'
-import { TransError, TransErrorType } from '@/realtime/notices'
-import { WsAction } from '@/realtime/socket'
-import type { PhoneSession, PhoneTaskAudioPort } from '@/realtime/task'
+import { TransError, TransErrorType } from '../notices/transError'
+import { WsAction } from '../socket/protocol'
+import type { PhoneSession, PhoneTaskAudioPort } from '../task/phone'
 import { followExtension, statusOf, type TaskSocket } from './events'
 import {
   clearIosRealtimeSession,

@@ -219,7 +219,7 @@ describe('switching the source of a live task', () => {
       MICROPHONE,
       { kind: 'device', id: '7' },
     ])
-    // News of the ended session is nobody's any more.
+    // Events of the ended session are ignored.
     extension.say({ action: 'session_connection_closed', code: 1006 })
     expect(task.taskStatus).toBe('running')
   })

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { describe, expect, it } from 'vitest'
 import { alignTextToSentences, tokenizeForAlignment } from './alignment'
 import { mergePunctuationOnlyFinal } from './finalText'

@@ -1,6 +1,6 @@
 /** How each translation mode reads the languages of a result. */
 import { toValue, type MaybeRefOrGetter } from 'vue'
-import { AUTO_LANGUAGE, langMatches, parseLangPair } from '@/realtime/catalogue'
+import { AUTO_LANGUAGE, langMatches, parseLangPair } from '../catalogue/languageCodes'
 import { languageBase, sentenceLanguage, sourcePart } from './languages'
 import type { SegmentationMode, SentenceRecord, SentenceSide } from './records'
 import type { ResultSegment } from './resultMessages'

@@ -1,5 +1,5 @@
 /** Which sentence the speech players are speaking, and which players serve a panel. */
-import { langMatches } from '@/realtime/catalogue'
+import { langMatches } from '../catalogue/languageCodes'
 import type { SegmentationMode } from './records'
 
 export function getTtsPanelIndexesForMode(panel: {

@@ -2,7 +2,7 @@
  * The live transcript's records. They are plain objects: whoever changes one announces it in the
  * revision log of its list, and readers follow the log.
  */
-import type { SentenceRef } from '@/realtime/speakers'
+import type { SentenceRef } from '../speakers/types'
 
 export type { SentenceRef }
 

@@ -1,9 +1,7 @@
 /** Result messages of the interpretation socket, checked as they come in. */
-import {
-  isValidSpeakerId,
-  normalizeRealtimeSegmentIndex,
-  normalizeRealtimeSpeakerId,
-} from '@/realtime/speakers'
+import { isRecord } from '@shared/util/record'
+import { normalizeRealtimeSegmentIndex } from '../speakers/sentenceRefs'
+import { isValidSpeakerId, normalizeRealtimeSpeakerId } from '../speakers/speakerRules'
 import { parseSentenceId } from './sentenceKeys'
 
 /** One recognised or translated segment. Each carries the whole text of its segment so far. */
@@ -33,11 +31,6 @@ export interface TranscriptMessage {
   readonly translation: ResultSegment | undefined
 }
 
-type Fields = Readonly<Record<string, unknown>>
-
-export const isFields = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 const code = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
 const amount = (value: unknown): number | undefined =>
@@ -45,8 +38,8 @@ const amount = (value: unknown): number | undefined =>
 
 /** Undefined for a message without readable text: it must not blank the sentence that it names. */
 export function parseResultSegment(data: unknown): ResultSegment | undefined {
-  if (!isFields(data)) return undefined
-  const text = data.text ?? ''
+  if (!isRecord(data)) return undefined
+  const { text } = data
   if (typeof text !== 'string') return undefined
   return {
     transType: code(data.transType),
@@ -65,8 +58,8 @@ export function parseResultSegment(data: unknown): ResultSegment | undefined {
 }
 
 export function parseTranscriptMessage(data: unknown): TranscriptMessage | undefined {
-  if (!isFields(data)) return undefined
-  const result = isFields(data.result) ? data.result : {}
+  if (!isRecord(data)) return undefined
+  const result = isRecord(data.result) ? data.result : {}
   return {
     transType: code(data.transType),
     remainingTime: amount(data.remainingTime),
@@ -76,7 +69,7 @@ export function parseTranscriptMessage(data: unknown): TranscriptMessage | undef
 }
 
 function parseFirstTranslation(value: unknown): ResultSegment | undefined {
-  if (!isFields(value) || !isFields(value.translations) || !Array.isArray(value.languageList))
+  if (!isRecord(value) || !isRecord(value.translations) || !Array.isArray(value.languageList))
     return undefined
   const language: unknown = value.languageList[0]
   return typeof language === 'string' && Object.hasOwn(value.translations, language)

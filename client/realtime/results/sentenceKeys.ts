@@ -1,9 +1,6 @@
 /** Record keys, and the lists of them that speech audio names its sentences by. */
-import {
-  buildRealtimeSentenceRefKey,
-  normalizeRealtimeSegmentIndex,
-  type SentenceRef,
-} from '@/realtime/speakers'
+import { buildRealtimeSentenceRefKey, normalizeRealtimeSegmentIndex } from '../speakers/sentenceRefs'
+import type { SentenceRef } from '../speakers/types'
 
 /** Stands in a list for the message's own reference. */
 const OWN_REF = '$.data.sentenceRef'

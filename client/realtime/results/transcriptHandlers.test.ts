@@ -116,6 +116,15 @@ describe('two-way mode', () => {
     expect(task.records()[0]?.forceSegmentByLang).toBeUndefined()
   })
 
+  it.each([undefined, null, 7])('does not blank a sentence for a result whose text is %s', (text) => {
+    const task = setUp('pair')
+    task.handleAsr(said(1, 'Hello.'))
+    task.handleTranslation(said(1, '你好。', { lang: 'zh' }))
+    task.handleAsr(said(1, '', { text }))
+    task.handleTranslation(said(1, '', { lang: 'zh', text }))
+    expect(task.records()).toMatchObject([{ source: { text: 'Hello.' }, target: { text: '你好。' } }])
+  })
+
   it('keeps a translation without its sentence out of the records, and streaming text apart from them', () => {
     const task = setUp('pair')
     task.handleTranslation(said(9, '早'))

@@ -1,8 +1,12 @@
 /** Turns the result messages of a running task into streaming text and sentence records. */
 import { toValue, type MaybeRefOrGetter } from 'vue'
+import { isRecord } from '@shared/util/record'
 import { realtimeObservation } from '@/core/diagnostics'
-import { langMatches, normalizeLangCode } from '@/realtime/catalogue'
-import { normalizeRealtimeSegmentIndexForMode, shouldPreserveRealtimeSegmentIndex } from '@/realtime/speakers'
+import { langMatches, normalizeLangCode } from '../catalogue/languageCodes'
+import {
+  normalizeRealtimeSegmentIndexForMode,
+  shouldPreserveRealtimeSegmentIndex,
+} from '../speakers/sentenceRefs'
 import { mergePunctuationOnlyFinal } from './finalText'
 import { createLateFinalReport, type LateFinalLanguageRevision } from './lateFinalReport'
 import {
@@ -14,7 +18,7 @@ import {
   targetOfPair,
 } from './modeLanguages'
 import type { SentenceRecord, SentenceSide } from './records'
-import { isFields, parseResultSegment, parseTranscriptMessage, type ResultSegment } from './resultMessages'
+import { parseResultSegment, parseTranscriptMessage, type ResultSegment } from './resultMessages'
 import {
   findSentenceByKey,
   getSentenceRevisionIndex,
@@ -253,7 +257,7 @@ export function createTranscriptHandlers(options: TranscriptHandlersOptions) {
   }
 
   function handleTtsAudioData(data: unknown): void {
-    if (toValue(options.taskStatus) !== 'running' || !isFields(data)) return
+    if (toValue(options.taskStatus) !== 'running' || !isRecord(data)) return
     const transType = typeof data.transType === 'string' ? data.transType : ''
     const target = targetOfPair(transType)
     const [first] = options.ttsSoundList

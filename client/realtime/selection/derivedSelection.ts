@@ -1,8 +1,11 @@
 /** What follows from the choices: the lists that go to the service, and how the panels are shown. */
 import { computed, toValue, type MaybeRefOrGetter } from 'vue'
-import { AUTO_LANGUAGE, getModelId, isPairBidirectionalForModel, isReversePair } from '@/realtime/catalogue'
-import type { SelectionState, SpeechShareSelection } from '@/realtime/launch'
-import type { SegmentationMode } from '@/realtime/results'
+import { AUTO_LANGUAGE, isReversePair } from '../catalogue/languageCodes'
+import { isPairBidirectionalForModel } from '../catalogue/languages'
+import { getModelId } from '../catalogue/modelCodes'
+import type { SelectionState } from '../launch/selectionState'
+import type { SpeechShareSelection } from '../launch/speechShareSelection'
+import type { SegmentationMode } from '../results/records'
 import { isOneDirectionalModel } from './pairChoice'
 
 export function createDerivedSelection(

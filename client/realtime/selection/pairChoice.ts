@@ -1,6 +1,8 @@
 /** Finds pairs and models that go together: which pair a panel may have, and which model serves it. */
 import { buildModelPreferenceKey, pickPreferredModel } from '@/core/config'
 import { getCurrentRegion } from '@/core/region'
+import { reverseLangPair } from '../catalogue/languageCodes'
+import { isPairBidirectionalForModel } from '../catalogue/languages'
 import {
   getAutomaticModel,
   getFirstModelLanguagePair,
@@ -8,11 +10,10 @@ import {
   getModelLanguagePairs,
   getPairModelCandidates,
   isModelSupportedForPair,
-  isPairBidirectionalForModel,
-  normalizeModelCode,
-  reverseLangPair,
-} from '@/realtime/catalogue'
-import type { PairChoice, SelectionConfig, SelectionState } from '@/realtime/launch'
+} from '../catalogue/modelChoice'
+import { normalizeModelCode } from '../catalogue/modelCodes'
+import type { PairChoice } from '../launch/modeSelection'
+import type { SelectionConfig, SelectionState } from '../launch/selectionState'
 
 /** The one model that doesn't serve every pair in both directions, and so binds the second panel. */
 export const isOneDirectionalModel = (model: string): boolean => normalizeModelCode(model) === '1.0'

@@ -1,6 +1,8 @@
 /** Keeps the second panel on a pair that goes with the first one and the model. */
-import { isPairBidirectionalForModel, reverseLangPair } from '@/realtime/catalogue'
-import type { ModeSelectionController, SelectionState } from '@/realtime/launch'
+import { reverseLangPair } from '../catalogue/languageCodes'
+import { isPairBidirectionalForModel } from '../catalogue/languages'
+import type { ModeSelectionController } from '../launch/modeSelection'
+import type { SelectionState } from '../launch/selectionState'
 import type { MessageKey } from '@/locales'
 import { getFollowingPair, isOneDirectionalModel, isPairSupported } from './pairChoice'
 

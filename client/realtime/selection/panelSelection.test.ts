@@ -6,7 +6,7 @@ import { connectPort } from '@/core/port'
 import * as catalogue from '@/realtime/catalogue'
 import { createPanelSelection } from './panelSelection'
 
-vi.mock('@/kit', () => ({ toast: {} }))
+vi.mock('@/kit/toast', () => ({ toast: {} }))
 
 // The region with three models, one of which doesn't serve every pair in both directions.
 vi.hoisted(() => localStorage.setItem('app_region', 'cn'))

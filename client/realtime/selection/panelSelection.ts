@@ -6,24 +6,20 @@ import { nextTick, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { buildModelPreferenceKey } from '@/core/config'
 import { getCurrentRegion } from '@/core/region'
 import type { MessageKey, MessageValues } from '@/locales'
+import { reverseLangPair } from '../catalogue/languageCodes'
+import { isPairBidirectionalForModel } from '../catalogue/languages'
+import { normalizeModelCode } from '../catalogue/modelCodes'
 import {
   getModelWsEndpoint,
-  getRealtimeCatalog,
-  isPairBidirectionalForModel,
-  normalizeModelCode,
   normalizeTranslationMode,
   resolveTranslationMode,
-  reverseLangPair,
   toBaseModelCode,
-} from '@/realtime/catalogue'
-import {
-  type ChannelMode,
-  createModeSelectionController,
-  createModeSetters,
-  createSpeechShareSelection,
-  type ModelSelectionSource,
-  type SelectionConfig,
-} from '@/realtime/launch'
+} from '../catalogue/modelInfo'
+import { getRealtimeCatalog } from '../catalogue/snapshot'
+import { createModeSelectionController } from '../launch/modeSelection'
+import { createModeSetters } from '../launch/modeSetters'
+import type { ChannelMode, ModelSelectionSource, SelectionConfig } from '../launch/selectionState'
+import { createSpeechShareSelection } from '../launch/speechShareSelection'
 import { createDerivedSelection } from './derivedSelection'
 import { createPairChoice, isOneDirectionalModel } from './pairChoice'
 import { createPanelRules } from './panelRules'

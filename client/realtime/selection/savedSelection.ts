@@ -2,20 +2,24 @@
 import { ref, shallowRef } from 'vue'
 import type { RealtimeMode } from '@/core/config'
 import { REALTIME_MODES } from '@/core/config'
+import { AUTO_LANGUAGE, getDefaultCounterpartLanguage } from '../catalogue/languageCodes'
+import { DEFAULT_MULTI_TARGET_LANGS } from '../catalogue/languageLists'
+import { getSpeechShareModel } from '../catalogue/modelChoice'
+import { DEFAULT_MODEL_CODE, normalizeModelCode } from '../catalogue/modelCodes'
 import {
-  AUTO_LANGUAGE,
-  DEFAULT_MODEL_CODE,
-  DEFAULT_MULTI_TARGET_LANGS,
-  getDefaultCounterpartLanguage,
   getModelWsEndpoint,
-  getSpeechShareModel,
   getSpeechShareTranslationMode,
-  isSpeechShareReleaseEnabled,
-  normalizeModelCode,
   resolveTranslationMode,
-} from '@/realtime/catalogue'
-import type { ChannelInfo, ChannelMode, LaunchMeta, SelectionConfig, SelectionState } from '@/realtime/launch'
-import type { SegmentationMode } from '@/realtime/results'
+} from '../catalogue/modelInfo'
+import { isSpeechShareReleaseEnabled } from '../catalogue/releaseSwitch'
+import type {
+  ChannelInfo,
+  ChannelMode,
+  LaunchMeta,
+  SelectionConfig,
+  SelectionState,
+} from '../launch/selectionState'
+import type { SegmentationMode } from '../results/records'
 
 export function readSavedActiveMode({ config }: SelectionConfig): RealtimeMode {
   const mode = REALTIME_MODES.find((known) => known === config.modeSelections.activeMode) ?? 'pair'

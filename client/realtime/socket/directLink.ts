@@ -1,4 +1,4 @@
-import { CONNECTION_ERROR, NoSocketError, closedBeforeOpen } from '../worker'
+import { CONNECTION_ERROR, NoSocketError, closedBeforeOpen } from '../worker/transport'
 import type { LinkEvents, SocketLink } from './link'
 
 /** A socket on the interface thread. Only the newest one is heard. */

@@ -1,6 +1,8 @@
+import { isRecord } from '@shared/util/record'
 import { t } from '@/locales'
 import type { ConnectionRole } from '@/core/events'
-import { STRUCTURED_ERROR_REASON_CODES, WsAction, isPlainObject } from './protocol'
+import { errorTextOf } from '../worker/serviceError'
+import { STRUCTURED_ERROR_REASON_CODES, WsAction } from './protocol'
 import type { WsMessage } from './protocol'
 
 /** Gets what the service sent with the action. It came from outside: the handler checks it. */
@@ -9,9 +11,9 @@ export type MessageHandler = (data: unknown) => void
 /** What an error's handler gets: the text for the user, or the whole message when its reason matters. */
 function errorContent(message: WsMessage, role: ConnectionRole): unknown {
   if (STRUCTURED_ERROR_REASON_CODES.has(message.reasonCode)) return message
-  if (message.msg && typeof message.msg === 'string') return message.msg
   // The live task has words of its own for an error without text.
-  return role === 'core-trans' ? '' : t('transRecord.unknownError')
+  if (role === 'core-trans') return errorTextOf(message)
+  return message.msg && typeof message.msg === 'string' ? message.msg : t('transRecord.unknownError')
 }
 
 function contentOf(message: WsMessage, role: ConnectionRole): unknown {
@@ -20,7 +22,7 @@ function contentOf(message: WsMessage, role: ConnectionRole): unknown {
       return errorContent(message, role)
     case WsAction.VOICE_CLONE_RESULT:
     case WsAction.RECLONE_VOICE_RESULT:
-      return { code: message.code, ...(isPlainObject(message.data) && message.data) }
+      return { code: message.code, ...(isRecord(message.data) && message.data) }
     default:
       return message.data
   }
@@ -33,7 +35,7 @@ export function createDispatcher(role: ConnectionRole) {
   function dispatch(message: WsMessage): void {
     const handler = handlers.get(message.action)
     if (message.action === WsAction.KEYWORD_APPLIED) {
-      const { taskId, eventId } = isPlainObject(message.data) ? message.data : {}
+      const { taskId, eventId } = isRecord(message.data) ? message.data : {}
       console.info('[KeywordAssistant] keyword applied', { taskId, eventId, hasHandler: Boolean(handler) })
     }
     handler?.(contentOf(message, role))

@@ -1,4 +1,4 @@
-import type { Timers } from '../uplink'
+import type { Timers } from '../uplink/timers'
 
 export const PING_INTERVAL_MS = 5000
 export const MAX_MISSED_PONGS = 3
@@ -40,6 +40,8 @@ export type HeartbeatRecord = ReturnType<typeof silence>
 export function createHeartbeat(options: HeartbeatOptions) {
   const { now } = options
   let heard = silence()
+  /** When each ping went that has no pong yet, oldest first. */
+  let unanswered: number[] = []
   let isWaiting = false
   let missedPongs = 0
   let cancelTicks: (() => void) | null = null
@@ -57,6 +59,7 @@ export function createHeartbeat(options: HeartbeatOptions) {
     heard.lastPingAt = now()
     heard.pendingPingAt = heard.lastPingAt
     heard.pings += 1
+    unanswered.push(heard.lastPingAt)
     isWaiting = true
   }
 
@@ -82,12 +85,14 @@ export function createHeartbeat(options: HeartbeatOptions) {
     if (heard.lastRoundTripMs !== null) options.onRoundTrip(heard.lastRoundTripMs)
     heard.pendingPingAt = null
     heard.pongs += 1
+    unanswered.shift()
   }
 
   return {
     start(): void {
       stop()
       heard = silence()
+      unanswered = []
       isWaiting = false
       missedPongs = 0
       cancelTicks = options.timers.every(PING_INTERVAL_MS, tick)
@@ -106,6 +111,8 @@ export function createHeartbeat(options: HeartbeatOptions) {
       heard.lastBusinessMessageAction = action
       heard.businessMessages += 1
     },
+    /** How far the line is behind, also while other messages still come down it. */
+    unansweredMs: (): number => (unanswered[0] === undefined ? 0 : now() - unanswered[0]),
     heard: (): Readonly<HeartbeatRecord> => heard,
   }
 }

@@ -4,7 +4,7 @@ import { currentSessionWsUrl, forgetSessionProbe, recoverSessionFromWs } from '.
 const auth = vi.hoisted(() => ({ syncCredentials: vi.fn(), invalidateCredentials: vi.fn() }))
 const get = vi.hoisted(() => vi.fn())
 vi.mock('@/core/account', () => ({ useAuthStore: () => auth }))
-vi.mock('@/core/http', () => ({ request: { get } }))
+vi.mock('@/core/http', () => ({ callService: get }))
 
 const token = (id: number, sid: string): string =>
   `h.${btoa(JSON.stringify({ id, region: 'global', sid }))}.s`

@@ -1,8 +1,10 @@
+import { getUserInfo } from '@shared/service/account'
 import { useAuthStore } from '@/core/account'
 import { readCredentials, sameAccount, sameCredentials, tokenIdentity } from '@/core/credentials'
 import type { AuthCredentials } from '@/core/credentials'
-import { request } from '@/core/http'
+import { callService } from '@/core/http'
 import { isServiceAddress } from '@/core/region'
+import { parseUrl } from '@shared/util/url'
 
 const MAX_REMEMBERED_PROBES = 16
 
@@ -11,8 +13,7 @@ const probes = new Map<string, Promise<boolean>>()
 
 /** The first that isn't empty, so that an empty one in front hides no other from the checks. */
 function tokenOf(url: string): string | null {
-  if (!URL.canParse(url)) return null
-  const token = new URL(url).searchParams.getAll('token').find(Boolean)
+  const token = parseUrl(url)?.searchParams.getAll('token').find(Boolean)
   return token?.replace(/^Bearer\s+/i, '') || null
 }
 
@@ -45,11 +46,15 @@ export function forgetSessionProbe(url: string): void {
 
 async function probeSession(credentials: AuthCredentials): Promise<boolean> {
   try {
-    await request.get('/user/info', {
-      showError: false,
-      accountContextSnapshot: null,
-      credentialSnapshot: credentials,
-    })
+    await callService(
+      getUserInfo,
+      {},
+      {
+        showError: false,
+        accountContextSnapshot: null,
+        credentialSnapshot: credentials,
+      },
+    )
   } catch (error) {
     // The HTTP client clears a token that the service refuses; any other failure proves nothing.
     console.debug('[WebSocket] sign-in probe failed:', error instanceof Error ? error.message : 'unknown')

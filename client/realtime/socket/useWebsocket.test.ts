@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { eventBus } from '@/core/events'
 import type { WebsocketClosePayload } from '@/core/events'
-import { uplinkHealth } from '../uplink'
+import { uplinkHealth } from '../uplink/uplinkHealth'
 import { FakeSocket } from '../worker/testing/fakeSocket'
 import { FakeWorker } from '../worker/testing/fakeWorker'
 import type { WorkerEvent } from '../worker/messages'
@@ -9,7 +9,7 @@ import { WsAction } from './protocol'
 import { useWebsocket } from './useWebsocket'
 import type { WebsocketClient } from './useWebsocket'
 
-vi.mock('@/kit', () => ({ toast: {} }))
+vi.mock('@/kit/toast', () => ({ toast: {} }))
 
 const URL = 'ws://localhost:8080/api/ws/asr'
 
@@ -100,7 +100,7 @@ describe('messages', () => {
     expect(client.send(WsAction.STOP)).toBe(false)
     const socket = await open()
     client.send(WsAction.START, { taskId: null })
-    client.send(WsAction.RESUME, ['as it is'])
+    client.send(WsAction.RESUME, ['as it is'] as never)
     client.send(WsAction.STOP)
     expect(socket.texts).toEqual([
       {

@@ -1,12 +1,15 @@
 import { ref } from 'vue'
+import type { SentData } from '@shared/service/liveSocket'
 import type { Ref } from 'vue'
 import { realtimeObservation } from '@/core/diagnostics'
 import type { DiagnosticFields } from '@/core/diagnostics'
 import { eventBus } from '@/core/events'
 import type { ConnectionRole, SocketCloseEvent, WebsocketClosePayload } from '@/core/events'
-import { captionLatencyProbe, steadyTimers } from '../uplink'
-import { NoSocketError, coreTransWorkerTransport as transport } from '../worker'
-import type { AudioDiagnosticsSession, AudioObservationSession } from '../worker'
+import { captionLatencyProbe } from '../uplink/captionLatency'
+import { steadyTimers } from '../uplink/steadyTimers'
+import { NoSocketError, coreTransWorkerTransport as transport } from '../worker/transport'
+import type { AudioDiagnosticsSession } from '../observation/audioDiagnostics'
+import type { AudioObservationSession } from '../worker/messages'
 import { createWebsocketConnectionDiagnostics, getWsEndpointPath } from './diagnostics/connection'
 import { createWebsocketNetworkProbe } from './diagnostics/networkProbe'
 import { reportWebsocketDiagnostic } from './diagnostics/reports'
@@ -47,7 +50,7 @@ async function checkSession(url: string | null, code: number): Promise<boolean> 
 
 /**
  * A client for one of the service's sockets: JSON messages both ways, raw frames of sound up, a
- * heartbeat, and news of every close that nobody asked for on the event bus. The live task's socket can
+ * heartbeat, and an event for every close that nobody asked for on the event bus. The live task's socket can
  * live in a worker; nothing changes for the caller.
  */
 export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOptions = {}) {
@@ -60,6 +63,7 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
   let url: string | null = null
   let usesWorker = false
   let callOffFallback: (() => void) | null = null
+  let onSoundLost: ((audioMs: number) => void) | null = null
 
   const linkEvents = { onOpen: handleOpen, onText: receiveText, onClose: handleClose }
   const directLink = createDirectLink(linkEvents)
@@ -68,10 +72,11 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
       ? createWorkerLink({
           ...linkEvents,
           isInUse: () => usesWorker,
-          onOtherNews: (news) =>
-            reportWorkerEvent(news, {
+          onOtherEvent: (event) =>
+            reportWorkerEvent(event, {
               clientConnectionId: clientConnectionId.value,
               properties: diagnostics.getProperties,
+              onSoundLost,
             }),
         })
       : null
@@ -207,7 +212,7 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
     }
   }
 
-  function send(action: WsAction, data?: unknown): boolean {
+  function send<Action extends WsAction>(action: Action, data?: SentData<Action>): boolean {
     if (!isConnected.value) {
       console.warn(`[WebSocket] "${action}" not sent: no connection`)
       return false
@@ -218,12 +223,13 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
   }
 
   function sendBinary(frame: ArrayBuffer): boolean {
-    statistics.count(frame.byteLength)
     if (!isConnected.value) {
       console.error('[WebSocket] frame not sent: no connection')
       return false
     }
-    return trySend(() => link().sendBinary(frame))
+    const isSent = trySend(() => link().sendBinary(frame))
+    statistics.count(frame.byteLength)
+    return isSent
   }
 
   function setWorkerTransportEnabled(enabled: boolean): void {
@@ -268,6 +274,12 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
       transport.beginAudioObservation(session),
     endWorkerAudioObservation: (reason?: string): void => transport.endAudioObservation(reason),
     clearWorkerAudioUplink: (): void => transport.clearAudioUplink(),
+    shutWorkerAudioUplink: (): void => transport.shutAudioUplink(),
+    /** The listener hears of sound that the worker gave up unsent. */
+    setWorkerSoundLossListener(listener: (audioMs: number) => void): void {
+      onSoundLost = listener
+    },
+    getUnansweredPingMs: heartbeat.unansweredMs,
   }
 }
 

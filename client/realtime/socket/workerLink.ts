@@ -1,19 +1,19 @@
 import { realtimeObservation } from '@/core/diagnostics'
-import { coreTransWorkerTransport as transport } from '../worker'
-import type { WorkerEvent } from '../worker'
+import { coreTransWorkerTransport as transport } from '../worker/transport'
+import type { WorkerEvent } from '../worker/messages'
 import type { LinkEvents, SocketLink } from './link'
 
 /** The socket that the worker owns. All clients hear the worker; only the one that uses it listens. */
 export function createWorkerLink(
-  events: LinkEvents & { isInUse: () => boolean; onOtherNews: (news: WorkerEvent) => void },
+  events: LinkEvents & { isInUse: () => boolean; onOtherEvent: (event: WorkerEvent) => void },
 ): SocketLink & { unsubscribe: () => void } {
-  const unsubscribe = transport.subscribe((news) => {
+  const unsubscribe = transport.subscribe((event) => {
     if (!events.isInUse()) return
-    if (news.type === 'open') events.onOpen()
-    else if (news.type === 'message') events.onText(news.data)
-    else if (news.type === 'close') events.onClose(news)
-    else if (news.type === 'error') console.error('[WebSocket] connection error in the worker')
-    else events.onOtherNews(news)
+    if (event.type === 'open') events.onOpen()
+    else if (event.type === 'message') events.onText(event.data)
+    else if (event.type === 'close') events.onClose(event)
+    else if (event.type === 'error') console.error('[WebSocket] connection error in the worker')
+    else events.onOtherEvent(event)
   })
 
   function isCaptureExpected(): boolean | undefined {

@@ -1,14 +1,15 @@
 import { realtimeObservation } from '@/core/diagnostics'
 import type { DiagnosticFields } from '@/core/diagnostics'
-import { uplinkHealth } from '../uplink'
-import { coreTransWorkerTransport } from '../worker'
-import type { WorkerEvent } from '../worker'
+import { uplinkHealth } from '../uplink/uplinkHealth'
+import { coreTransWorkerTransport } from '../worker/transport'
+import type { WorkerEvent } from '../worker/messages'
 import { reportWebsocketDiagnostic } from './diagnostics/reports'
 import { reportUplinkEvidence } from './diagnostics/uplinkEvidence'
 
 interface Connection {
   clientConnectionId: string | null
   properties: () => DiagnosticFields
+  onSoundLost: ((audioMs: number) => void) | null
 }
 
 /** How long a report took from the worker to this thread; null when its time makes no sense. */
@@ -18,18 +19,19 @@ function deliveryDelay(reportedAt: unknown, receivedAt: number): number | null {
 }
 
 /** Passes on what the worker says about its sound: to the warning on screen and to monitoring. */
-export function reportWorkerEvent(news: WorkerEvent, connection: Connection): void {
-  const isCurrent = 'connectionId' in news && news.connectionId === coreTransWorkerTransport.getConnectionId()
-  switch (news.type) {
+export function reportWorkerEvent(event: WorkerEvent, connection: Connection): void {
+  const isCurrent =
+    'connectionId' in event && event.connectionId === coreTransWorkerTransport.getConnectionId()
+  switch (event.type) {
     case 'realtime-progress':
-      realtimeObservation.externalProgress(news.snapshot)
+      realtimeObservation.externalProgress(event.snapshot)
       return
     case 'uplink-health':
-      if (isCurrent) uplinkHealth.value = news.state
+      if (isCurrent) uplinkHealth.value = event.state
       return
     case 'uplink-evidence': {
       if (!isCurrent) return
-      const { task, evidence } = news
+      const { task, evidence } = event
       reportUplinkEvidence(evidence, {
         task,
         connection: connection.clientConnectionId ?? '',
@@ -41,21 +43,25 @@ export function reportWorkerEvent(news: WorkerEvent, connection: Connection): vo
       const receivedAt = Date.now()
       reportWebsocketDiagnostic('soniox_audio_observation', {
         ...connection.properties(),
-        ...news.properties,
+        ...event.properties,
         renderer_observation_received_at_ms: receivedAt,
-        renderer_delivery_delay_ms: deliveryDelay(news.properties.observation_reported_at_ms, receivedAt),
+        renderer_delivery_delay_ms: deliveryDelay(event.properties.observation_reported_at_ms, receivedAt),
         renderer_visibility_at_receive: document.visibilityState,
       })
       return
     }
+    case 'audio-discarded':
+      connection.onSoundLost?.(event.audioMs)
+      return
     case 'audio-uplink-drop':
+      connection.onSoundLost?.(event.data.droppedAudioMs)
       reportWebsocketDiagnostic('audio_uplink_drop', {
         audio_pipeline: 'stable_v1',
-        dropped_from_seq: news.data.droppedFromSeq,
-        dropped_to_seq: news.data.droppedToSeq,
-        dropped_frames: news.data.droppedFrames,
-        dropped_audio_ms: news.data.droppedAudioMs,
-        remaining_queue_ms: news.data.remainingQueueMs,
+        dropped_from_seq: event.data.droppedFromSeq,
+        dropped_to_seq: event.data.droppedToSeq,
+        dropped_frames: event.data.droppedFrames,
+        dropped_audio_ms: event.data.droppedAudioMs,
+        remaining_queue_ms: event.data.remainingQueueMs,
         ...connection.properties(),
       })
   }

@@ -1,4 +1,5 @@
 /** Speaker edits go to the service one after another; the speaker state of a task is loaded with retries. */
+import { sleep } from '@shared/util/time'
 
 /** The task changed while speakers were loaded or edited. Callers drop such results silently. */
 export class RealtimeSpeakerTaskChangedError extends Error {
@@ -61,10 +62,13 @@ export interface SpeakerStateLoad<T> {
   delay?(ms: number): Promise<void>
 }
 
-const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
-
 export async function loadRealtimeSpeakerStateWithRetry<T>(options: SpeakerStateLoad<T>): Promise<T> {
-  const { taskId, maxAttempts = 3, shouldRetry = isRetryableRealtimeSpeakerLoadError, delay = wait } = options
+  const {
+    taskId,
+    maxAttempts = 3,
+    shouldRetry = isRetryableRealtimeSpeakerLoadError,
+    delay = sleep,
+  } = options
   const checkTask = (): void => {
     if (options.getCurrentTaskId() !== taskId) throw new RealtimeSpeakerTaskChangedError()
   }

@@ -1,8 +1,11 @@
-/** One segment of a sentence as the service numbers them. */
-export interface SentenceRef {
-  readonly sentenceId: number
-  readonly segmentIndex: number
-}
+import type { SentenceRef } from '@shared/service/speakers'
+
+export type {
+  RealtimeSpeakerProfile,
+  RealtimeSpeakerState,
+  SentenceRef,
+  SentenceSpeakerOverride,
+} from '@shared/service/speakers'
 
 /** A speaker as it is shown. */
 export interface RealtimeSpeaker {
@@ -10,28 +13,6 @@ export interface RealtimeSpeaker {
   readonly name: string
   /** "#" and six hexadecimal digits. */
   readonly color: string
-}
-
-/** What the service keeps about a speaker of a task. */
-export interface RealtimeSpeakerProfile {
-  readonly speakerId: string
-  readonly alias?: string | null
-  readonly color?: string | null
-  /** "DELETED" marks a deleted speaker. */
-  readonly status?: string | null
-}
-
-/** A sentence that the user moved to another speaker. */
-export interface SentenceSpeakerOverride {
-  readonly asrSentenceId: number
-  readonly segmentIndex: number
-  readonly speakerId: string
-}
-
-export interface RealtimeSpeakerState {
-  readonly profiles?: readonly RealtimeSpeakerProfile[] | null
-  readonly overrides?: readonly SentenceSpeakerOverride[] | null
-  readonly deletedSpeakerIds?: readonly string[] | null
 }
 
 /** What the speaker rules read of a sentence record. */

@@ -1,8 +1,9 @@
 /** The voice catalogue, as the service publishes it and the client caches it. */
-import { isRecord } from './fields'
+import type { TtsCatalogScope } from '@shared/service/speech'
+import { isRecord } from '@shared/util/record'
 
 export type TtsProvider = 'qwen_audio' | 'qwen_audio31' | 'qwen3' | 'fish'
-export type TtsCatalogScope = 'product' | 'speechShare'
+export type { TtsCatalogScope }
 export type TtsVoiceGroup = 'mandarin' | 'cantonese' | 'dialect'
 
 export interface TtsVoice {

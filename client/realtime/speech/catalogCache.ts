@@ -1,8 +1,11 @@
 /** Voice catalogues in local storage, one for each scope, region and interface locale. */
+import * as v from 'valibot'
+import { readStored } from '@/core/platform'
 import type { TtsCatalogHeader, TtsCatalogScope } from './catalog'
-import { isRecord } from './fields'
 
 const LIFETIME_MS = 86_400_000
+
+const cacheRecord = v.object({ savedAt: v.number(), catalog: v.unknown() })
 
 export const normalizeTtsRegion = (region: unknown): 'cn' | 'global' =>
   String(region).toLowerCase() === 'cn' ? 'cn' : 'global'
@@ -17,20 +20,11 @@ export function readCachedTtsCatalog<T extends TtsCatalogHeader>(
   locale: string,
   parse: (value: unknown) => T | null,
 ): T | null {
-  try {
-    const record: unknown = JSON.parse(
-      localStorage.getItem(ttsCatalogCacheKey(scope, region, locale)) ?? 'null',
-    )
-    if (!isRecord(record) || typeof record.savedAt !== 'number') return null
-    if (Date.now() - record.savedAt > LIFETIME_MS) return null
-    const catalog = parse(record.catalog)
-    const fits =
-      catalog?.locale === locale && normalizeTtsRegion(catalog.region) === normalizeTtsRegion(region)
-    return fits ? catalog : null
-  } catch {
-    // Storage that is blocked or corrupt is the same as an empty one: the service will be asked.
-    return null
-  }
+  const record = readStored(ttsCatalogCacheKey(scope, region, locale), cacheRecord)
+  if (!record || Date.now() - record.savedAt > LIFETIME_MS) return null
+  const catalog = parse(record.catalog)
+  const fits = catalog?.locale === locale && normalizeTtsRegion(catalog.region) === normalizeTtsRegion(region)
+  return fits ? catalog : null
 }
 
 export function cacheTtsCatalog(catalog: TtsCatalogHeader): void {

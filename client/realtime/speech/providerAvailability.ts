@@ -1,6 +1,6 @@
 /** Which speech providers the service can use just now, asked at most every 15 seconds. */
 import { shallowRef } from 'vue'
-import { isRecord } from './fields'
+import { isRecord } from '@shared/util/record'
 import { ttsApi } from './ttsApi'
 
 const REFRESH_INTERVAL_MS = 15_000

@@ -71,10 +71,10 @@ describe('product voice catalogue', () => {
     get.mockResolvedValue(published())
     const both = await Promise.all([speech.refreshProductTtsCatalog(), speech.refreshProductTtsCatalog(true)])
     expect(both[0]).toBe(both[1])
-    expect(get).toHaveBeenCalledExactlyOnceWith('/tts/catalog', {
-      params: { scope: 'product', locale: 'en-US' },
-      showError: false,
-    })
+    expect(get).toHaveBeenCalledExactlyOnceWith(
+      '/tts/catalog',
+      expect.objectContaining({ params: { scope: 'product', locale: 'en-US' }, showError: false }),
+    )
     vi.advanceTimersByTime(14_999)
     await speech.refreshProductTtsCatalog()
     expect(get).toHaveBeenCalledTimes(1)
@@ -211,7 +211,11 @@ describe('cloned voice', () => {
     expect((form.get('audio') as File).name).toBe('sample.wav')
     expect(form.has('provider')).toBe(false)
     await speech.voiceCloneApi.reset('fish')
-    expect(post).toHaveBeenLastCalledWith('/voice-clone/reset', { provider: 'fish' }, { showError: true })
+    expect(post).toHaveBeenLastCalledWith(
+      '/voice-clone/reset',
+      { provider: 'fish' },
+      expect.objectContaining({ showError: true }),
+    )
   })
 })
 

@@ -1,5 +1,5 @@
 /** Speech language codes, and the English names that voices are grouped under. */
-import { TRADITIONAL_CHINESE_CODE } from '@/realtime/catalogue'
+import { TRADITIONAL_CHINESE_CODE } from '../catalogue/languageCodes'
 import type { TtsVoiceGroup } from './catalog'
 
 const ALIASES: ReadonlyMap<string, string> = new Map([

@@ -1,42 +1,40 @@
 /** The user's cloned voice: its calls, its errors, and which provider may hold it. */
+import { createVoiceClone, getVoiceCloneStatus, resetVoiceClone } from '@shared/service/speech'
 import type { VoiceCloneConfig, VoiceCloneProvider } from '@/core/config'
 import type { AuthCredentials } from '@/core/credentials'
-import { describeFailure, request } from '@/core/http'
+import { callService, describeFailure } from '@/core/http'
 import { getCurrentRegion } from '@/core/region'
 import { t } from '@/locales'
 
-export interface VoiceCloneStatus {
-  /** The provider that holds the clone. */
-  readonly provider?: string
-  readonly hasClone: boolean
-  /** The clone must be recorded again. */
-  readonly requiresReEnrollment?: boolean
-  /** `provider_disabled` when the provider is switched off. */
-  readonly unavailableReason?: string | null
-}
+export type { VoiceCloneStatus } from '@shared/service/speech'
 
 const CREATE_TIMEOUT_MS = 60_000
 
 export const voiceCloneApi = {
   status: (provider?: string) =>
-    request.get<VoiceCloneStatus>('/voice-clone/status', {
-      ...(provider && { params: { provider } }),
-      showError: false,
-    }),
+    callService(getVoiceCloneStatus, { query: provider ? { provider } : undefined }, { showError: false }),
   reset: (provider?: string, credentialSnapshot?: AuthCredentials, showError = true) =>
-    request.post<unknown>('/voice-clone/reset', provider ? { provider } : {}, {
-      credentialSnapshot,
-      showError,
-    }),
+    callService(
+      resetVoiceClone,
+      { body: provider ? { provider } : {} },
+      {
+        credentialSnapshot,
+        showError,
+      },
+    ),
   create(audio: Blob, provider?: string) {
     const form = new FormData()
     form.append('audio', new File([audio], 'sample.wav', { type: audio.type }))
     if (provider) form.append('provider', provider)
     // The platform writes the multipart header: only it knows the boundary between the parts.
-    return request.post<VoiceCloneStatus>('/voice-clone/create', form, {
-      timeout: CREATE_TIMEOUT_MS,
-      showError: false,
-    })
+    return callService(
+      createVoiceClone,
+      { body: form },
+      {
+        timeout: CREATE_TIMEOUT_MS,
+        showError: false,
+      },
+    )
   },
 }
 

@@ -1,6 +1,7 @@
+// @vitest-environment node
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ref } from 'vue'
-import { plainTimers as timers } from '@/realtime/uplink'
+import { plainTimers as timers } from '../uplink/timers'
 import { createTaskClock } from './clock'
 import type { TaskStatus } from './types'
 
@@ -29,6 +30,7 @@ it('follows the service only forwards, and only where it matters', () => {
   const clock = createTaskClock({ taskStatus, timers })
   clock.startTimer(100)
   clock.syncElapsedTimeFromRealtimePayload({ startMs: 1, endMs: 41_200 })
+  clock.syncElapsedTimeFromRealtimePayload({ endMs: 600_000 })
   for (const wrong of [10, -1, Number.NaN, undefined]) clock.syncElapsedTime(wrong)
   expect(clock.totalElapsedTime.value).toBe(42)
   clock.syncRemainingTime(103)

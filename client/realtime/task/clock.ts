@@ -1,11 +1,14 @@
 /** The clock of a task: seconds that passed, and seconds that the account has left. */
 import { ref, watch, type Ref } from 'vue'
-import type { Timers } from '@/realtime/uplink'
+import type { Timers } from '../uplink/timers'
 import type { TaskStatus } from './types'
 
 const TICK_MS = 1000
 /** The service's figure lags behind; only a real difference replaces ours. */
 const REMAINING_TOLERANCE_S = 3
+
+/** How far a result may lie ahead of the time that has passed; beyond it, its times are wrong. */
+const RESULT_LEAD_MS = 60_000
 
 /** Counts by the wall clock where the system freezes timers, as Android does. */
 export interface WallClockSampler {
@@ -31,6 +34,8 @@ export function createTaskClock({ taskStatus, timers, sampler, isForeground }: T
   const remainingTime = ref(0)
   const totalElapsedTime = ref(0)
   let cancelTick: (() => void) | null = null
+  /** When the task would have begun, had it never paused. */
+  let begunAt = Date.now()
 
   function sampleTaskClock(running = taskStatus.value === 'running'): void {
     if (!sampler || !cancelTick) return
@@ -54,6 +59,7 @@ export function createTaskClock({ taskStatus, timers, sampler, isForeground }: T
   function startTimer(remainingSeconds: number | undefined): void {
     stopTimer()
     remainingTime.value = isTime(remainingSeconds) ? Math.floor(remainingSeconds) : 0
+    begunAt = Date.now() - totalElapsedTime.value * 1000
     sampler?.anchor()
     cancelTick = timers.every(TICK_MS, tick)
   }
@@ -76,7 +82,8 @@ export function createTaskClock({ taskStatus, timers, sampler, isForeground }: T
     startMs?: number
     beginTime?: number
   }): void {
-    syncElapsedTimeFromMs(payload.endMs ?? payload.startMs ?? payload.beginTime)
+    const ms = payload.endMs ?? payload.startMs ?? payload.beginTime ?? 0
+    if (ms <= Date.now() - begunAt + RESULT_LEAD_MS) syncElapsedTimeFromMs(ms)
   }
 
   function syncRemainingTime(seconds: unknown): void {

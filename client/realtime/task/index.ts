@@ -1,12 +1,13 @@
 /**
- * The live interpretation task: one store, and the ports through which higher rooms serve it.
+ * The live interpretation task: one store, and the ports through which the feature areas serve it.
  *
  * `store` lists what the task offers, `liveTask` puts its parts together. `state` and `status` say which
- * phase may follow which. `course/` leads a task from start to stop, `reconnect/` brings it back when its
- * connection goes, `sound/` carries what is said, `speech/` what is spoken aloud, `resumable/` takes up a
- * presentation that was left open, and `observation/` measures the sound on its way. After every wait an
- * operation asks `holdPhase` whether the task is still its own; what a task that is over may not keep is
- * taken from it in one place, when the status becomes `idle`.
+ * phase may follow which. `lifecycle/` leads a task from start to stop, `reconnect/` restores a lost
+ * connection, `sound/` sends the audio, `speech/` drives spoken translations, `resumable/` takes up a
+ * presentation that was left open. `requests/` builds what goes to the service, `effects/` reacts to
+ * changes of status and session, `feedback/` tells the user, `account/` knows user and workspace, and
+ * `diagnostics/` reports. After every wait an operation asks `holdPhase` whether the task is still its
+ * own; everything that belongs to one task is cleared in one place, when the status becomes `idle`.
  */
 export { useTransRecordStore } from './store'
 export { ACTIVE_TASK_STATUSES, canTransition, isActioning } from './status'

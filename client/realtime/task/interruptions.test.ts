@@ -96,6 +96,12 @@ describe('a lost connection', () => {
     expect(service.sockets).toHaveLength(1)
   })
 
+  it('is not mistaken for the close of another socket', async () => {
+    world.closeAnotherSocket()
+    await world.run(5)
+    expect(store.taskStatus).toBe('running')
+  })
+
   it('goes on by hand while the next try is due', async () => {
     await drop(1006)
     await world.resume()
@@ -221,6 +227,15 @@ describe('a server that goes away', () => {
     await world.run(500)
     expect(service.sockets).toHaveLength(2)
     expect(store.taskStatus).toBe('running')
+  })
+
+  it('tells monitoring at which step the move failed', async () => {
+    const warn = vi.spyOn(console, 'warn')
+    service.onConnect = (socket) => service.later(() => socket.dispatchEvent(new Event('error')))
+    announce('server_draining')
+    await world.run(100)
+    expect(warn).toHaveBeenCalledWith(expect.stringContaining('drain_connect_failed'))
+    expect(store.isAutoReconnecting).toBe(true)
   })
 
   it('leaves the rest to the patient way when the new one does not answer', async () => {

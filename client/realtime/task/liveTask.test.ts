@@ -33,7 +33,7 @@ const result = (sentenceId: number) => ({
   endMs: sentenceId * 1000 + 900,
 })
 
-describe('the course of a task', () => {
+describe('the lifecycle of a task', () => {
   it('starts, listens, pauses, resumes and stops', async () => {
     const stopped = vi.fn()
     store.setOnTaskStopped(stopped)
@@ -93,7 +93,7 @@ describe('the course of a task', () => {
     expect(store.sentenceList).toHaveLength(0)
   })
 
-  it('sends the sound of a model without the paced road straight on the socket', async () => {
+  it('sends the sound of a model without the paced uplink straight on the socket', async () => {
     service.model = '1.0'
     await world.start()
     await world.run(1000)

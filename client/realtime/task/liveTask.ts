@@ -1,24 +1,31 @@
 /** Puts the live task together: each part gets what it needs of the others, and nothing more. */
 import { onScopeDispose, ref, toRef } from 'vue'
-import { toast } from '@/kit'
+import { toast } from '@/kit/toast'
 import { useAudioStreamStore, type AudioOperationRecord } from '@/audio'
 import { useUserConfigStore } from '@/core/config'
 import { tokenIdentity } from '@/core/credentials'
+import { useEventBus } from '@/core/events'
 import { useClientFeatureFlagsStore } from '@/core/flags'
 import { isUiForeground } from '@/core/platform'
+import { watchPort } from '@/core/port'
 import { t } from '@/locales'
-import { isSpeechShareReleaseEnabled, normalizeModelCode, refreshRealtimeCatalog } from '@/realtime/catalogue'
-import {
-  clearSpeechShareOwnerEndpoints,
-  DEFAULT_PARAGRAPH_SEGMENTATION_POLICY,
-  useTaskChineseScriptOverride,
-} from '@/realtime/launch'
-import { taskNotifications } from '@/realtime/notices'
-import { createTranscriptHandlers, createTranscriptState } from '@/realtime/results'
-import { createPanelSelection } from '@/realtime/selection'
-import { reportWebsocketDiagnostic, useWebsocket, WsAction } from '@/realtime/socket'
-import { createLiveSpeakers } from '@/realtime/speakers'
-import { captionLatencyProbe, steadyTimers as timers } from '@/realtime/uplink'
+import { normalizeModelCode } from '../catalogue/modelCodes'
+import { isSpeechShareReleaseEnabled } from '../catalogue/releaseSwitch'
+import { refreshRealtimeCatalog } from '../catalogue/snapshot'
+import { useTaskChineseScriptOverride } from '../launch/chineseScript'
+import { clearSpeechShareOwnerEndpoints } from '../launch/ownerEndpoints'
+import { DEFAULT_PARAGRAPH_SEGMENTATION_POLICY } from '../launch/paragraphPolicy'
+import { taskNotifications } from '../notices/noticeToast'
+import { createTranscriptHandlers } from '../results/transcriptHandlers'
+import { createTranscriptState } from '../results/transcriptState'
+import { createPanelSelection } from '../selection/panelSelection'
+import { reportWebsocketDiagnostic } from '../socket/diagnostics/reports'
+import { WsAction } from '../socket/protocol'
+import { useWebsocket } from '../socket/useWebsocket'
+import { createLiveSpeakers } from '../speakers/liveSpeakers'
+import { captionLatencyProbe } from '../uplink/captionLatency'
+import { steadyTimers as timers } from '../uplink/steadyTimers'
+import { watchAudioConflicts } from './effects/audioConflict'
 import { createCaptureFailure } from './effects/captureFailure'
 import { createTaskClock } from './clock'
 import { loadFirstCatalogues } from './effects/firstCatalogues'
@@ -49,6 +56,7 @@ import { createTaskControl, type TaskControl } from './taskControl'
 import { createTaskDiagnostics } from './diagnostics/taskDiagnostics'
 import { createTaskDialogs } from './feedback/taskDialogs'
 import { createTaskEvents } from './effects/taskEvents'
+import { taskApi } from './requests/taskApi'
 import { createTaskRequests } from './requests/taskRequests'
 
 /** Has to be called where watchers may live: in a store's set-up. */
@@ -93,6 +101,7 @@ export function createLiveTask() {
 
   const socket = useWebsocket({ connectionRole: 'core-trans' })
   phone.attach(socket)
+  watchPort(phone, () => phone.attach(socket))
   const recording = createRecordingSync({
     taskStatus,
     currentTaskId,
@@ -109,7 +118,8 @@ export function createLiveTask() {
     activeModel,
     languagePairs: () => selection.activeTransLangList.value,
     refreshFeatureFlags: () => useClientFeatureFlagsStore().refreshClientFeatureFlagsForTask(),
-    isDrainingReconnecting: () => control.reconnect.isDrainingReconnecting.value,
+    isReconnecting: () => control.reconnect.isReconnecting(),
+    onSoundLost: (audioMs) => control.speechLoss.noteDiscarded(audioMs),
     pushToRecording: (frame) => recordings.push(frame),
   })
   const audioPipeline = () => sound.pipeline.capturePipeline.value
@@ -133,7 +143,7 @@ export function createLiveTask() {
     phone,
     pipeline: audioPipeline,
   })
-  const news = createTaskEvents({
+  const events = createTaskEvents({
     task,
     account,
     clock,
@@ -167,8 +177,8 @@ export function createLiveTask() {
     recording,
     keywords,
     recordings,
-    records,
-    news,
+    stopOnService: taskApi.stopTask,
+    events,
     transcript,
     speakers,
     activeDiarizationEnabled,
@@ -181,8 +191,8 @@ export function createLiveTask() {
       [WsAction.VOICE_CLONE_RESULT]: speech.voiceClone.handleVoiceCloneResult,
       [WsAction.VOICE_CLONE_STATE_CHANGED]: speech.voiceClone.handleVoiceCloneStateChanged,
       [WsAction.SPEECH_SHARE_MAIN_TARGET_RESPONSE]: mainTarget.handleSpeechShareMainTargetResponse,
-      [WsAction.KEYWORD_ADDED]: keywords.receiveAdded,
-      [WsAction.KEYWORD_APPLIED]: keywords.receiveApplied,
+      [WsAction.KEYWORD_ADDED]: (data) => keywords.receiveAdded(data),
+      [WsAction.KEYWORD_APPLIED]: (data) => keywords.receiveApplied(data),
       [WsAction.KEYWORD_ASSISTANT_READY]: (data) =>
         keywords.receiveReady(data, socket.clientConnectionId.value),
     }),
@@ -207,7 +217,9 @@ export function createLiveTask() {
     ...selection,
     ...transcript,
     taskStatus,
-    ttsSoundList: speech.ttsSoundList,
+    get ttsSoundList() {
+      return speech.ttsSoundList.value
+    },
     normalizedLocalMultiTargetBroadcastTargetLang: speech.normalizedLocalMultiTargetBroadcastTargetLang,
     isSoftDrainPending: reconnect.isSoftDrainPending,
     triggerDrainingReconnect: reconnect.triggerDrainingReconnect,
@@ -257,6 +269,7 @@ export function createLiveTask() {
     noticeScope: account.noticeScope,
     observeStatus: lifecycle.statusChanged,
     setKeptAwake: createKeepAwake(),
+    isReconnecting: reconnect.isReconnecting,
     dropOrphan() {
       control.endTask()
       connection.close('task_lost')
@@ -277,11 +290,17 @@ export function createLiveTask() {
       script.override.value = null
     },
     closeDialogs: dialogs.closeAll,
+    hasTask: () => currentTaskId.value !== null,
+    isSigningOut: () => account.auth.isSigningOut,
+    askToSignInAgain: dialogs.askToSignInAgain,
     endTask: control.endTask,
     forgetOwnerEndpoints() {
       selection.resolvedWsUrl.value = ''
       clearSpeechShareOwnerEndpoints()
     },
+  })
+  useEventBus().listen('websocket:close', ({ event, role, authRecovery }) => {
+    if (role === 'core-trans') control.checkAutoPauseOnWebsocketClose(event, authRecovery)
   })
   watchNetworkRecovery({
     task,
@@ -289,7 +308,14 @@ export function createLiveTask() {
     connection,
     phone,
     reconnect,
+    noteSpeechLoss: control.speechLoss.note,
     treatAsClosed: (close) => void control.checkAutoPauseOnWebsocketClose(close),
+  })
+  watchAudioConflicts({
+    task,
+    isPreparingVoice: () => speech.voiceClone.isVoiceCloneActionAwaitingResponse.value,
+    pauseTransTask: operations.pauseTransTask,
+    explain: dialogs.showAudioConflict,
   })
   const handleCaptureFailure = createCaptureFailure({
     task,
@@ -324,7 +350,7 @@ export function createLiveTask() {
     resumables,
     control,
     operations,
-    news,
+    events,
     activeDiarizationEnabled,
     paragraphSegmentationPolicy,
   }

@@ -1,9 +1,9 @@
 /**
- * The roads that only a phone takes. There the sound of the phone itself can come from a broadcast
- * extension, which also holds the connection to the service. Everywhere else all of this is asleep.
+ * What a task does on phones only. There the sound of the phone itself can come from a broadcast
+ * extension, which also holds the connection to the service. Everywhere else the defaults do nothing.
  */
 import { definePort } from '@/core/port'
-import type { WebsocketClient } from '@/realtime/socket'
+import type { WebsocketClient } from '../socket/useWebsocket'
 import type { WallClockSampler } from './clock'
 import { TransErrorType, taskError } from './feedback/errors'
 import type { StopTaskOptions } from './types'
@@ -30,7 +30,7 @@ export interface PhoneTaskAudioPort {
   /** Ends a broadcast that an earlier life of the application left behind. */
   reconcileColdLaunch(): Promise<boolean>
   startBroadcastWhenNeeded(): Promise<void>
-  /** Decides the road of this start or resume; throws when the extension should run and doesn't. */
+  /** Whether this start or resume uses the extension; throws when the extension should run and doesn't. */
   resolveUsesExtension(): boolean
   /** Hands the connection over; resolves when the service confirmed that the task runs. */
   openSession(session: PhoneSession): Promise<void>

@@ -1,10 +1,10 @@
 /**
- * What the live task needs of higher rooms. With the defaults a plain task runs in full: it starts,
+ * What the live task needs of the feature areas. With the defaults a plain task runs in full: it starts,
  * pauses, resumes, stops and shows its transcript; it only doesn't speak, record or learn keywords.
- * The application connects the real answers before the task store is first used.
+ * Each may be connected at any time, also while a task runs.
  */
 import type { Ref } from 'vue'
-import { request } from '@/core/http'
+import type { ResumableTaskInfo } from '@shared/service/realtime'
 import { definePort } from '@/core/port'
 import { createIdleVoiceClone, createSilentTtsConfigSync, createSilentTtsSound } from './speech/silentSpeech'
 import type {
@@ -15,7 +15,7 @@ import type {
   VoiceCloneContext,
   VoiceCloneController,
 } from './speech/speechTypes'
-import type { AiContextData, KeywordResumeMode, StopTaskOptions, TaskId, TaskStatus } from './types'
+import type { AiContextData, KeywordResumeMode, TaskId, TaskStatus } from './types'
 
 /** The AI assistant's settings, personal and of the organisation. */
 export interface AiSettingsPort {
@@ -131,16 +131,11 @@ export const localRecordingsPort = definePort<LocalRecordingsPort>({
   currentId: () => null,
 })
 
-/** A stored task, as far as a resumed task restores its transcript from it. */
-export interface StoredTask {
-  paragraphList?: unknown
-  multiTargetParagraphList?: unknown
-}
+export type { ResumableTaskInfo }
+export type { StoredTask } from '@shared/service/task'
 
 /** The records library. */
 export interface RecordsPort {
-  stopTask(taskId: TaskId, options?: StopTaskOptions): Promise<unknown>
-  getTask(taskId: TaskId): Promise<StoredTask>
   /** The name of a task that the library has loaded. */
   taskName(taskId: TaskId): string | undefined
   triggerRefresh(): void
@@ -148,23 +143,10 @@ export interface RecordsPort {
 }
 
 export const recordsPort = definePort<RecordsPort>({
-  stopTask: (taskId, options) => request.put(`/trans_task/stop_task/${encodeURIComponent(taskId)}`, options),
-  getTask: (taskId) => request.get(`/trans_task/${encodeURIComponent(taskId)}`),
   taskName: () => undefined,
   triggerRefresh: () => {},
   startTaskAutoTitlePolling: () => {},
 })
-
-/** A presentation that was left open on the service. */
-export interface ResumableTaskInfo {
-  taskId: TaskId
-  speechShareMode: boolean
-  suspendReason?: string
-  langPairs?: string
-  model?: string
-  creditTime?: number
-  chineseScript?: string
-}
 
 export interface SpeechSharePort {
   getLatestResumable(

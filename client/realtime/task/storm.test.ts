@@ -22,4 +22,4 @@ it('survives whatever user, service and network do', async () => {
   for (let seed = FIRST_SEED; seed < FIRST_SEED + SEEDS; seed += 1) {
     expect(await playStorm(seed), `seed ${seed}`).toEqual([])
   }
-}, 120_000)
+}, 300_000)

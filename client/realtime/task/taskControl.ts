@@ -2,9 +2,14 @@
  * The operations of the task and its answers to the service, put together. Each part knows only what it
  * is given here. Some of them need each other, so they are called through the finished whole.
  */
+import { fieldsOf } from '@shared/util/record'
 import { isApp, isIosApp } from '@/core/platform'
-import { normalizeParagraphSegmentationPolicy } from '@/realtime/launch'
-import { reportWebsocketDiagnostic, WsAction, type MessageHandler } from '@/realtime/socket'
+import { normalizeParagraphSegmentationPolicy } from '../launch/paragraphPolicy'
+import { reportWebsocketDiagnostic } from '../socket/diagnostics/reports'
+import type { MessageHandler } from '../socket/dispatcher'
+import { WsAction } from '../socket/protocol'
+import { watchListening } from './effects/listening'
+import { createSpeechLoss } from './effects/speechLoss'
 import { createTaskConnection } from './lifecycle/connection'
 import { createPause, createPauseTimeout } from './lifecycle/pause'
 import { createPreflight } from './lifecycle/preflight'
@@ -18,17 +23,17 @@ import { createStop } from './lifecycle/stop'
 import { createWsStopController } from './lifecycle/stopConfirmation'
 import { createTaskEnd } from './lifecycle/taskEnd'
 import { createTaskReset } from './lifecycle/taskReset'
+import { createUnaskedHalt } from './lifecycle/unaskedHalt'
 import { createServiceLink } from './lifecycle/serviceLink'
 import { createTaskRun } from './lifecycle/taskRun'
 import { createReconnectController } from './reconnect/reconnect'
 import { createSystemNotificationHandler } from './reconnect/systemNotifications'
-import { fieldsOf } from './requests/response'
 import { createAudioValidation } from './sound/audioValidation'
 import type { TaskControlOptions } from './taskParts'
 import type { TaskId } from './types'
 
 export function createTaskControl<Operation>(options: TaskControlOptions<Operation>) {
-  const { task, timers, socket, audio, speech, clock, notices, phone, workspace, observer, news } = options
+  const { task, timers, socket, audio, speech, clock, notices, phone, workspace, observer, events } = options
   const { capture, evidence, pipeline, uplink } = options.sound
   const connection = createTaskConnection(socket)
   const report = reportWebsocketDiagnostic
@@ -58,7 +63,8 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     options.paragraphSegmentationPolicy.value = normalizeParagraphSegmentationPolicy(policy)
   }
 
-  const pauseTimeout = createPauseTimeout({ timers, task, quiet, reportPauseReason })
+  const noteUnconfirmedSound = (): void => speechLoss.noteUnconfirmed()
+  const pauseTimeout = createPauseTimeout({ timers, task, quiet, noteUnconfirmedSound, reportPauseReason })
   const validateAudio = createAudioValidation(audio, timers)
   const confirmation = createWsStopController({
     timers,
@@ -84,8 +90,14 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     forgetModel: options.model.reset,
     resetSpeech: speech.reset,
     clearPendingStop: confirmation.clearPendingWsStopRequest,
-    reportFailed: news.failed,
+    reportFailed: events.failed,
   })
+
+  function chooseTransport(): void {
+    // A microphone that stays open goes on feeding the worker, also after a change of model.
+    const isFed = socket.isWorkerTransportEnabled() && capture.isOpen()
+    socket.setWorkerTransportEnabled(!phone.isActive() && (isFed || pipeline.isStableUplinkActive()))
+  }
 
   const { messages } = options.requests
   const link = createServiceLink({
@@ -96,15 +108,14 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     phone,
     phoneRecording: options.recording.describeForPhone,
     freezeCapturePipeline: pipeline.freezeCapturePipelineForTask,
-    chooseTransport: () =>
-      socket.setWorkerTransportEnabled(!phone.isActive() && pipeline.isStableUplinkActive()),
+    chooseTransport,
     setupWsEventHandlers,
     send: (action, data) => socket.send(action === 'start' ? WsAction.START : WsAction.RESUME, data),
     syncSpeech: speech.syncToOwner,
     treatAsClosed: (close) => void checkAutoPauseOnWebsocketClose(close),
   })
   const lockWorkspace = (): void => void workspace.ensureCurrentTaskAccountContextLocked()
-  const stopOnService = (taskId: TaskId) => options.records.stopTask(taskId)
+  const stopOnService = (taskId: TaskId) => options.stopOnService(taskId)
 
   const { startTransTask } = createStart<Operation>({
     task,
@@ -119,10 +130,10 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
       ...options.preflight,
       taskStatus: task.taskStatus,
       stage: startObserver.stage,
-      reconcileColdLaunch: phone.reconcileColdLaunch,
+      reconcileColdLaunch: () => phone.reconcileColdLaunch(),
     }),
     recordings: {
-      waitForRecordingHandoff: options.recordings.waitForRecordingHandoff,
+      waitForRecordingHandoff: () => options.recordings.waitForRecordingHandoff(),
       isOpenInPhonePlayer: () => isApp() && options.recordings.currentId() !== null,
     },
     cleanup: () => cleanupTransTask({ preserveActiveModelCode: true }),
@@ -145,9 +156,10 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
       isDetachedWhileResuming: () =>
         isIosApp() || options.recordings.bridge()?.newCaptureOperation !== undefined,
     },
-    waitForRecordingHandoff: options.recordings.waitForRecordingHandoff,
+    waitForRecordingHandoff: () => options.recordings.waitForRecordingHandoff(),
     lockWorkspace,
     clearUplink: uplink.clearAll,
+    isReconnecting: (): boolean => reconnect.isReconnecting(),
   })
 
   const reconnect = createReconnectController({
@@ -161,7 +173,6 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     capture,
     pauseSpeech: speech.pauseAll,
     quiet,
-    clearQueues: uplink.clearQueues,
     resumeTransTask: () => resumeTransTask('preserve', 'automatic_resume', 'auto_reconnect'),
     invalidateResumeAttempt,
     waitsForResponse: () => !phone.usesInternalAudio(),
@@ -171,10 +182,19 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     },
     report,
     reportPauseReason,
-    showSuccess: () => notices.success('transRecord.autoReconnectSuccess'),
+    showSuccess(): void {
+      if (!speechLoss.tell()) notices.success('transRecord.autoReconnectSuccess')
+    },
     showFailure: () => options.showAutoPause(notices.text('transRecord.reconnectFailedReason')),
   })
-  const { cancelAutoReconnect } = reconnect
+  const { cancelAutoReconnect, isReconnecting } = reconnect
+  const speechLoss = createSpeechLoss({
+    task,
+    notices,
+    isReconnecting,
+    unansweredMs: () => (phone.isActive() ? 0 : socket.getUnansweredPingMs()),
+  })
+  watchListening({ task, isReconnecting, shutUplink: uplink.shut, pauseCapture: capture.pause })
 
   const { pauseTransTask, handlePauseResponse } = createPause({
     task,
@@ -195,6 +215,8 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     task,
     connection,
     confirmation,
+    sendStop: () => void socket.send(WsAction.STOP),
+    noteUnconfirmedSound,
     capture,
     pauseSpeech: speech.pauseAll,
     phone,
@@ -202,15 +224,15 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     workspace,
     cancelAutoReconnect,
     waitForSpeakerEdits: options.speakers.waitForRealtimeSpeakerOperations,
-    stopOnService: options.records.stopTask,
+    stopOnService: options.stopOnService,
     stage: (name) => observer.stage('stop', name),
-    describeTask: news.describe,
+    describeTask: events.describe,
     endTask,
     reportCompleted(ended) {
-      news.completed(ended)
+      events.completed(ended)
       evidence.endPageObservation('stop')
     },
-    announceEnd: news.ended,
+    announceEnd: events.ended,
   })
 
   const taskEnd = createTaskEnd({
@@ -220,8 +242,8 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     pauseSpeech: speech.pauseAll,
     endTask,
     notices,
-    keepResults: news.endedByService,
-    refreshLists: news.refresh,
+    keepResults: events.endedByService,
+    refreshLists: events.refresh,
   })
 
   const runTask = createTaskRun({
@@ -247,8 +269,9 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
   const handleStartResponse = createStartResponse({
     ...answers,
     observer: startObserver,
+    isSoundInWorker: socket.isWorkerTransportEnabled,
     stopOnService,
-    reportStarted: news.started,
+    reportStarted: events.started,
   })
   const handleResumeResponse = createResumeResponse({
     ...answers,
@@ -281,7 +304,9 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     startAgain: () => startTransTask({ skipMultiTargetConfirm: true }),
     resumeAgain: () => resumeTransTask('preserve', 'automatic_resume', 'system_notification'),
     endTask: () => endTask({ preserveActiveModelCode: true }),
-    refreshLists: news.refresh,
+    endAndTell: () =>
+      taskEnd.endByService('oversized_credit_delta_restart', notices.text('transRecord.taskAlreadyEnded')),
+    refreshLists: events.refresh,
     handleError,
     showNotice: (message, look) => notices.show(message, 'warning', look),
   })
@@ -290,16 +315,19 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     task,
     reconnect,
     quiet,
+    noteUnconfirmedSound,
     isAsking: link.isAsking,
     retainAudioForReconnect: () => void audio.retainAndroidTaskAudioForReconnect(),
     endTask,
-    suspendKeywords: options.keywords.suspend,
+    suspendKeywords: () => options.keywords.suspend(),
     failPendingVoiceClone: speech.failPendingVoiceClone,
     describeVoiceClone: speech.describeVoiceClone,
     notices,
     report,
     reportPauseReason,
   })
+
+  const unlessUnasked = createUnaskedHalt({ task, connection, treatAsClosed: checkAutoPauseOnWebsocketClose })
 
   function handleStopResponse(data: unknown): void {
     if (fieldsOf(data).status === 'idle') observer.stage('stop', 'ws_close')
@@ -311,8 +339,8 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
       ...options.messageHandlers(),
       [WsAction.START_RESPONSE]: (data) => void handleStartResponse(data),
       [WsAction.RESUME_RESPONSE]: (data) => void handleResumeResponse(data),
-      [WsAction.PAUSE_RESPONSE]: handlePauseResponse,
-      [WsAction.STOP_RESPONSE]: handleStopResponse,
+      [WsAction.PAUSE_RESPONSE]: unlessUnasked(handlePauseResponse),
+      [WsAction.STOP_RESPONSE]: unlessUnasked(handleStopResponse),
       [WsAction.ERROR]: handleServerError,
       [WsAction.SYSTEM_NOTIFICATION]: handleSystemNotification,
     }
@@ -326,6 +354,7 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     ...pauseTimeout,
     connection,
     reconnect,
+    speechLoss,
     startTransTask,
     pauseTransTask,
     resumeTransTask,

@@ -1,10 +1,12 @@
 /** What the operations of the task need of everything else. */
 import type { Ref } from 'vue'
-import type { ParagraphSegmentationPolicy } from '@/realtime/launch'
-import type { TranscriptState } from '@/realtime/results'
-import type { MessageHandler, WebsocketClient, WsAction } from '@/realtime/socket'
-import type { LiveSpeakers } from '@/realtime/speakers'
-import type { Timers } from '@/realtime/uplink'
+import type { ParagraphSegmentationPolicy } from '../launch/paragraphPolicy'
+import type { TranscriptState } from '../results/transcriptState'
+import type { MessageHandler } from '../socket/dispatcher'
+import type { WsAction } from '../socket/protocol'
+import type { WebsocketClient } from '../socket/useWebsocket'
+import type { LiveSpeakers } from '../speakers/liveSpeakers'
+import type { Timers } from '../uplink/timers'
 import type { TaskClock } from './clock'
 import type { PreflightOptions } from './lifecycle/preflight'
 import type { ResumeTrace } from './lifecycle/resume'
@@ -14,12 +16,13 @@ import type { TransError } from './feedback/errors'
 import type { TaskMessages } from './requests/messages'
 import type { TaskNotices } from './feedback/notices'
 import type { PhoneTaskAudioPort } from './phone'
-import type { KeywordAssistantPort, LocalRecordingsPort, RecordsPort } from './ports'
+import type { KeywordAssistantPort, LocalRecordingsPort } from './ports'
 import type { ResolvedModel } from './reconnect/resolvedModel'
 import type { ValidatedAudio } from './sound/audioValidation'
 import type { RecordingSync } from './sound/recordingSync'
 import type { TaskSound } from './sound/taskSound'
 import type { TaskState } from './state'
+import type { StopTaskOptions, TaskId } from './types'
 import type { TaskEvents } from './effects/taskEvents'
 import type { TaskWorkspace } from './account/workspace'
 
@@ -31,7 +34,7 @@ export interface ControlAudio<Operation> extends StartAudio<Operation>, Validate
   endAndroidReconnectAudioRetention(release?: boolean): void
 }
 
-/** How the task speaks, as far as its course is concerned. */
+/** How the task speaks, as far as its lifecycle is concerned. */
 export interface ControlSpeech {
   pauseAll(): void
   /** Queues and the voice that was being switched on. */
@@ -58,7 +61,7 @@ export interface TaskControlOptions<Operation> {
   recording: RecordingSync
   keywords: KeywordAssistantPort
   recordings: Pick<LocalRecordingsPort, 'waitForRecordingHandoff' | 'currentId' | 'bridge'>
-  records: Pick<RecordsPort, 'stopTask'>
+  stopOnService(taskId: TaskId, options?: StopTaskOptions): Promise<unknown>
   transcript: Pick<TranscriptState, 'clearTranscript'>
   speakers: Pick<LiveSpeakers, 'resetSpeakers' | 'waitForRealtimeSpeakerOperations'>
   activeDiarizationEnabled: Ref<boolean | null>
@@ -73,5 +76,5 @@ export interface TaskControlOptions<Operation> {
     copyCause(from: unknown, to: TransError): void
   }
   showAutoPause(reason: string): void
-  news: Omit<TaskEvents, 'setOnTaskStopped'>
+  events: Omit<TaskEvents, 'setOnTaskStopped'>
 }

@@ -1,6 +1,8 @@
 /** What the live task and the service tell each other, and what the rest of the client reads of it. */
 import type { TaskStatus } from '@/realtime/task/taskStatus'
 
+export type { TaskResponse } from '@shared/service/liveSocket'
+export type { StopTaskOptions } from '@shared/service/task'
 export type { TaskStatus }
 
 /** The service's number of a task. It must compare equal each time it comes back. */
@@ -17,11 +19,6 @@ export interface AiContextData {
   context?: string
 }
 
-/** Sent as the data of `stop`, and as the body when the stop goes by REST. */
-export interface StopTaskOptions {
-  shareTranscriptWithParticipants?: boolean
-}
-
 export interface StartTaskOptions {
   /** The user has confirmed the start in several languages. */
   skipMultiTargetConfirm?: boolean
@@ -34,19 +31,3 @@ export interface PauseTaskOptions {
 
 /** How a resume is observed: the user's own, or one that the client makes by itself. */
 export type ResumeOperation = 'task_resume' | 'automatic_resume'
-
-/** The answer to `start` and `resume`, checked. Fields that the service left out are absent. */
-export interface TaskResponse {
-  taskId: TaskId | null
-  status: string | null
-  elapsedTime?: number
-  remainingTime?: number
-  paragraphSegmentationPolicy?: unknown
-  speakerDiarizationEnabled?: boolean
-  speakerDiarizationUnavailableReason?: string
-  resolvedPublicModelCode?: string
-  fallbackFrom?: string
-  translationMode?: string
-  keywordAssistant?: unknown
-  audioDiagnosticsVersion?: number
-}

@@ -35,7 +35,7 @@ export function sendRate(backlogMs: number): number {
 }
 
 /**
- * Pace of sound that comes straight from a microphone. At exactly the speed it was spoken, one late frame,
+ * The lowest pace, as a multiple of real time. At exactly the speed it was spoken, one late frame,
  * be it the first on a cold machine, would make all that follow as late for hours, and a sound card that
  * counts a little fast would add to it.
  */

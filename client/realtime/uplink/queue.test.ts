@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AUDIO_UPLINK_TRANSPORT_HIGH_WATER_BYTES, sendRate } from './pacing'
 import { createRuntimeAudioUplinkQueue } from './pageQueue'
@@ -86,7 +87,17 @@ describe('pace', () => {
     await vi.advanceTimersByTimeAsync(FRAME_MS * 60)
     expect(marks()).toEqual(Array.from({ length: 60 }, (_, index) => index + 1))
     expect(Math.min(...gaps().slice(1))).toBeGreaterThanOrEqual(FRAME_MS / 2)
-    expect(gaps().at(-1)).toBe(FRAME_MS)
+    expect(gaps().at(-1)).toBeGreaterThan(FRAME_MS * 0.95)
+  })
+
+  it('does not stay late for good after a stall', async () => {
+    const { speak, line, queue } = setup()
+    for (let ms = 0; ms < 60_000; ms += FRAME_MS) {
+      line.accepts = ms > 2000
+      await vi.advanceTimersByTimeAsync(FRAME_MS)
+      speak()
+    }
+    expect(queue.snapshot().queuedAudioMs).toBe(0)
   })
 })
 

@@ -6,6 +6,7 @@ import { createUplinkHealth } from './health'
 import type { UplinkHealthState } from './health'
 import {
   AUDIO_UPLINK_TRANSPORT_HIGH_WATER_BYTES,
+  LIVE_SOUND_PACE,
   PCM_BYTES_PER_MS,
   UPLINK_PACING,
   audioMs,
@@ -42,8 +43,6 @@ export interface UplinkQueueOptions {
   transport: UplinkTransport
   /** Clock in ms; the wall clock unless given. */
   now?: () => number
-  /** Speed at which sound leaves while little waits, as a multiple of real time; 1 unless given. */
-  pace?: number
   onHealthChange?: (state: UplinkHealthState) => void
   onEvidence?: (evidence: UplinkEvidence) => void
   /** Describes the transport in evidence samples. */
@@ -51,6 +50,8 @@ export interface UplinkQueueOptions {
   onEnqueue?: (event: { sequence: number; queuedAudioMs: number }) => void
   onSend?: (event: { sequence: number; data: ArrayBuffer; queuedAudioMs: number }) => void
   onDrop?: (drop: UplinkDrop) => void
+  /** The queue was emptied while this much sound still waited. */
+  onDiscard?: (audioMs: number) => void
 }
 
 interface QueueItem {
@@ -71,7 +72,7 @@ function frameMs(item: QueueItem): number {
  * behind, and never faster than the socket gets rid of it.
  */
 export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers }) {
-  const { transport, timers, now = Date.now, pace = 1 } = options
+  const { transport, timers, now = Date.now } = options
   const health = createUplinkHealth(options.onHealthChange, now, timers)
   const evidence = options.onEvidence && createUplinkEvidence(options.onEvidence)
 
@@ -90,7 +91,7 @@ export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers 
   let isDisposed = false
 
   const backlogMs = (): number => audioMs(backlogBytes)
-  const rate = (): number => Math.min(UPLINK_PACING.MAX_CATCH_UP_RATE, sendRate(backlogMs()) * pace)
+  const rate = (): number => Math.max(LIVE_SOUND_PACE, sendRate(backlogMs()))
 
   /** An observer's fault must not stop the sound. */
   function tell<Event>(observer: ((event: Event) => void) | undefined, event: Event): void {
@@ -272,6 +273,7 @@ export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers 
   }
 
   function clear(): void {
+    if (backlogBytes > 0) tell(options.onDiscard, backlogMs())
     endEvidence()
     cancelPump()
     gauge = createUplinkGauge(now)

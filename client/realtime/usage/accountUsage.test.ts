@@ -1,11 +1,12 @@
+// @vitest-environment node
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { createAccountUsage } from './accountUsage'
+import { createAccountUsage, type CreditStatistics } from './accountUsage'
 
 function setUp() {
   const place: { user: number | null; workspace: string | null } = { user: 1, workspace: null }
-  const answers: { resolve: (record: unknown) => void; reject: (error: Error) => void }[] = []
+  const answers: { resolve: (record: CreditStatistics) => void; reject: (error: Error) => void }[] = []
   const fetchStatistics = vi.fn(
-    () => new Promise<unknown>((resolve, reject) => void answers.push({ resolve, reject })),
+    () => new Promise<CreditStatistics>((resolve, reject) => void answers.push({ resolve, reject })),
   )
   const usage = createAccountUsage({
     getUserId: () => place.user,

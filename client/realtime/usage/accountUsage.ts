@@ -4,40 +4,22 @@
  * and everybody who waits gets its outcome.
  */
 import { ref, shallowRef } from 'vue'
+import type { CreditStatistics } from '@shared/service/usage'
 import type { RequestOptions } from '@/core/http'
 
 type Id = string | number
 
-/** All in seconds. */
-export interface CreditStatistics {
-  readonly totalUsedTime: number
-  readonly availableTime?: number
-  readonly currentMonthTotalTime?: number
-}
+export type { CreditStatistics }
 
 export interface AccountUsageOptions {
   /** The signed-in user, or null. */
   getUserId(): Id | null
   /** The organisation account that the client acts in, or null for the personal workspace. */
   getWorkspace(): Id | null
-  fetchStatistics(options: RequestOptions): Promise<unknown>
+  fetchStatistics(options: RequestOptions): Promise<CreditStatistics>
 }
 
 const INITIAL: CreditStatistics = { totalUsedTime: 0 }
-
-const seconds = (value: unknown): number | undefined =>
-  typeof value === 'number' && Number.isFinite(value) ? value : undefined
-
-function parseStatistics(value: unknown): CreditStatistics {
-  const fields = (typeof value === 'object' && value !== null ? value : {}) as Readonly<
-    Record<string, unknown>
-  >
-  return {
-    totalUsedTime: seconds(fields.totalUsedTime) ?? 0,
-    availableTime: seconds(fields.availableTime),
-    currentMonthTotalTime: seconds(fields.currentMonthTotalTime),
-  }
-}
 
 export function createAccountUsage({ getUserId, getWorkspace, fetchStatistics }: AccountUsageOptions) {
   const creditStatistics = shallowRef(INITIAL)
@@ -63,7 +45,7 @@ export function createAccountUsage({ getUserId, getWorkspace, fetchStatistics }:
       const answer = await fetchStatistics({ ...options, accountContextSnapshot: workspace })
       const isSameUser = userId === null || userId === getUserId()
       if (!isNewest() || !isSameUser || workspace !== getWorkspace()) return false
-      creditStatistics.value = parseStatistics(answer)
+      creditStatistics.value = answer
       appliedIdentity = identity
       isInitialized.value = true
       return true

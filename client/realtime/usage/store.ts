@@ -1,12 +1,12 @@
 import { defineStore } from 'pinia'
 import { watch } from 'vue'
+import { getCreditStatistics } from '@shared/service/usage'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
-import { request, type RequestOptions } from '@/core/http'
+import { callService, type RequestOptions } from '@/core/http'
 import { createAccountUsage } from './accountUsage'
 
 export const userTimeCreditApi = {
-  getUserCreditStatistics: (options?: RequestOptions): Promise<unknown> =>
-    request.get('/user_time_credit/statistics', options),
+  getUserCreditStatistics: (options?: RequestOptions) => callService(getCreditStatistics, {}, options),
 }
 
 export const useUserTimeCreditStore = defineStore('userTimeCredit', () => {

@@ -1,4 +1,5 @@
 import { afterEach, expect, it } from 'vitest'
+import { sleep } from '@shared/util/time'
 import { PROCESSOR_NAME, REALTIME_PCM_FRAME_SAMPLES, ensureRealtimePcmCaptureWorklet } from '@/audio/pcm'
 import type { HeardFrame } from './testing/fakeServiceWorker'
 import { CoreTransWorkerTransport } from './transport'
@@ -12,8 +13,6 @@ const RISE_PER_FRAME = (2 * 32767 * REALTIME_PCM_FRAME_SAMPLES) / (SPEECH_SECOND
 
 const context = new AudioContext({ sampleRate: SAMPLE_RATE })
 afterEach(() => context.close())
-
-const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
 
 function blockPage(ms: number): void {
   const end = performance.now() + ms
@@ -35,8 +34,8 @@ it('keeps sound flowing to the service while the page is blocked', async () => {
     () => new Worker(new URL('./testing/fakeServiceWorker.ts', import.meta.url), { type: 'module' }),
   )
   const answer = new Promise<HeardFrame[]>((resolve) => {
-    transport.subscribe((news) => {
-      const message = news.type === 'message' ? JSON.parse(news.data) : null
+    transport.subscribe((event) => {
+      const message = event.type === 'message' ? JSON.parse(event.data) : null
       if (message?.action === 'heard') resolve(message.data)
     })
   })
@@ -56,11 +55,11 @@ it('keeps sound flowing to the service while the page is blocked', async () => {
   await context.resume()
   playRamp(capture)
 
-  await wait(1000)
+  await sleep(1000)
   const blockedFrom = Date.now()
   blockPage(BLOCKED_MS)
   const blockedUntil = Date.now()
-  await wait(500)
+  await sleep(500)
   transport.sendText(JSON.stringify({ action: 'pause' }))
   const heard = (await answer).filter(({ firstSample }) => firstSample !== 0)
 

@@ -1,10 +1,13 @@
+import { installArrayFallbacks } from '@shared/util/arrayFallbacks'
 import { CoreTransWorker } from './coreTransWorker'
 import { CHANNEL, untag } from './messages'
 import type { PageMessage } from './messages'
 
+installArrayFallbacks()
+
 /** The worker's own script: connects the logic to the thread that it runs on. */
 const worker = new CoreTransWorker({
-  post: (news) => self.postMessage({ ...news, channel: CHANNEL }),
+  post: (event) => self.postMessage({ ...event, channel: CHANNEL }),
   openSocket: (url) => new WebSocket(url),
 })
 

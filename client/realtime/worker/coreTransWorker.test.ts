@@ -19,13 +19,13 @@ class FakePort extends EventTarget {
   }
 }
 
-let news: WorkerEvent[]
+let posted: WorkerEvent[]
 let worker: CoreTransWorker
 let port: FakePort
 let frames: number
 
-const newsOf = <Type extends WorkerEvent['type']>(type: Type) =>
-  news.filter((item): item is Extract<WorkerEvent, { type: Type }> => item.type === type)
+const postedOf = <Type extends WorkerEvent['type']>(type: Type) =>
+  posted.filter((item): item is Extract<WorkerEvent, { type: Type }> => item.type === type)
 
 function speak(count = 1, change: object = {}): void {
   for (let i = 0; i < count; i += 1) {
@@ -60,10 +60,10 @@ beforeEach(() => {
   vi.useFakeTimers()
   vi.stubGlobal('MessagePort', FakePort)
   FakeSocket.all = []
-  news = []
+  posted = []
   frames = 0
   worker = new CoreTransWorker({
-    post: (item) => news.push(item),
+    post: (item) => posted.push(item),
     openSocket: (url) => new FakeSocket(url) as unknown as WebSocket,
   })
   port = new FakePort()
@@ -144,7 +144,7 @@ describe('gates', () => {
     speak()
     await settle()
     expect(socket.marks).toEqual(goesOn ? [1] : [])
-    expect(newsOf('message').at(-1)?.data).toBe(
+    expect(postedOf('message').at(-1)?.data).toBe(
       typeof message === 'string' ? message : JSON.stringify(message),
     )
   })
@@ -162,7 +162,7 @@ describe('frames', () => {
     speak(1, change)
     await settle()
     expect(socket.marks).toEqual([])
-    expect(newsOf('recording-frame')).toEqual([])
+    expect(postedOf('recording-frame')).toEqual([])
   })
 
   it('lets go of the old port when another is attached', async () => {
@@ -190,9 +190,9 @@ describe('frames', () => {
     worker.handle({ type: 'recording-stop', id: 7 })
     speak()
     await settle()
-    const copies = newsOf('recording-frame').map(({ pcm }) => new Uint8Array(pcm)[0])
+    const copies = postedOf('recording-frame').map(({ pcm }) => new Uint8Array(pcm)[0])
     expect(copies).toEqual([2, 3])
-    expect(news.at(-1)?.type).toBe('recording-ended')
+    expect(posted.at(-1)?.type).toBe('recording-ended')
   })
 
   it('gives up the copy when the page stops taking frames', async () => {
@@ -202,13 +202,13 @@ describe('frames', () => {
     worker.handle({ type: 'recording-ack', id: 6 })
     speak()
     await settle()
-    expect(newsOf('recording-frame')).toHaveLength(65)
+    expect(postedOf('recording-frame')).toHaveLength(65)
     speak(2)
     await settle()
-    expect(newsOf('recording-frame')).toHaveLength(65)
-    expect(newsOf('recording-overflow')).toEqual([{ type: 'recording-overflow', id: 7 }])
+    expect(postedOf('recording-frame')).toHaveLength(65)
+    expect(postedOf('recording-overflow')).toEqual([{ type: 'recording-overflow', id: 7 }])
     worker.handle({ type: 'recording-stop', id: 7 })
-    expect(newsOf('recording-ended')).toHaveLength(1)
+    expect(postedOf('recording-ended')).toHaveLength(1)
   })
 })
 
@@ -232,7 +232,7 @@ it('never reports more sound as sent than as captured', async () => {
     speak()
     await vi.advanceTimersByTimeAsync(128)
   }
-  const snapshots = newsOf('audio-diagnostic').filter(({ payload }) => payload.phase === 'snapshot')
+  const snapshots = postedOf('audio-diagnostic').filter(({ payload }) => payload.phase === 'snapshot')
   expect(snapshots).toHaveLength(2)
   for (const { payload } of snapshots) expect(payload.uplinkSentFrames).toBe(payload.captureFrames)
   expect(socket.marks).toHaveLength(100)
@@ -242,34 +242,34 @@ describe('connection', () => {
   it('hears only the newest socket', () => {
     const first = connect(1)
     const second = connect(2)
-    news = []
+    posted = []
     first.says({ action: 'asr' })
     first.fails()
     first.closes(1006)
-    expect(news).toEqual([])
+    expect(posted).toEqual([])
     expect(first.closedWith).toEqual([{ code: 1000, reason: 'replaced' }])
 
     worker.handle({ type: 'connect', requestId: 3, nextConnectionId: 3, url: second.url })
     expect(FakeSocket.all).toHaveLength(2)
-    expect(newsOf('open')).toEqual([{ type: 'open', requestId: 3, connectionId: 2, url: second.url }])
+    expect(postedOf('open')).toEqual([{ type: 'open', requestId: 3, connectionId: 2, url: second.url }])
   })
 
   it('fails a connect whose address the platform refuses, without quoting it', () => {
     const refusing = new CoreTransWorker({
-      post: (item) => news.push(item),
+      post: (item) => posted.push(item),
       openSocket: (url) => {
         throw new SyntaxError(`The URL '${url}' is invalid.`)
       },
     })
     refusing.handle({ type: 'connect', requestId: 1, nextConnectionId: 1, url: 'ws://[?token=secret' })
-    expect(news.slice(-2).map(({ type }) => type)).toEqual(['error', 'close'])
-    expect(JSON.stringify(news)).not.toContain('secret')
+    expect(posted.slice(-2).map(({ type }) => type)).toEqual(['error', 'close'])
+    expect(JSON.stringify(posted)).not.toContain('secret')
   })
 
   it('answers probes also without a socket', () => {
     worker.handle({ type: 'uplink-probe', requested: 5 })
     worker.handle({ type: 'read-buffered-amount', connectionId: 0 })
-    expect(news.at(-1)).toMatchObject({
+    expect(posted.at(-1)).toMatchObject({
       type: 'uplink-probe',
       state: { requested: 5, readyState: 3, actual: 0, port: 1, capture: false },
     })
@@ -281,6 +281,6 @@ describe('connection', () => {
     worker.handle({ type: 'send-binary', payload: new ArrayBuffer(2) })
     expect(socket.marks).toHaveLength(1)
     worker.handle({ type: 'uplink-probe', requested: 5 })
-    expect(news.at(-1)).toMatchObject({ state: { binaryAccepted: 1, binaryRejected: 0 } })
+    expect(posted.at(-1)).toMatchObject({ state: { binaryAccepted: 1, binaryRejected: 0 } })
   })
 })

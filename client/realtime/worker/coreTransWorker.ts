@@ -1,8 +1,9 @@
+import { fieldsOf } from '@shared/util/record'
 import { isRealtimePcmWorkletMessage } from '@/audio/pcm/workletMessages'
 import type { RealtimePcmWorkletMessage } from '@/audio/pcm/workletMessages'
-import type { AudioDiagnosticReport, AudioObservationReport } from '../observation'
-import type { UplinkHealthState } from '../uplink'
-import { LIVE_SOUND_PACE } from '../uplink/pacing'
+import type { AudioDiagnosticReport } from '../observation/audioDiagnostics'
+import type { AudioObservationReport } from '../observation/audioObservation'
+import type { UplinkHealthState } from '../uplink/health'
 import { createPacedQueue } from '../uplink/queue'
 import type { UplinkDrop } from '../uplink/queue'
 import { plainTimers } from '../uplink/timers'
@@ -12,7 +13,7 @@ import { ConnectionRecord, controlActionOf } from './connectionRecord'
 import { createFrameCopier } from './frameCopier'
 import { orderOfControl, orderOfServer } from './gates'
 import type { GateOrder } from './gates'
-import { fieldsOf, inspect } from './inspection'
+import { inspect } from './inspection'
 import type { InspectedMessage } from './inspection'
 import type { PageMessage, WorkerEvent, WorkerUplinkProbeState } from './messages'
 import { createWorkerProgressSampler } from './progressSampler'
@@ -22,7 +23,7 @@ const SOCKET_OPEN = 1
 const SOCKET_CLOSED = 3
 
 export interface CoreTransWorkerOptions {
-  post: (news: WorkerEvent) => void
+  post: (event: WorkerEvent) => void
   openSocket: (url: string) => WebSocket
   timers?: Timers
 }
@@ -41,6 +42,8 @@ export class CoreTransWorker {
   private connectionId = 0
   private ready = false
   private capture = false
+  /** Paused or ended: until the page asks anew, a late "running" of the service opens nothing. */
+  private isShut = false
   private port: { id: number; port: MessagePort } | null = null
   private connection = new ConnectionRecord()
   private captionLatency: object = {}
@@ -69,7 +72,6 @@ export class CoreTransWorker {
       ...this.meter.queueEvents,
       timers,
       now: () => performance.now(),
-      pace: LIVE_SOUND_PACE,
       transport: {
         isConnected: () => this.isOpen() && this.ready,
         bufferedAmount: () => this.bufferedAmount(),
@@ -85,6 +87,7 @@ export class CoreTransWorker {
         this.meter.queueEvents.onDrop(drop)
         this.reportDrop(drop)
       },
+      onDiscard: (audioMs) => this.post({ type: 'audio-discarded', audioMs }),
     })
   }
 
@@ -122,6 +125,8 @@ export class CoreTransWorker {
         return
       case 'audio-clear':
         return this.queue.clear()
+      case 'audio-shut':
+        return this.obey('end')
       case 'audio-diagnostics-begin':
         this.meter.reporter.begin(message.options)
         return
@@ -208,7 +213,7 @@ export class CoreTransWorker {
     const message = inspect(text)
     if (message) {
       this.connection.noteServer(message.action)
-      this.obey(orderOfServer(message))
+      this.obey(orderOfServer(message, this.ready))
     }
     this.post({ type: 'message', connectionId: this.connectionId, data: text })
   }
@@ -227,17 +232,21 @@ export class CoreTransWorker {
     }
     this.connection.noteControl(control)
     this.obey(orderOfControl(control))
+    if (control === 'start' || control === 'resume') this.isShut = false
   }
 
   private obey(order: GateOrder | null): void {
-    if (!order) return
+    if (!order || (order === 'run' && this.isShut)) return
     this.ready = order === 'run'
     if (order === 'run') {
       this.capture = true
       this.queue.notifyTransportAvailable()
       return
     }
-    if (order === 'end') this.capture = false
+    if (order === 'end') {
+      this.capture = false
+      this.isShut = true
+    }
     // Speech from across a lost connection goes on with the resume; speech from a pause never leaves.
     if (!this.capture) this.queue.clear()
   }

@@ -6,7 +6,7 @@ const MAX_UNACKNOWLEDGED_FRAMES = 64
  * Copies frames to the page for the local recording. A page that stops taking them must not fill the
  * memory, so the copy gives up when too many are on their way.
  */
-export function createFrameCopier(post: (news: WorkerEvent) => void) {
+export function createFrameCopier(post: (event: WorkerEvent) => void) {
   let copyId: number | null = null
   let unacknowledged = 0
 

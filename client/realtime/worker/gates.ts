@@ -1,6 +1,7 @@
-import { fieldsOf } from './inspection'
+import { fieldsOf } from '@shared/util/record'
 import type { InspectedMessage } from './inspection'
 import type { ControlAction } from './messages'
+import { errorTextOf, saysNoResponse } from './serviceError'
 
 /**
  * What a message on the socket does to captured sound. `run` lets it in and out; `end` lets nothing in
@@ -8,14 +9,7 @@ import type { ControlAction } from './messages'
  */
 export type GateOrder = 'run' | 'hold' | 'end'
 
-/** The service's way to say that recognition has stopped answering. */
-function saysNoResponse({ msg, data }: InspectedMessage): boolean {
-  const content = msg ?? data
-  const text = typeof content === 'string' ? content : (fieldsOf(content).msg ?? fieldsOf(content).message)
-  return typeof text === 'string' && text.includes('NoResponse')
-}
-
-export function orderOfServer(message: InspectedMessage): GateOrder | null {
+export function orderOfServer(message: InspectedMessage, isRunning: boolean): GateOrder | null {
   switch (message.action) {
     case 'start_response':
     case 'resume_response':
@@ -24,7 +18,8 @@ export function orderOfServer(message: InspectedMessage): GateOrder | null {
     case 'stop_response':
       return 'end'
     case 'error':
-      return saysNoResponse(message) ? 'end' : null
+      // As the answer to a resume it only fails that try: what waits is wanted for the next.
+      return isRunning && saysNoResponse(errorTextOf(message)) ? 'end' : null
     default:
       return null
   }

@@ -6,6 +6,7 @@ export type {
   WorkerProgressSnapshot,
   WorkerUplinkProbeState,
 } from './messages'
+export { errorTextOf, saysNoResponse } from './serviceError'
 export {
   CONNECTION_ERROR,
   CoreTransWorkerTransport,

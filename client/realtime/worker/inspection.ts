@@ -1,14 +1,10 @@
-type Fields = Record<string, unknown>
+import { fieldsOf } from '@shared/util/record'
 
 /** As much of a message as the worker needs to know. Anything else stays with the page. */
 export interface InspectedMessage {
   action: string
   data: unknown
   msg: unknown
-}
-
-export function fieldsOf(value: unknown): Fields {
-  return typeof value === 'object' && value !== null ? (value as Fields) : {}
 }
 
 /** Null for text that is no message; the page gets it all the same. */

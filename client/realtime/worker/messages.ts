@@ -1,5 +1,9 @@
-import type { AudioDiagnosticReport, AudioDiagnosticsSession, AudioObservationContext } from '../observation'
-import type { CaptionLatencySnapshot, UplinkDrop, UplinkEvidence, UplinkHealthState } from '../uplink'
+import type { AudioDiagnosticReport, AudioDiagnosticsSession } from '../observation/audioDiagnostics'
+import type { AudioObservationContext } from '../observation/audioObservation'
+import type { CaptionLatencySnapshot } from '../uplink/captionLatency'
+import type { UplinkEvidence } from '../uplink/evidence'
+import type { UplinkHealthState } from '../uplink/health'
+import type { UplinkDrop } from '../uplink/queue'
 
 /** Marks the messages between the page and the worker that owns the task's socket. */
 export const CHANNEL = 'core-trans-websocket'
@@ -78,7 +82,7 @@ export type PageMessage =
   | { type: 'recording-start' | 'recording-ack' | 'recording-stop'; id: number }
   | { type: 'attach-audio-port'; portId: number; port: MessagePort }
   | { type: 'detach-audio-port'; portId: number }
-  | { type: 'audio-clear' }
+  | { type: 'audio-clear' | 'audio-shut' }
   | { type: 'audio-diagnostics-begin'; options: AudioDiagnosticsSession }
   | { type: 'audio-diagnostics-end' }
   | { type: 'audio-observation-begin'; session: AudioObservationSession }
@@ -109,6 +113,7 @@ export type WorkerEvent =
   | { type: 'uplink-health'; connectionId: number; state: UplinkHealthState }
   | { type: 'uplink-evidence'; connectionId: number; task: number | string | null; evidence: UplinkEvidence }
   | { type: 'audio-uplink-drop'; data: UplinkDrop }
+  | { type: 'audio-discarded'; audioMs: number }
 
 /** Every message between the two threads carries the tag; anything else on the line is not ours. */
 export type WorkerMessage = (PageMessage | WorkerEvent) & { channel: typeof CHANNEL }

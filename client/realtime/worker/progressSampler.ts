@@ -1,3 +1,4 @@
+import { fieldsOf } from '@shared/util/record'
 import type { ProgressPhase, WorkerProgressSnapshot } from './messages'
 
 const GAP_MS = 15000
@@ -31,7 +32,7 @@ export function createWorkerProgressSampler() {
 
   return {
     begin(context: unknown, now: number): void {
-      const ids = (typeof context === 'object' && context !== null ? context : {}) as Record<string, unknown>
+      const ids = fieldsOf(context)
       attemptId = textOf(ids.attempt_id)
       runtimeId = textOf(ids.runtime_id)
       counts = zero()

@@ -1,4 +1,4 @@
-import { steadyTimers } from '../uplink'
+import { steadyTimers } from '../uplink/steadyTimers'
 import type { PageMessage, WorkerEvent } from './messages'
 
 const DRAIN_TIMEOUT_MS = 2000
@@ -11,7 +11,7 @@ export interface RecordingCopyHandlers {
 
 interface Line {
   post: (message: PageMessage) => void
-  subscribe: (listener: (news: WorkerEvent) => void) => () => void
+  subscribe: (listener: (event: WorkerEvent) => void) => () => void
 }
 
 /**
@@ -22,17 +22,17 @@ export function copyRecording(line: Line, id: number, { onFrame, onError }: Reco
   let isStarted = false
   let onEnded: () => void = () => undefined
 
-  const unsubscribe = line.subscribe((news) => {
-    if (!('id' in news) || news.id !== id) return
-    if (news.type === 'recording-frame') {
+  const unsubscribe = line.subscribe((event) => {
+    if (!('id' in event) || event.id !== id) return
+    if (event.type === 'recording-frame') {
       try {
-        onFrame(new Int16Array(news.pcm))
+        onFrame(new Int16Array(event.pcm))
       } finally {
         line.post({ type: 'recording-ack', id })
       }
-    } else if (news.type === 'recording-overflow') {
+    } else if (event.type === 'recording-overflow') {
       onError(new Error('Recording worker queue full'))
-    } else if (news.type === 'recording-ended') {
+    } else if (event.type === 'recording-ended') {
       onEnded()
     }
   })

@@ -1,7 +1,7 @@
 import type { RealtimePcmWorkletMessage } from '@/audio/pcm/workletMessages'
-import { createAudioDiagnosticsReporter, createAudioObservation } from '../observation'
-import type { AudioDiagnosticReport, AudioObservationReport } from '../observation'
-import type { UplinkQueueOptions } from '../uplink'
+import { createAudioDiagnosticsReporter, type AudioDiagnosticReport } from '../observation/audioDiagnostics'
+import { createAudioObservation, type AudioObservationReport } from '../observation/audioObservation'
+import type { UplinkQueueOptions } from '../uplink/queue'
 import type { DeferredQueue } from './deferredQueue'
 
 export interface SoundMeterOptions {

@@ -29,7 +29,7 @@ beforeEach(() => {
   FakeWorker.all = []
   heard = []
   transport = new CoreTransWorkerTransport(() => new FakeWorker() as unknown as Worker)
-  transport.subscribe((news) => heard.push(news))
+  transport.subscribe((event) => heard.push(event))
   transport.setEnabled(true)
 })
 afterEach(() => {

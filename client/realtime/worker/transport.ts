@@ -1,5 +1,6 @@
-import type { AudioDiagnosticsSession } from '../observation'
-import { AUDIO_UPLINK_TRANSPORT_HIGH_WATER_BYTES, captionLatencyProbe } from '../uplink'
+import type { AudioDiagnosticsSession } from '../observation/audioDiagnostics'
+import { captionLatencyProbe } from '../uplink/captionLatency'
+import { AUDIO_UPLINK_TRANSPORT_HIGH_WATER_BYTES } from '../uplink/pacing'
 import { CHANNEL, untag } from './messages'
 import type { AudioObservationSession, PageMessage, WorkerEvent, WorkerUplinkProbeState } from './messages'
 import { copyRecording } from './recordingCopy'
@@ -20,9 +21,9 @@ export function closedBeforeOpen(code: number, reason: string): Error {
 }
 
 /** What a socket says; the rest is about the worker and its sound. */
-const SOCKET_NEWS: ReadonlySet<WorkerEvent['type']> = new Set(['open', 'message', 'error', 'close'])
+const SOCKET_EVENTS: ReadonlySet<WorkerEvent['type']> = new Set(['open', 'message', 'error', 'close'])
 
-export type WorkerListener = (news: WorkerEvent) => void
+export type WorkerListener = (event: WorkerEvent) => void
 
 interface PendingConnect {
   resolve: (opened: true) => void
@@ -75,8 +76,8 @@ export class CoreTransWorkerTransport {
     worker.addEventListener('message', (event) => {
       if (worker !== this.worker) return
       this.hasWorkerSpoken = true
-      const news = untag<WorkerEvent>(event.data)
-      if (news) this.receive(news)
+      const received = untag<WorkerEvent>(event.data)
+      if (received) this.receive(received)
     })
     worker.addEventListener('error', (event) => {
       if (worker === this.worker) this.handleFailure(event)
@@ -220,6 +221,11 @@ export class CoreTransWorkerTransport {
     if (this.worker) this.post({ type: 'audio-clear' })
   }
 
+  /** Also lets no more sound in, until the task is started or resumed. */
+  shutAudioUplink(): void {
+    if (this.worker) this.post({ type: 'audio-shut' })
+  }
+
   beginAudioDiagnostics(options: AudioDiagnosticsSession): boolean {
     if (this.enabled) this.post({ type: 'audio-diagnostics-begin', options })
     return this.enabled
@@ -238,34 +244,34 @@ export class CoreTransWorkerTransport {
     if (this.worker) this.post({ type: 'audio-observation-end', reason })
   }
 
-  private receive(news: WorkerEvent): void {
-    if (SOCKET_NEWS.has(news.type) && 'connectionId' in news) {
-      if (news.connectionId <= this.endedConnectionId) return
+  private receive(event: WorkerEvent): void {
+    if (SOCKET_EVENTS.has(event.type) && 'connectionId' in event) {
+      if (event.connectionId <= this.endedConnectionId) return
     }
-    switch (news.type) {
+    switch (event.type) {
       case 'uplink-probe':
-        if (news.connectionId === this.currentConnectionId) {
-          this.probe = { ...news.state, received: Date.now() }
+        if (event.connectionId === this.currentConnectionId) {
+          this.probe = { ...event.state, received: Date.now() }
         }
         return
       case 'open':
-        this.handleOpen(news)
+        this.handleOpen(event)
         break
       case 'error':
-        this.takePending(news.requestId)?.reject(new Error(CONNECTION_ERROR))
+        this.takePending(event.requestId)?.reject(new Error(CONNECTION_ERROR))
         break
       case 'close':
-        this.takePending(news.requestId)?.reject(closedBeforeOpen(news.code, news.reason))
+        this.takePending(event.requestId)?.reject(closedBeforeOpen(event.code, event.reason))
         this.open = false
         this.bufferedAmount = 0
         break
       case 'buffered-amount':
-        if (!this.open || news.connectionId !== this.currentConnectionId) return
+        if (!this.open || event.connectionId !== this.currentConnectionId) return
         this.bufferedAt = Date.now()
-        this.bufferedAmount = Math.max(0, Number(news.value) || 0)
+        this.bufferedAmount = Math.max(0, Number(event.value) || 0)
         break
     }
-    this.tellAll(news)
+    this.tellAll(event)
   }
 
   private handleOpen({ requestId, connectionId }: Extract<WorkerEvent, { type: 'open' }>): void {
@@ -320,8 +326,8 @@ export class CoreTransWorkerTransport {
     for (const { reject } of waiting) reject(error)
   }
 
-  private tellAll(news: WorkerEvent): void {
-    for (const listener of this.listeners) listener(news)
+  private tellAll(event: WorkerEvent): void {
+    for (const listener of this.listeners) listener(event)
   }
 }
 

@@ -1,5 +1,7 @@
+import * as calls from '../../../src/shared/service/account'
 import { signedIn } from '../access'
-import { text, type Answer, type Routes } from '../http'
+import { serve, type HandlerFor } from '../contract'
+import { text, type Routes } from '../http'
 import { endSession, sessionsOf } from '../sessions'
 import { answerInvitation, invitationsOf, organisationsOf } from '../workspaces'
 import type { World } from '../world'
@@ -11,15 +13,18 @@ const UNKNOWN_INVITE_CODE = 'unknown'
 
 /** The user's own account: who they are, which workspaces they have, and its end. */
 export function accountRoutes(world: World): Routes {
-  const answerWith = (answer: 'accepted' | 'declined') =>
-    signedIn(world, (call, user): Answer => {
+  const answerWith = (answer: 'accepted' | 'declined'): HandlerFor<typeof calls.acceptInvitation> =>
+    signedIn(world, (call, user) => {
       const invitationId = Number(call.query.get('invitationId'))
       return answerInvitation(world, user.id, invitationId, answer)
         ? {}
         : { code: NO_SUCH_INVITATION, msg: 'This invitation is no longer valid' }
     })
 
-  return {
+  const userSettings = (userId: string): calls.UserSettings =>
+    world.area(`settings of ${userId}`, () => ({ aiRecordTitlesEnabled: true }))
+
+  return serve(calls, {
     'GET /user/info': signedIn(world, (_call, user) => ({ data: { ...user, id: Number(user.id) } })),
     'POST /user/nickname': signedIn(world, (call, user) => {
       user.nickname = text(call.body.nickname) || user.nickname
@@ -27,6 +32,12 @@ export function accountRoutes(world: World): Routes {
     }),
     'POST /user/updateSource': signedIn(world, (call, user) => {
       user.source = text(call.body.sources)
+      return {}
+    }),
+
+    'GET /user/settings': signedIn(world, (_call, user) => ({ data: userSettings(user.id) })),
+    'POST /user/settings': signedIn(world, (call, user) => {
+      Object.assign(userSettings(user.id), call.body)
       return {}
     }),
 
@@ -51,7 +62,7 @@ export function accountRoutes(world: World): Routes {
     'GET /user/account_contexts': signedIn(world, (_call, user) => {
       const organisations = organisationsOf(world, user.id)
       const personal = {
-        contextType: 'personal',
+        contextType: 'personal' as const,
         enterpriseAccountId: null,
         enterpriseId: null,
         role: null,
@@ -64,7 +75,7 @@ export function accountRoutes(world: World): Routes {
           hasEnterpriseAccount: organisations.length > 0,
           contexts: [
             personal,
-            ...organisations.map((one) => ({ contextType: 'enterprise', ...one, current: false })),
+            ...organisations.map((one) => ({ contextType: 'enterprise' as const, ...one, current: false })),
           ],
         },
       }
@@ -74,5 +85,5 @@ export function accountRoutes(world: World): Routes {
     })),
     'POST /enterprise/invitation/accept': answerWith('accepted'),
     'POST /enterprise/invitation/decline': answerWith('declined'),
-  }
+  })
 }

@@ -1,5 +1,7 @@
+import * as calls from '../../../src/shared/service/assistant'
 import { signedIn } from '../access'
-import { fields, text, type Answer, type Fields, type Routes } from '../http'
+import { serve, type CallTo, type DataFor, type HandlerFor } from '../contract'
+import { text, type Answer, type AnyCall, type Routes } from '../http'
 import {
   assistantOf,
   dropKeyword,
@@ -12,11 +14,12 @@ import {
 } from '../keywords'
 import type { World } from '../world'
 
+type Config = DataFor<typeof calls.getAiConfig>
+
 const NO_SUCH_EVENT = 3001
 const SEPARATOR = ' = '
 
-const entryOf = (value: unknown): KeywordEntry => {
-  const { hotWord, targetWord } = fields(value)
+const entryOf = ({ hotWord, targetWord }: Partial<calls.KeywordEntry>): KeywordEntry => {
   return {
     hotWord: text(hotWord),
     ...(text(targetWord) && { targetWord: text(targetWord) }),
@@ -42,7 +45,7 @@ const recordOf = (settings: AssistantSettings) => ({
     .join(','),
 })
 
-function change(settings: AssistantSettings, changes: Fields): void {
+function change(settings: AssistantSettings, changes: CallTo<typeof calls.saveAiConfig>['body']): void {
   const { isActivated, keywordLearningEnabled, context, keywords } = changes
   if (typeof isActivated === 'boolean') settings.isActivated = isActivated
   if (typeof keywordLearningEnabled === 'boolean') settings.keywordLearningEnabled = keywordLearningEnabled
@@ -52,29 +55,26 @@ function change(settings: AssistantSettings, changes: Fields): void {
 
 /** The AI assistant: keywords and context of a user, what was learned of them, and their memory. */
 export function assistantRoutes(world: World): Routes {
-  const changing = (act: (settings: AssistantSettings, body: Fields) => void) =>
-    signedIn(world, (call, user) => {
+  const changing = <Given extends AnyCall>(act: (settings: AssistantSettings, body: Given['body']) => void) =>
+    signedIn<Given, Config>(world, (call, user) => {
       const settings = assistantOf(world, user.id)
       act(settings, call.body)
       return { data: recordOf(settings) }
     })
 
-  function judge(userId: string, verdict: Verdict): Answer {
+  function judge(userId: string, verdict: Verdict): Answer<Config> {
     if (!judgeKeyword(world, userId, verdict)) {
       return { code: NO_SUCH_EVENT, msg: 'This keyword was not learned in this task' }
     }
     const assistantState = keywordSnapshot(world, userId, verdict.taskId)
     return { data: { ...recordOf(assistantOf(world, userId)), assistantState } }
   }
-  const judging = (status: Verdict['status']) =>
+  const judging = (status: Verdict['status']): HandlerFor<typeof calls.keepLearnedKeyword> =>
     signedIn(world, (call, user) =>
-      judge(user.id, { taskId: Number(call.body.taskId), eventId: call.params.id!, status }),
+      judge(user.id, { taskId: Number(call.body.taskId), eventId: call.params.id, status }),
     )
 
-  const userSettings = (userId: string): Fields =>
-    world.area(`settings of ${userId}`, () => ({ aiRecordTitlesEnabled: true }))
-
-  return {
+  return serve(calls, {
     'GET /user/ai-config': changing(() => {}),
     'PATCH /user/ai-config': changing(change),
     'POST /user/ai-config': signedIn(world, (call, user) => {
@@ -82,7 +82,7 @@ export function assistantRoutes(world: World): Routes {
       return { data: true }
     }),
     'POST /user/ai-config/keywords': changing((settings, { entries }) =>
-      putKeywords(settings, (Array.isArray(entries) ? entries : []).map(entryOf)),
+      putKeywords(settings, entries.map(entryOf)),
     ),
     'DELETE /user/ai-config/keywords': changing((settings, { originalHotWord }) =>
       dropKeyword(settings, text(originalHotWord)),
@@ -102,11 +102,5 @@ export function assistantRoutes(world: World): Routes {
     'GET /enterprise/ai-config': signedIn(world, () => ({
       data: { keywords: 'handover,site plan', context: 'We install and maintain devices in warehouses.' },
     })),
-
-    'GET /user/settings': signedIn(world, (_call, user) => ({ data: userSettings(user.id) })),
-    'POST /user/settings': signedIn(world, (call, user) => {
-      Object.assign(userSettings(user.id), call.body)
-      return {}
-    }),
-  }
+  })
 }

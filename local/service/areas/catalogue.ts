@@ -1,3 +1,5 @@
+import * as calls from '../../../src/shared/service/realtime'
+import { serve } from '../contract'
 import type { Routes } from '../http'
 import { regionOf } from '../login'
 import { FEWER_LANGUAGES, LANGUAGES, namesOf } from './languages'
@@ -105,12 +107,12 @@ function buildCatalogue(region: string) {
 /** The interpretation models and languages, which differ by region. */
 export function catalogueRoutes(): Routes {
   const built = new Map<string, ReturnType<typeof buildCatalogue>>()
-  return {
+  return serve(calls, {
     'GET /realtime/catalog'(call) {
       const region = regionOf(call)
       const catalogue = built.get(region) ?? buildCatalogue(region)
       built.set(region, catalogue)
       return { data: catalogue }
     },
-  }
+  })
 }

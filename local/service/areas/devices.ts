@@ -1,5 +1,7 @@
+import * as calls from '../../../src/shared/service/devices'
 import { signedIn } from '../access'
-import { text, type Answer, type Call, type Routes } from '../http'
+import { serve, type CallTo, type DataFor } from '../contract'
+import { text, type Answer, type AnyCall, type Handler, type Routes } from '../http'
 import { deviceLimit, enter, heldLogins, setDeviceLimit, type HeldLogin } from '../login'
 import { endSession, sessionsOf } from '../sessions'
 import { withoutBearer } from '../tokens'
@@ -19,7 +21,11 @@ export function deviceRoutes(world: World): Routes {
     maxDevicesLimit: world.settings.maxDevices,
   })
 
-  function page(call: Call, userId: string, currentId: string | null): Answer {
+  function page(
+    call: CallTo<typeof calls.listSessions>,
+    userId: string,
+    currentId: string | null,
+  ): Answer<calls.DeviceSessionPage> {
     const from = Number(call.query.get('cursor') ?? 0)
     const sessions = sessionsOf(world, userId)
     const shown = sessions.slice(from, from + PAGE_SIZE).map(({ id, device, region, lastActiveAt }) => ({
@@ -45,23 +51,27 @@ export function deviceRoutes(world: World): Routes {
     }
   }
 
-  function revoke(userId: string, sessionId: string | undefined): Answer {
-    const session = world.sessions.get(sessionId ?? '')
+  function revoke(userId: string, sessionId: string): Answer<DataFor<typeof calls.revokeSession>> {
+    const session = world.sessions.get(sessionId)
     if (session?.userId !== userId) return { code: NO_SUCH_SESSION, msg: 'This device is signed out already' }
     endSession(world, session.id)
     return { data: counts(userId) }
   }
 
   /** For calls that carry the management token of a held sign-in. */
-  const held = (handler: (call: Call, login: HeldLogin, token: string) => Answer) => (call: Call) => {
-    const token = withoutBearer(text(call.headers.authorization))
-    const login = heldLogins(world).get(token)
-    return login && login.expiresAt > Date.now()
-      ? handler(call, login, token)
-      : { code: MANAGEMENT_EXPIRED, msg: 'Please sign in again', status: 401 }
-  }
+  const held =
+    <Given extends AnyCall, Data>(
+      handler: (call: Given, login: HeldLogin, token: string) => NoInfer<Answer<Data>>,
+    ): Handler<Given, Data> =>
+    (call) => {
+      const token = withoutBearer(text(call.headers.authorization))
+      const login = heldLogins(world).get(token)
+      return login && login.expiresAt > Date.now()
+        ? handler(call, login, token)
+        : { code: MANAGEMENT_EXPIRED, msg: 'Please sign in again', status: 401 }
+    }
 
-  return {
+  return serve(calls, {
     'GET /user/sessions': signedIn(world, (call, user, { sid }) => page(call, user.id, sid)),
     'DELETE /user/sessions/{id}': signedIn(world, (call, user) => revoke(user.id, call.params.id)),
     'POST /user/sessions/revoke-others': signedIn(world, (_call, user, { sid }) => {
@@ -69,7 +79,7 @@ export function deviceRoutes(world: World): Routes {
       return { data: counts(user.id) }
     }),
     'PATCH /user/session-settings': signedIn(world, (call, user) => {
-      const requestedMaxDevices = Number(call.body.maxDevices)
+      const requestedMaxDevices = call.body.maxDevices
       const { activeCount, maxDevicesLimit } = counts(user.id)
       if (
         !Number.isInteger(requestedMaxDevices) ||
@@ -96,5 +106,5 @@ export function deviceRoutes(world: World): Routes {
       heldLogins(world).delete(token)
       return enter(world, login)
     }),
-  }
+  })
 }

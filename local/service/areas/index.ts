@@ -8,6 +8,7 @@ import { personalizationRoutes } from './personalization'
 import { productRoutes } from './product'
 import { realtimeRoutes } from './realtime'
 import { recordRoutes } from './records'
+import { seatRoutes } from './seats'
 import { signInRoutes } from './signIn'
 import { speechRoutes } from './speech'
 import { usageRoutes } from './usage'
@@ -25,4 +26,5 @@ export const areas: ((world: World) => Routes)[] = [
   assistantRoutes,
   personalizationRoutes,
   usageRoutes,
+  seatRoutes,
 ]

@@ -1,5 +1,7 @@
+import * as calls from '../../../src/shared/service/personalization'
 import { signedIn } from '../access'
-import type { Fields, Routes } from '../http'
+import { serve, type DataFor } from '../contract'
+import type { AnyCall, Routes } from '../http'
 import type { World } from '../world'
 
 interface Memory {
@@ -16,8 +18,8 @@ export function personalizationRoutes(world: World): Routes {
   const memoryOf = (userId: string): Memory =>
     world.area(`memory of ${userId}`, () => ({ enabled: true, includeInContext: true, forgottenAt: 0 }))
 
-  const answering = (change: (memory: Memory, body: Fields) => void) =>
-    signedIn(world, (call, user) => {
+  const answering = <Given extends AnyCall>(change: (memory: Memory, body: Given['body']) => void) =>
+    signedIn<Given, DataFor<typeof calls.getPersonalization>>(world, (call, user) => {
       const memory = memoryOf(user.id)
       change(memory, call.body)
       const ended = [...world.tasks.values()].filter((task) => task.owner.userId === user.id && task.endedAt)
@@ -36,7 +38,7 @@ export function personalizationRoutes(world: World): Routes {
 
   const forget = (memory: Memory): void => void (memory.forgottenAt = Date.now())
 
-  return {
+  return serve(calls, {
     'GET /user/personalization': answering(() => {}),
     'PATCH /user/personalization': answering((memory, { enabled, includeInContext }) => {
       if (typeof enabled === 'boolean') memory.enabled = enabled
@@ -47,5 +49,5 @@ export function personalizationRoutes(world: World): Routes {
       memory.enabled = false
       forget(memory)
     }),
-  }
+  })
 }

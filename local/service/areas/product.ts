@@ -1,5 +1,7 @@
 import { randomBytes, randomUUID } from 'node:crypto'
-import { text, type Answer, type Call, type Routes } from '../http'
+import * as calls from '../../../src/shared/service/product'
+import { serve, type CallTo, type DataFor } from '../contract'
+import { text, type Answer, type AnyCall, type Routes } from '../http'
 import type { World } from '../world'
 
 const ASSIGNMENT_MS = 30 * 86_400_000
@@ -18,7 +20,7 @@ export function productRoutes(world: World): Routes {
   /** One place in the experiment for each installation. */
   const assignments = (): Map<string, Assignment> => world.area('onboarding', () => new Map())
 
-  function assign(call: Call): Answer {
+  function assign(call: CallTo<typeof calls.assignRollout>): Answer<DataFor<typeof calls.assignRollout>> {
     const { onboarding } = settings()
     if (onboarding === 'off')
       return { data: { featureEnabled: false, showOnboarding: false, enrolled: false } }
@@ -48,8 +50,8 @@ export function productRoutes(world: World): Routes {
 
   /** For calls that carry the credential of an assignment. */
   const enrolled =
-    (act: (assignment: Assignment, call: Call) => void) =>
-    (call: Call): Answer => {
+    <Given extends AnyCall>(act: (assignment: Assignment, call: Given) => void) =>
+    (call: Given): Answer => {
       const credential = text(call.headers['x-onboarding-experiment'])
       const assignment = [...assignments().values()].find((one) => one.credential === credential)
       if (!assignment) return { code: UNAUTHORIZED, msg: 'No such assignment', status: UNAUTHORIZED }
@@ -57,7 +59,7 @@ export function productRoutes(world: World): Routes {
       return {}
     }
 
-  return {
+  return serve(calls, {
     'GET /client_feature_flags': () => ({ data: settings().flags }),
     'GET /notification/active': (call) => {
       const excluded = (call.query.get('excludeIds') ?? '').split(',')
@@ -65,7 +67,7 @@ export function productRoutes(world: World): Routes {
     },
     'POST /appVersion/checkUpdate': ({ body }) => ({
       data: settings().updates.find(
-        ({ platform, versionCode }) => platform === body.platform && versionCode > Number(body.versionCode),
+        ({ platform, versionCode }) => platform === body.platform && versionCode > body.versionCode,
       ),
     }),
 
@@ -76,5 +78,5 @@ export function productRoutes(world: World): Routes {
       world.claims(call.headers.authorization)
         ? enrolled(() => {})(call)
         : { code: UNAUTHORIZED, msg: 'Please sign in first', status: UNAUTHORIZED },
-  }
+  })
 }

@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto'
+import * as calls from '../../../src/shared/service/realtime'
 import { signedIn } from '../access'
+import { serve } from '../contract'
 import { text, type Routes } from '../http'
 import type { World } from '../world'
 
@@ -20,7 +22,7 @@ const DEFAULT_MODEL = '1.1'
 const OWNER_PATH = '/owner'
 
 export function realtimeRoutes(world: World): Routes {
-  return {
+  return serve(calls, {
     'POST /realtime/resolve': signedIn(world, (call, user) => {
       const isPresentation = call.body.speechShareMode === true
       const isAtOwner = call.base.endsWith(OWNER_PATH)
@@ -66,7 +68,7 @@ export function realtimeRoutes(world: World): Routes {
           taskId: task.id,
           speechShareMode: true,
           suspendReason: task.state === 'paused' ? 'user_pause' : 'connection_lost',
-          langPairs: (task.start.transLangList as string[]).join(','),
+          langPairs: task.start.transLangList?.join(','),
           model: task.model,
           modeCode: task.start.modeCode,
           localMultiTargetMode: false,
@@ -75,5 +77,5 @@ export function realtimeRoutes(world: World): Routes {
         },
       }
     }),
-  }
+  })
 }

@@ -1,16 +1,11 @@
+import * as speakerCalls from '../../../src/shared/service/speakers'
+import * as taskCalls from '../../../src/shared/service/task'
 import { signedIn, workspaceOf } from '../access'
-import { text, type Answer, type Call, type Fields, type Routes } from '../http'
+import { serve } from '../contract'
+import { text, type Answer, type Call, type Handler, type Routes } from '../http'
 import { TITLE } from '../live/script'
 import type { LiveTask } from '../live/task'
-import {
-  DEFAULT_SPEAKER,
-  deleteSpeaker,
-  moveSentences,
-  putProfile,
-  speakerOf,
-  speakersOf,
-  type SentenceRef,
-} from '../speakers'
+import { DEFAULT_SPEAKER, deleteSpeaker, moveSentences, putProfile, speakerOf, speakersOf } from '../speakers'
 import type { User, World } from '../world'
 
 const RUNNING = 1
@@ -23,7 +18,7 @@ const COLOR = /^#[\da-f]{6}$/i
 const isName = (value: unknown): boolean => text(value).length > 0 && text(value).length <= 50
 
 /** A task as the records list shows it. */
-function summaryOf(task: LiveTask): Fields {
+function summaryOf(task: LiveTask) {
   const { start, owner, endedAt, startedAt } = task
   return {
     id: task.id,
@@ -86,8 +81,10 @@ function paragraphsOf(world: World, task: LiveTask) {
 /** Tasks as the service stores them, while they run and after they ended. */
 export function recordRoutes(world: World): Routes {
   /** For calls about one task of the caller's. */
-  const ofTask = (handler: (task: LiveTask, call: Call, user: User) => Answer) =>
-    signedIn(world, (call, user) => {
+  const ofTask = <Given extends Call<unknown, 'id', never>, Data>(
+    handler: (task: LiveTask, call: Given, user: User) => NoInfer<Answer<Data>>,
+  ): Handler<Given, Data> =>
+    signedIn<Given, Data>(world, (call, user) => {
       const task = world.tasks.get(Number(call.params.id))
       return task?.owner.userId === user.id
         ? handler(task, call, user)
@@ -101,64 +98,67 @@ export function recordRoutes(world: World): Routes {
     if (isLive) task.connection?.post({ action: 'error', msg, reasonCode })
   }
 
-  return {
-    'GET /trans_task/recent': signedIn(world, (call, user) => ({
-      data: [...world.tasks.values()]
-        .filter(({ owner }) => owner.userId === user.id && owner.workspace === workspaceOf(call))
-        .toReversed()
-        .slice(0, Number(call.query.get('limit') ?? RECENT))
-        .map(summaryOf),
-    })),
-    'GET /trans_task/{id}': ofTask((task) => ({
-      data: { ...summaryOf(task), ...paragraphsOf(world, task) },
-    })),
-    'GET /trans_task/{id}/title_status': ofTask((task) => {
-      const { id, name, useCustomName, endTime, updateTime, status } = summaryOf(task)
-      return { data: { id, name, useCustomName, autoTitleEnabled: true, endTime, updateTime, status } }
-    }),
-    'PUT /trans_task/{id}/chinese-script': ofTask((task, call) => {
-      task.chineseScript = text(call.body.chineseScript) || null
-      return { data: true }
-    }),
-    'PUT /trans_task/stop_task/{id}': ofTask((task) => {
-      endFor(task, 'task_already_completed', 'The task has already ended')
-      return {}
-    }),
-    'DELETE /trans_task/{id}': ofTask((task) => {
-      endFor(task, 'task_deleted', 'The task was deleted')
-      world.tasks.delete(task.id)
-      return { data: true }
-    }),
+  return serve(
+    { ...taskCalls, ...speakerCalls },
+    {
+      'GET /trans_task/recent': signedIn(world, (call, user) => ({
+        data: [...world.tasks.values()]
+          .filter(({ owner }) => owner.userId === user.id && owner.workspace === workspaceOf(call))
+          .toReversed()
+          .slice(0, Number(call.query.get('limit') ?? RECENT))
+          .map(summaryOf),
+      })),
+      'GET /trans_task/{id}': ofTask((task) => ({
+        data: { ...summaryOf(task), ...paragraphsOf(world, task) },
+      })),
+      'GET /trans_task/{id}/title_status': ofTask((task) => {
+        const { id, name, useCustomName, endTime, updateTime, status } = summaryOf(task)
+        return { data: { id, name, useCustomName, autoTitleEnabled: true, endTime, updateTime, status } }
+      }),
+      'PUT /trans_task/{id}/chinese-script': ofTask((task, call) => {
+        task.chineseScript = call.body.chineseScript
+        return { data: true }
+      }),
+      'PUT /trans_task/stop_task/{id}': ofTask((task) => {
+        endFor(task, 'task_already_completed', 'The task has already ended')
+        return {}
+      }),
+      'DELETE /trans_task/{id}': ofTask((task) => {
+        endFor(task, 'task_deleted', 'The task was deleted')
+        world.tasks.delete(task.id)
+        return { data: true }
+      }),
 
-    'GET /trans_task/{id}/realtime/speakers': ofTask((task) => ({ data: speakersOf(world, task.id) })),
-    'PATCH /trans_task/{id}/realtime/speaker': ofTask((task, { body }) => {
-      const { speakerId, alias, color } = body
-      const isValid =
-        isName(speakerId) &&
-        (alias !== undefined || color !== undefined) &&
-        (alias === undefined || isName(alias)) &&
-        (color === undefined || COLOR.test(text(color)))
-      if (!isValid) return { code: INVALID, msg: 'Invalid speaker' }
-      const changes = {
-        speakerId: text(speakerId),
-        ...(alias !== undefined && { alias: text(alias) }),
-        ...(color !== undefined && { color: text(color) }),
-      }
-      return { data: putProfile(speakersOf(world, task.id), changes) }
-    }),
-    'PATCH /trans_task/{id}/realtime/paragraph/speaker': ofTask((task, { body }) => {
-      const refs = Array.isArray(body.sentences) ? (body.sentences as SentenceRef[]) : []
-      const isValid =
-        isName(body.speakerId) && text(body.operationId) && refs.length > 0 && refs.length <= MAX_SENTENCES
-      return isValid
-        ? { data: moveSentences(speakersOf(world, task.id), refs, text(body.speakerId)) }
-        : { code: INVALID, msg: 'Invalid speaker change' }
-    }),
-    'DELETE /trans_task/{id}/realtime/speaker/{speakerId}': ofTask((task, call): Answer => {
-      const speakerId = call.params.speakerId!
-      if (speakerId === DEFAULT_SPEAKER) return { code: INVALID, msg: 'The default speaker stays' }
-      deleteSpeaker(speakersOf(world, task.id), speakerId)
-      return {}
-    }),
-  }
+      'GET /trans_task/{id}/realtime/speakers': ofTask((task) => ({ data: speakersOf(world, task.id) })),
+      'PATCH /trans_task/{id}/realtime/speaker': ofTask((task, { body }) => {
+        const { speakerId, alias, color } = body
+        const isValid =
+          isName(speakerId) &&
+          (alias !== undefined || color !== undefined) &&
+          (alias === undefined || isName(alias)) &&
+          (color === undefined || COLOR.test(text(color)))
+        if (!isValid) return { code: INVALID, msg: 'Invalid speaker' }
+        const changes = {
+          speakerId: text(speakerId),
+          ...(alias !== undefined && { alias: text(alias) }),
+          ...(color !== undefined && { color: text(color) }),
+        }
+        return { data: putProfile(speakersOf(world, task.id), changes) }
+      }),
+      'PATCH /trans_task/{id}/realtime/paragraph/speaker': ofTask((task, { body }) => {
+        const refs = body.sentences
+        const isValid =
+          isName(body.speakerId) && text(body.operationId) && refs.length > 0 && refs.length <= MAX_SENTENCES
+        return isValid
+          ? { data: moveSentences(speakersOf(world, task.id), refs, text(body.speakerId)) }
+          : { code: INVALID, msg: 'Invalid speaker change' }
+      }),
+      'DELETE /trans_task/{id}/realtime/speaker/{speakerId}': ofTask((task, call) => {
+        const speakerId = call.params.speakerId
+        if (speakerId === DEFAULT_SPEAKER) return { code: INVALID, msg: 'The default speaker stays' }
+        deleteSpeaker(speakersOf(world, task.id), speakerId)
+        return {}
+      }),
+    },
+  )
 }

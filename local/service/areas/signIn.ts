@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
+import * as calls from '../../../src/shared/service/signIn'
 import { signedIn, SIGN_IN_AGAIN } from '../access'
-import { text, type Answer, type Call, type Routes } from '../http'
+import { serve, type CallTo } from '../contract'
+import { text, type Answer, type AnyCall, type Refusal, type Routes } from '../http'
 import { enter, entranceOf } from '../login'
 import { endSession } from '../sessions'
 import { readToken } from '../tokens'
@@ -12,7 +14,7 @@ const WRONG_CODE = 1002
 const WRONG_PROOF = 1003
 const APP_LINK = 'vavuzezi://auth'
 
-export const wrongCode: Answer = { code: WRONG_CODE, msg: 'The verification code is wrong or has expired' }
+export const wrongCode: Refusal = { code: WRONG_CODE, msg: 'The verification code is wrong or has expired' }
 
 /**
  * Whom a provider's proof names: the e-mail address in a token, or the proof itself, so that a test can
@@ -39,27 +41,25 @@ export function signInRoutes(world: World): Routes {
   const appleTickets = (): Map<string, { state: string; account: string }> =>
     world.area('apple tickets', () => new Map())
 
-  function withCode(call: Call): Answer {
+  function withCode(call: CallTo<typeof calls.loginWithVerifyCode>): Answer<calls.LoginAnswer> {
     const target = text(call.body.target)
     if (!target || text(call.body.code) !== LOCAL_SIGN_IN_CODE) return wrongCode
-    return enter(world, entranceOf(call, target, text(call.body.type) || 'email'))
+    return enter(world, entranceOf(call, target, call.body.type))
   }
 
-  const withProof =
-    (field: string, provider: string) =>
-    (call: Call): Answer => {
-      const account = accountOf(call.body[field], provider)
-      return account
-        ? enter(world, entranceOf(call, account, provider))
-        : { code: WRONG_PROOF, msg: 'The sign-in could not be verified' }
-    }
+  function withProof(call: AnyCall, proof: string, provider: string): Answer<calls.LoginAnswer> {
+    const account = accountOf(proof, provider)
+    return account
+      ? enter(world, entranceOf(call, account, provider))
+      : { code: WRONG_PROOF, msg: 'The sign-in could not be verified' }
+  }
 
-  return {
+  return serve(calls, {
     'POST /user/sendVerifyCode': () => ({}),
     'POST /user/loginWithVerifyCode': withCode,
     'POST /user/loginWithVerifyCodeAndInvite': withCode,
-    'POST /user/google/login': withProof('credential', 'google'),
-    'POST /user/apple/login': withProof('identityToken', 'apple'),
+    'POST /user/google/login': (call) => withProof(call, call.body.credential, 'google'),
+    'POST /user/apple/login': (call) => withProof(call, call.body.identityToken, 'apple'),
 
     /** Apple posts its form here; the answer leads back into the app, with a ticket for the exchange. */
     'POST /user/apple/callback'(call) {
@@ -114,5 +114,5 @@ export function signInRoutes(world: World): Routes {
       endSession(world, claims.sid)
       return {}
     },
-  }
+  })
 }

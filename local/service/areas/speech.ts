@@ -1,5 +1,7 @@
+import * as calls from '../../../src/shared/service/speech'
 import { signedIn } from '../access'
-import { text, type Answer, type Call, type Routes } from '../http'
+import { serve, type CallTo } from '../contract'
+import { text, type Answer, type Routes } from '../http'
 import { synthesize } from '../live/sendResults'
 import { regionOf } from '../login'
 import { loudness, SPEECH_LEVEL, toneMp3 } from '../sound'
@@ -46,7 +48,7 @@ function voicesOf(base: string) {
   )
 }
 
-function catalogue(call: Call): Answer {
+function catalogue(call: CallTo<typeof calls.getTtsCatalog>): Answer {
   const region = regionOf(call)
   const scope = call.query.get('scope') === 'product' ? 'product' : 'speechShare'
   const voices = {
@@ -74,17 +76,6 @@ function catalogue(call: Call): Answer {
   }
 }
 
-/** The recording in a form, without what surrounds it. */
-async function recordingOf(call: Call): Promise<{ audio: Buffer; provider: string } | null> {
-  const type = text(call.headers['content-type'])
-  if (!type.startsWith('multipart/form-data')) return null
-  const form = await new Response(new Uint8Array(call.raw), { headers: { 'content-type': type } }).formData()
-  const audio = form.get('audio')
-  return audio instanceof Blob
-    ? { audio: Buffer.from(await audio.arrayBuffer()), provider: text(form.get('provider')) }
-    : null
-}
-
 /** Voices, speech and the user's cloned voice. Whoever speaks, it is the same short tone. */
 export function speechRoutes(world: World): Routes {
   const statusOf = ({ provider, hasClone }: VoiceClone) => ({
@@ -95,7 +86,7 @@ export function speechRoutes(world: World): Routes {
     availableInCurrentRegion: true,
   })
 
-  return {
+  return serve(calls, {
     'GET /tts/catalog': catalogue,
     'GET /tts/preview/{file}': () => ({ plain: toneMp3(PREVIEW_MS), type: 'audio/mpeg' }),
     'GET /tts/providers': (call) => ({
@@ -128,13 +119,15 @@ export function speechRoutes(world: World): Routes {
       return {}
     }),
     'POST /voice-clone/create': signedIn(world, async (call, _user, claims) => {
-      const recording = await recordingOf(call)
-      if (!recording) return { code: CREATE_FAILED, msg: 'The recording could not be read' }
-      if (loudness(recording.audio) < SPEECH_LEVEL) return { code: NO_VOICE, msg: 'No voice was heard' }
+      const audio = call.body.get('audio')
+      const provider = text(call.body.get('provider'))
+      if (!(audio instanceof Blob)) return { code: CREATE_FAILED, msg: 'The recording could not be read' }
+      const sound = Buffer.from(await audio.arrayBuffer())
+      if (loudness(sound) < SPEECH_LEVEL) return { code: NO_VOICE, msg: 'No voice was heard' }
       const clone = cloneOf(world, claims)
-      if (providersOf(claims.region).includes(recording.provider)) clone.provider = recording.provider
+      if (providersOf(claims.region).includes(provider)) clone.provider = provider
       clone.hasClone = true
       return { data: statusOf(clone) }
     }),
-  }
+  })
 }

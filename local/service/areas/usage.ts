@@ -1,9 +1,11 @@
+import * as calls from '../../../src/shared/service/usage'
 import { signedIn, workspaceOf } from '../access'
+import { serve } from '../contract'
 import type { Routes } from '../http'
 import { purseOf, type World } from '../world'
 
 export function usageRoutes(world: World): Routes {
-  return {
+  return serve(calls, {
     'GET /user_time_credit/statistics': signedIn(world, (call, user) => {
       const used = Math.round(world.used(purseOf(user.id, workspaceOf(call))))
       const { creditSeconds } = world.settings
@@ -15,5 +17,5 @@ export function usageRoutes(world: World): Routes {
         },
       }
     }),
-  }
+  })
 }

@@ -1,6 +1,14 @@
+import * as v from 'valibot'
+import { describeIssues } from '../../../src/shared/service/contract'
+import {
+  clientMessages,
+  type ClientAction,
+  type ReceivedData,
+  type TaskRequest,
+} from '../../../src/shared/service/liveSocket'
 import { launches, type Launch } from '../areas/realtime'
 import { cloneOf } from '../areas/speech'
-import { fields, text, type Fields } from '../http'
+import { text } from '../http'
 import { keywordSnapshot } from '../keywords'
 import { purseOf, type World } from '../world'
 import type { Connection, Message } from './connection'
@@ -21,6 +29,8 @@ const PARAGRAPH_POLICY = {
   timeGapMs: 3000,
 }
 
+const isClientAction = (action: string): action is ClientAction => Object.hasOwn(clientMessages, action)
+
 /** What a client may say on its interpretation socket, and what it then gets to hear. */
 export function taskActions(world: World, connection: Connection) {
   const { claims, workspace } = connection
@@ -31,7 +41,7 @@ export function taskActions(world: World, connection: Connection) {
     connection.post({ action: 'error', msg, ...(reasonCode && { reasonCode }) })
 
   /** A launch is good for one start or resume, and so is a connection. */
-  function takeLaunch(data: Fields): Launch | null {
+  function takeLaunch(data: TaskRequest): Launch | null {
     if (connection.task) {
       refuse('A task is already running on this connection')
       return null
@@ -44,7 +54,7 @@ export function taskActions(world: World, connection: Connection) {
     return null
   }
 
-  function enter(task: LiveTask, action: 'start' | 'resume', data: Fields, launch: Launch): void {
+  function enter(task: LiveTask, action: 'start' | 'resume', data: TaskRequest, launch: Launch): void {
     // What still comes on the line before this one is nobody's any more.
     if (task.connection) task.connection.task = null
     task.connection?.close(ORDERLY, 'taken over')
@@ -79,7 +89,7 @@ export function taskActions(world: World, connection: Connection) {
     })
   }
 
-  function start(data: Fields): void {
+  function start(data: TaskRequest): void {
     const launch = takeLaunch(data)
     if (!launch) return
     const id = world.nextTaskId
@@ -90,10 +100,12 @@ export function taskActions(world: World, connection: Connection) {
       onSentence: (turn) => tellSentence(world, task, turn),
     })
     world.tasks.set(id, task)
+    // Once the client knows the id, the task must never be missing.
+    world.saveNow?.()
     enter(task, 'start', data, launch)
   }
 
-  function resume(data: Fields): void {
+  function resume(data: TaskRequest): void {
     const task = world.tasks.get(Number(data.taskId))
     if (!task || task.owner.userId !== userId) return refuse('The task no longer exists', 'task_deleted')
     if (task.state === 'ended') return refuse('The task has already ended', 'task_already_completed')
@@ -103,7 +115,7 @@ export function taskActions(world: World, connection: Connection) {
     enter(task, 'resume', data, launch)
   }
 
-  function changeMainTarget(data: Fields): void {
+  function changeMainTarget(data: ReceivedData<'speech_share_main_target'>): void {
     const { task } = connection
     if (!task) return
     const targets = task.languages[0].targets
@@ -126,7 +138,7 @@ export function taskActions(world: World, connection: Connection) {
     })
   }
 
-  function enableVoiceClone(data: Fields): void {
+  function enableVoiceClone(data: ReceivedData<'enableVoiceClone'>): void {
     const clone = cloneOf(world, claims)
     const success = clone.hasClone && clone.provider === data.provider
     connection.answer('enableVoiceClone', {
@@ -136,7 +148,7 @@ export function taskActions(world: World, connection: Connection) {
     })
   }
 
-  const actions: Record<string, (data: Fields) => void> = {
+  const actions: { [Action in ClientAction]: (data: ReceivedData<Action>) => void } = {
     start,
     resume,
     pause() {
@@ -153,7 +165,7 @@ export function taskActions(world: World, connection: Connection) {
     speech_share_main_target: changeMainTarget,
     enableVoiceClone,
     tts_subscribe({ enabled, transTypes }) {
-      if (connection.task) connection.task.spokenPairs = enabled === true ? (transTypes as string[]) : []
+      if (connection.task) connection.task.spokenPairs = enabled === true ? (transTypes ?? []) : []
     },
     tts_config({ langPair, enabled }) {
       const muted = connection.task?.mutedPairs
@@ -162,10 +174,16 @@ export function taskActions(world: World, connection: Connection) {
     },
   }
 
+  function act<Action extends ClientAction>(action: Action, data: unknown): void {
+    const { output, issues } = v.safeParse(clientMessages[action], data ?? {})
+    if (issues) refuse(`Invalid ${action} (${describeIssues(issues)})`)
+    else actions[action](output)
+  }
+
   return {
     take(message: Message): void {
       if (message.action === 'ping') return connection.post({ action: 'pong' })
-      actions[message.action]?.(fields(message.data))
+      if (isClientAction(message.action)) act(message.action, message.data)
       connection.task?.messages.push(message)
     },
     hear(pcm: Buffer): void {

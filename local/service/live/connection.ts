@@ -1,10 +1,12 @@
 import type { WebSocket } from 'ws'
+import type { ServiceMessage } from '../../../src/shared/service/liveSocket'
 import { takeFault } from '../faults'
 import type { Fields } from '../http'
 import type { TokenClaims } from '../tokens'
 import type { World } from '../world'
 import type { LiveTask } from './task'
 
+/** Any frame, also one that the contract doesn't know. */
 export type Message = Fields & { action: string }
 
 const LOST = 1006
@@ -15,7 +17,7 @@ export class Connection {
   task: LiveTask | null = null
   private readonly timers = new Set<NodeJS.Timeout>()
   /** A result that lets the next one go first. */
-  private overtaken: Message | null = null
+  private overtaken: ServiceMessage | null = null
 
   constructor(
     private readonly world: World,
@@ -32,7 +34,12 @@ export class Connection {
     })
   }
 
-  post(message: Message): void {
+  post(message: ServiceMessage): void {
+    this.postUnchecked(message)
+  }
+
+  /** For what a test makes up. */
+  postUnchecked(message: Message): void {
     if (!this.world.silent && this.socket.readyState === this.socket.OPEN) {
       this.socket.send(JSON.stringify(message))
     }
@@ -54,14 +61,14 @@ export class Connection {
   }
 
   /** Answers an action and goes on from there, unless a test wants it otherwise. */
-  answer(to: string, message: Message, then?: () => void): void {
+  answer(to: string, message: Extract<ServiceMessage, { data: object }>, then?: () => void): void {
     const fault = takeFault(this.world.socketFaults, (one) => one.to === to)
     this.letOvertakenPass()
     const say = (): void => {
       if (fault?.omit || this.world.silent) return
       if (fault?.close) return this.close(fault.close)
       if (fault?.error) return this.post({ action: 'error', ...fault.error })
-      this.post(fault?.data ? { ...message, data: { ...(message.data as Fields), ...fault.data } } : message)
+      this.postUnchecked({ ...message, data: { ...message.data, ...fault?.data } })
       if (!fault?.keepOpen) then?.()
     }
     if (fault?.delayMs) this.later(fault.delayMs, say)
@@ -69,8 +76,8 @@ export class Connection {
   }
 
   /** Passes a result of interpretation on. */
-  report(message: Message): void {
-    const isFinal = (message.data as Fields).sentenceEnd === true
+  report(message: Extract<ServiceMessage, { data: object }>): void {
+    const isFinal = 'sentenceEnd' in message.data && message.data.sentenceEnd
     const fault = takeFault(
       this.world.resultFaults,
       ({ action, final }) => (!action || action === message.action) && (!final || isFinal),

@@ -1,3 +1,4 @@
+import type { SentenceResult } from '../../../src/shared/service/liveSocket'
 import { loudness, SPEECH_LEVEL } from '../sound'
 import type { Languages, Side } from './languages'
 import { SCRIPT, steps, textOf, type Turn } from './script'
@@ -9,18 +10,7 @@ const SENTENCE_PAUSE_MS = 600
 /** The text of one sentence so far, as heard or in one translation. */
 export interface Result {
   action: 'asr' | 'translation'
-  data: {
-    /** Spoken language, a hyphen, target language. */
-    transType: string
-    sentenceId: number
-    segmentIndex: number
-    text: string
-    lang: string
-    sentenceEnd: boolean
-    startMs: number
-    endMs: number
-    speaker: string
-  }
+  data: SentenceResult
 }
 
 export interface Listener {

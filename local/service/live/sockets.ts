@@ -1,6 +1,7 @@
 import type { Server } from 'node:http'
 import { WebSocketServer, type RawData } from 'ws'
 import { fields } from '../http'
+import { requestAddress } from '../requestAddress'
 import { SESSION_ENDED } from '../sessions'
 import type { World } from '../world'
 import { taskActions } from './actions'
@@ -13,8 +14,8 @@ export function attachSockets(server: Server, world: World): { close(): void } {
   const sockets = new WebSocketServer({ noServer: true })
 
   server.on('upgrade', (request, stream, head) => {
-    const address = new URL(request.url ?? '/', 'http://localhost')
-    if (!TASK_PATHS.includes(address.pathname.replace(/^\/owner(?=\/)/, ''))) {
+    const address = requestAddress(request)
+    if (!address || !TASK_PATHS.includes(address.pathname.replace(/^\/owner(?=\/)/, ''))) {
       stream.destroy()
       return
     }

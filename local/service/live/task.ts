@@ -1,3 +1,4 @@
+import type { TaskRequest } from '../../../src/shared/service/liveSocket'
 import { text, type Fields } from '../http'
 import type { Connection } from './connection'
 import { languagesOf } from './languages'
@@ -16,10 +17,10 @@ export interface TaskOwner {
 export class LiveTask {
   state: TaskState = 'starting'
   connection: Connection | null = null
-  readonly startedAt = Date.now()
+  startedAt = Date.now()
   endedAt = 0
   /** What the client said last to start or resume it. */
-  start: Fields
+  start: TaskRequest
   /** Everything that the client said, pings left out. */
   readonly messages: Fields[] = []
   readonly transcript = new Transcript()
@@ -36,7 +37,7 @@ export class LiveTask {
   constructor(
     readonly id: number,
     readonly owner: TaskOwner,
-    start: Fields,
+    start: TaskRequest,
     readonly diarizationEnabled: boolean,
     public model: string,
     listener: Listener,
@@ -53,6 +54,10 @@ export class LiveTask {
 
   get audioMs(): number {
     return this.recogniser.audioMs
+  }
+
+  set audioMs(ms: number) {
+    this.recogniser.audioMs = ms
   }
 
   get elapsedSeconds(): number {
@@ -80,7 +85,7 @@ export class LiveTask {
   }
 
   /** Takes up the languages that the client wants now. */
-  speakAs(start: Fields): void {
+  speakAs(start: TaskRequest): void {
     this.start = start
     this.recogniser.languages = languagesOf(start)
   }

@@ -21,6 +21,10 @@ export class Transcript {
     return [...this.byId.values()]
   }
 
+  restore(sentences: Sentence[]): void {
+    for (const sentence of sentences) this.byId.set(sentence.sentenceId, sentence)
+  }
+
   add({ action, data }: Result): void {
     if (!data.sentenceEnd) return
     const { sentenceEnd: _, transType: __, ...sentence } = data

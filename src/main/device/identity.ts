@@ -1,6 +1,7 @@
 /** Who this machine is to the service. A slow or failing probe never makes the question fail. */
 import { readFile } from 'node:fs/promises'
-import type { AccessDeviceType, DesktopDeviceIdentity } from '@shared/desktopApi'
+import type { AccessDeviceType, DesktopDeviceIdentity } from '@shared/desktop/system'
+import { answerOr } from '@shared/util/time'
 import type { HardwareProbe } from './hardwareId'
 
 const PROBE_INTERVAL_MS = 15_000
@@ -49,10 +50,7 @@ export function createDeviceIdentity({
 
   async function waitForProbe(): Promise<void> {
     if (!running) return
-    let timer: ReturnType<typeof setTimeout> | undefined
-    const limit = new Promise<void>((resolve) => (timer = setTimeout(resolve, PROBE_WAIT_MS)))
-    await Promise.race([running, limit])
-    clearTimeout(timer)
+    await answerOr(PROBE_WAIT_MS, running, undefined)
   }
 
   return {

@@ -1,5 +1,5 @@
 /** What the client reads to decide which desktop features to show. */
-import type { ShellSystemInfo } from '@shared/desktopApi'
+import type { ShellSystemInfo } from '@shared/desktop/system'
 import { RECORDING_STORAGE_CHANNEL } from '@shared/recordingStorage'
 import { SHELL_UPDATE_START } from '@shared/shellAutoUpdate'
 import { DESKTOP_APPSFLYER_INIT } from '@shared/desktopAppsFlyer'

@@ -1,4 +1,4 @@
-import type { AppleSignInRecord, AppleSignInResult } from '@shared/desktopApi'
+import type { AppleSignInRecord, AppleSignInResult } from '@shared/desktop/attribution'
 import { isMac } from '@shared/systemName'
 import { findMacModule } from '../device/nativeParts'
 import { loadNativeModule } from './load'

@@ -1,6 +1,7 @@
 /** Sound that a helper captures and the page hears. At most one process of each helper counts. */
 import type { BrowserWindow } from 'electron'
-import type { NativeCaptureStoppedEvent, NativePcmChunk } from '@shared/desktopApi'
+import type { NativeCaptureStoppedEvent, NativePcmChunk } from '@shared/desktop/nativeSound'
+import { answerOr } from '@shared/util/time'
 import { exitText, type HelperListener, type HelperProcess, launchHelper } from './helpers/helperProcess'
 import { createPendingStart, type PendingStart } from './helpers/pendingStart'
 import type { HelperRecord } from './helpers/recordReader'
@@ -44,10 +45,7 @@ function tellWindow(window: BrowserWindow | null, channel: string, payload: unkn
 }
 
 async function waitForExit({ exited }: HelperProcess): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const limit = new Promise<void>((resolve) => (timer = setTimeout(resolve, STOP_WAIT_MS)))
-  await Promise.race([exited, limit])
-  clearTimeout(timer)
+  await answerOr(STOP_WAIT_MS, exited, undefined)
 }
 
 export function createNativeCapture<Started>(kind: CaptureHelper<Started>): NativeCapture<Started> {

@@ -4,7 +4,7 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { app, nativeTheme } from 'electron'
 import { isAppearanceMode, SET_APPEARANCE } from '@shared/appearance'
-import type { AppearanceMode } from '@shared/desktopApi'
+import type { AppearanceMode } from '@shared/desktop/system'
 import type { Shell } from '../shell'
 import { applyMainWindowTheme } from '../window/theme'
 

@@ -1,6 +1,6 @@
 /** The computer's own sound, captured together with a screen. */
 import { app, desktopCapturer, session } from 'electron'
-import type { SystemAudioConstraints } from '@shared/desktopApi'
+import type { SystemAudioConstraints } from '@shared/desktop/system'
 import { SHELL_CALL } from '@shared/shellCalls'
 import type { Shell } from '../shell'
 

@@ -1,5 +1,5 @@
 /** Which address a shell loads, and which stage an address belongs to. */
-import type { SwitchableStage } from '@shared/desktopApi'
+import type { SwitchableStage } from '@shared/desktop/stage'
 import { APP_URLS, type BuildEnvironment } from './build'
 
 const SWITCHABLE: readonly BuildEnvironment[] = ['development', 'dev', 'test']

@@ -1,7 +1,7 @@
 /** Harness mode: a run that is driven by a prepared audio file. */
 import { readFile } from 'node:fs/promises'
 import { basename, extname, resolve } from 'node:path'
-import type { HarnessAudioFile, HarnessConfig } from '@shared/desktopApi'
+import type { HarnessAudioFile, HarnessConfig } from '@shared/desktop/stage'
 
 const MIME_TYPES: Record<string, string> = {
   '.mp3': 'audio/mpeg',

@@ -1,7 +1,7 @@
 /** The stage that this shell runs against, and the switch between stages in switchable builds. */
 import { readFileSync, writeFileSync } from 'node:fs'
 import type { BrowserWindow } from 'electron'
-import type { RuntimeEnvStatus, RuntimeEnvSwitchResult, SwitchableStage } from '@shared/desktopApi'
+import type { RuntimeEnvStatus, RuntimeEnvSwitchResult, SwitchableStage } from '@shared/desktop/stage'
 import { systemName } from '@shared/systemName'
 import { shellVersionCode } from '../versions'
 import {

@@ -1,27 +1,16 @@
 /** Which addresses leave the application, and how. */
 import { shell } from 'electron'
+import { mayOpenExternally } from '@shared/externalAddress'
+import { hasScheme } from '@shared/util/url'
 
-/** Pages and mail, the system's privacy settings, and the stores. Other schemes can start programs. */
-const EXTERNAL_SCHEMES = [
-  'http:',
-  'https:',
-  'mailto:',
-  'x-apple.systempreferences:',
-  'itms-apps:',
-  'macappstore:',
-  'ms-windows-store:',
-]
 const LINK_SCHEMES = ['http:', 'https:', 'mailto:']
-
-const hasScheme = (address: string, schemes: string[]): boolean =>
-  URL.canParse(address) && schemes.includes(new URL(address).protocol)
 
 export const isLink = (address: string): boolean => hasScheme(address, LINK_SCHEMES)
 
 /** Hands an address to the system, which opens it with its own program. */
 export async function openExternally(address: unknown): Promise<void> {
   try {
-    if (typeof address !== 'string' || !hasScheme(address, EXTERNAL_SCHEMES)) {
+    if (typeof address !== 'string' || !mayOpenExternally(address)) {
       throw new Error(`Refused address: ${String(address)}`)
     }
     await shell.openExternal(address)

@@ -16,3 +16,14 @@ export async function withinTime<T>(
     clearTimeout(timer)
   }
 }
+
+/** The answer, or the fallback when it takes longer than the limit. A failure in time is passed on. */
+export async function answerOr<T, F>(limitMs: number, answer: Promise<T>, fallback: F): Promise<T | F> {
+  const late = Symbol('late')
+  try {
+    return await withinTime(limitMs, answer, () => late)
+  } catch (error) {
+    if (error === late) return fallback
+    throw error
+  }
+}

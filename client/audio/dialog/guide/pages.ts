@@ -2,7 +2,7 @@
 import { desktopApi, getDesktopOS } from '@/core/platform'
 import { DOWNLOAD_PAGE_URL, getCurrentRegion, SERVICE_DOMAIN } from '@/core/region'
 import type { MessageKey } from '@/locales'
-import { VIRTUAL_CABLE_URL } from '../../virtualMic'
+import { VIRTUAL_CABLE_URL } from '../../virtualMic/section/systemPages'
 
 /** A part of the interface, drawn large: a device chosen in a list, or a button. */
 export type GuidePicture =

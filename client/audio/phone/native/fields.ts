@@ -2,15 +2,14 @@
  * What a diagnostic may carry is listed, never what it may not: a field without a filter, or whose
  * value its filter doesn't know, stays on the phone.
  */
+import { fieldsOf } from '@shared/util/record'
+
 export type Fields = Record<string, unknown>
 
 const MAX_STEPS = 8
 
 /** Answers what may be reported of a value; undefined drops it. */
 export type Filter = (value: unknown) => unknown
-
-export const fieldsOf = (value: unknown): Fields =>
-  typeof value === 'object' && value !== null ? (value as Fields) : {}
 
 export function keepListedFields(given: unknown, filters: Readonly<Record<string, Filter>>): Fields {
   const fields = fieldsOf(given)

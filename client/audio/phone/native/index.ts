@@ -39,7 +39,7 @@ export {
   readBroadcastStatus,
 } from './broadcast/plugin'
 export { ensureIosAppAudioListeners, type IosRealtimeMessage, onIosRealtimeEvent } from './broadcast/relay'
-export { sleep, untilAborted } from './waiting'
+export { sleepUnlessAborted, untilAborted } from './waiting'
 
 export function connectNativeAudio(): void {
   if (!isApp()) return

@@ -10,7 +10,7 @@ export function untilAborted<T>(work: Promise<T>, signal?: AbortSignal): Promise
   })
 }
 
-export function sleep(ms: number, signal?: AbortSignal): Promise<void> {
+export function sleepUnlessAborted(ms: number, signal?: AbortSignal): Promise<void> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const pause = new Promise<void>((resolve) => {
     timer = setTimeout(resolve, ms)

@@ -1,5 +1,5 @@
 /** What is known of the virtual microphone on this machine, and the words for it. */
-import type { MacVirtualMicStatus, WindowsVirtualMicStatus } from '@shared/desktopApi'
+import type { MacVirtualMicStatus, WindowsVirtualMicStatus } from '@shared/desktop/virtualMic'
 import type { MessageKey, t as lookUp } from '@/locales'
 import { isWindowsVirtualMicReady, type WindowsVirtualMicFallback } from '../status'
 

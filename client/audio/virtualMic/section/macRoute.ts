@@ -1,7 +1,7 @@
 /** Switches the virtual microphone of macOS, and keeps it connected while it is wanted. */
 import { computed, type Ref, ref } from 'vue'
-import type { MacVirtualMicStatus } from '@shared/desktopApi'
-import { toast } from '@/kit'
+import type { MacVirtualMicStatus } from '@shared/desktop/virtualMic'
+import { toast } from '@/kit/toast'
 import { desktopApi } from '@/core/platform'
 import type { t as lookUp } from '@/locales'
 import {

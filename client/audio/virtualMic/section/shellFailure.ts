@@ -1,4 +1,4 @@
-import { describeCaptureError } from '../../pcm'
+import { describeCaptureError } from '../../pcm/captureError'
 
 const WRAPPER = /^Error invoking remote method '[^']*': (?:\w*Error: )?/
 

@@ -1,5 +1,5 @@
 /** Pages of the system and of others that help to set a virtual microphone up. */
-import { toast } from '@/kit'
+import { toast } from '@/kit/toast'
 import { desktopApi, isDesktop } from '@/core/platform'
 import type { MessageKey, t as lookUp } from '@/locales'
 

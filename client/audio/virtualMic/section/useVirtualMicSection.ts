@@ -1,6 +1,6 @@
 /** State, texts and operations of the virtual microphone, for whoever shows them. */
 import { computed, ref, watch } from 'vue'
-import { toast } from '@/kit'
+import { toast } from '@/kit/toast'
 import { desktopApi, isDesktop, NATIVE_FEATURE } from '@/core/platform'
 import { useVersionStore } from '@/core/versions'
 import type { t as lookUp } from '@/locales'

@@ -1,7 +1,7 @@
 /** Installs the virtual microphone of Windows, switches it, and keeps its relay running while it is wanted. */
 import { computed, ref } from 'vue'
-import type { WindowsVirtualMicInstallResult } from '@shared/desktopApi'
-import { toast } from '@/kit'
+import type { WindowsVirtualMicInstallResult } from '@shared/desktop/virtualMic'
+import { toast } from '@/kit/toast'
 import { desktopApi } from '@/core/platform'
 import type { t as lookUp } from '@/locales'
 import { reportWindowsVirtualMicInstallResult, reportWindowsVirtualMicRelayFailure } from '../reports'

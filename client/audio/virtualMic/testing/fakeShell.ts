@@ -1,5 +1,6 @@
 /** A desktop shell whose virtual microphones a test can break, install and take out of use. */
-import type { DesktopApi, MacVirtualMicStatus, WindowsVirtualMicStatus } from '@shared/desktopApi'
+import type { MacVirtualMicStatus, WindowsVirtualMicStatus } from '@shared/desktop/virtualMic'
+import type { DesktopApi } from '@shared/desktopApi'
 import { useClientFeatureFlagsStore } from '@/core/flags'
 import { NATIVE_FEATURE, versionPort } from '@/core/platform'
 import { connectPort } from '@/core/port'

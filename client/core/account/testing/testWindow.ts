@@ -1,10 +1,13 @@
 /** Opens the client's stores in the window that loads this module, on a service that answers at once. */
 import axios, { AxiosHeaders } from 'axios'
 import { createPinia } from 'pinia'
-import { createApp } from 'vue'
-import { createPersistence } from '@/core/config'
-import { initAuthCredentialStore } from '@/core/credentials'
-import { useAccountContextStore, useAuthStore } from '..'
+import { createApp, ref } from 'vue'
+import { createPersistence } from '../../config/persistence'
+import { initAuthCredentialStore } from '../../credentials/start'
+import { connectPort } from '@/core/port'
+import { useAuthStore } from '../authStore'
+import { useAccountContextStore } from '../contextStore'
+import { accountPort } from '../ports'
 
 const encode = (claims: object): string => `h.${btoa(JSON.stringify(claims))}.s`
 
@@ -45,7 +48,10 @@ export async function openClient() {
   createApp({}).use(pinia)
   const auth = useAuthStore(pinia)
   const workspace = useAccountContextStore(pinia)
+  const hasTask = ref(false)
+  connectPort(accountPort, { isWorkspaceInUse: () => hasTask.value })
   return {
+    hasTask,
     auth,
     workspace,
     see: () => ({

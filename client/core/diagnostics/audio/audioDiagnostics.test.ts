@@ -2,7 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { MonitoringEvent } from '../types'
 
 const service = vi.hoisted(() => ({ sent: [] as unknown[] }))
-vi.mock('@/core/region', () => ({ getCurrentRegion: () => 'global' }))
+vi.mock('../../region/region', async (original) => ({
+  ...(await original<object>()),
+  getCurrentRegion: () => 'global',
+}))
 vi.mock('../monitoring/monitoring', () => ({
   sendMonitoringEvent: (event: unknown) => service.sent.push(event) > 0,
 }))

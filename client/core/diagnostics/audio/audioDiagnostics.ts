@@ -1,15 +1,9 @@
 /** The one way in which audio components report what went wrong on a user's machine. */
-import {
-  getWebBuildVersion,
-  getWebVersion,
-  getWebVersionCode,
-  isAndroidApp,
-  isApp,
-  isBrowser,
-  isDesktop,
-  isIosApp,
-} from '@/core/platform'
-import { getCurrentRegion } from '@/core/region'
+import { isBrowser } from '../../platform/browser'
+import { getWebBuildVersion, getWebVersion, getWebVersionCode } from '../../platform/build'
+import { isDesktop } from '../../platform/desktop'
+import { isAndroidApp, isApp, isIosApp } from '../../platform/plugins'
+import { getCurrentRegion } from '../../region/region'
 import { sendMonitoringEvent } from '../monitoring/monitoring'
 import { pageVisibility, reportableRoutePath } from '../page'
 import type { DiagnosticFields } from '../types'

@@ -1,4 +1,5 @@
 /** Whether a personalization read went well; every other request is judged by the SDK itself. */
+import { parseUrl } from '@shared/util/url'
 import type { DiagnosticFields } from '../types'
 import { fieldsOf } from '../values'
 
@@ -12,8 +13,8 @@ export interface ApiVerdict {
 function isJudged(request: { url?: unknown; method?: unknown }): boolean {
   const base = typeof location === 'undefined' ? 'http://localhost' : location.href
   const address = String(request.url ?? '')
-  if (String(request.method ?? 'GET').toUpperCase() !== 'GET' || !URL.canParse(address, base)) return false
-  return JUDGED_PATHS.includes(new URL(address, base).pathname)
+  if (String(request.method ?? 'GET').toUpperCase() !== 'GET') return false
+  return JUDGED_PATHS.includes(parseUrl(address, base)?.pathname ?? '')
 }
 
 /** The body of a `fetch` answer or of a finished `XMLHttpRequest`, read without taking it from its owner. */

@@ -7,12 +7,12 @@ import type { MonitoringEvent } from '../types'
 
 const client = vi.hoisted(() => ({ region: 'global', phone: false }))
 
-vi.mock('@/core/region', async (original) => ({
-  ...(await original<typeof import('@/core/region')>()),
+vi.mock('../../region/region', async (original) => ({
+  ...(await original<object>()),
   getCurrentRegion: () => client.region,
 }))
-vi.mock('@/core/platform', async (original) => ({
-  ...(await original<typeof import('@/core/platform')>()),
+vi.mock('../../platform/plugins', async (original) => ({
+  ...(await original<object>()),
   isApp: () => client.phone,
 }))
 

@@ -2,8 +2,10 @@
  * The client's one line to the monitoring service. The service's own code comes only where an account is
  * configured, and later than the first reports: they wait here until it has arrived.
  */
-import { isApp } from '@/core/platform'
-import { classifyApiEnvironment, configuredBases, getCurrentRegion, type Region } from '@/core/region'
+import { isApp } from '../../platform/plugins'
+import { classifyApiEnvironment, type Region } from '../../region/endpoints'
+import { getCurrentRegion } from '../../region/region'
+import { configuredBases } from '../../region/settings'
 import { quietly } from '../quietly'
 import { type MonitoringAccount, monitoringAccount } from './settings'
 import { getDiagnosticSuperProperties } from './superProperties'

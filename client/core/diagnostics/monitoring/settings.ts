@@ -1,5 +1,6 @@
 /** The monitoring account of a build. Without an application id nothing is loaded and nothing is sent. */
-import type { Region } from '@/core/region'
+import { VENDOR_SCRIPTS } from '@shared/vendorScripts'
+import type { Region } from '../../region/endpoints'
 
 declare global {
   interface ImportMetaEnv {
@@ -15,8 +16,6 @@ declare global {
   }
 }
 
-const DEFAULT_SDK_URL = 'https://sdk.rum.aliyuncs.com/v2/browser-sdk.js'
-
 export interface MonitoringAccount {
   appId: string
   endpoint: string
@@ -29,5 +28,7 @@ export function monitoringAccount(region: Region): MonitoringAccount | null {
     region === 'global'
       ? [env.VITE_ARMS_APP_ID_GLOBAL, env.VITE_ARMS_ENDPOINT_GLOBAL]
       : [env.VITE_ARMS_APP_ID_CN, env.VITE_ARMS_ENDPOINT_CN]
-  return appId && endpoint ? { appId, endpoint, sdkUrl: env.VITE_ARMS_SDK_URL || DEFAULT_SDK_URL } : null
+  return appId && endpoint
+    ? { appId, endpoint, sdkUrl: env.VITE_ARMS_SDK_URL || VENDOR_SCRIPTS.monitoring }
+    : null
 }

@@ -1,4 +1,5 @@
 /** Loads the script of an outside service when it is first needed. */
+import { parseUrl } from '@shared/util/url'
 
 const loaded = new Map<string, Promise<void>>()
 
@@ -26,7 +27,6 @@ export function loadVendorScript(address: string, elementId?: string): Promise<v
 
 /** Scripts run with the rights of the page, so they come over a safe line or from this machine. */
 function isLoadable(address: string): boolean {
-  if (!URL.canParse(address)) return false
-  const { protocol, hostname } = new URL(address)
+  const { protocol, hostname } = parseUrl(address) ?? {}
   return protocol === 'https:' || hostname === 'localhost' || hostname === '127.0.0.1'
 }

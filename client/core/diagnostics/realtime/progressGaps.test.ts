@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, test } from 'vitest'
 import { createProgressGaps, type PipelineSituation } from './progressGaps'
 import type { RealtimeStage } from '../types'

@@ -7,17 +7,18 @@ vi.mock('../monitoring/monitoring', () => ({
   monitoringOwner: () => service.owner,
   sendMonitoringEvent: (event: unknown) => service.sent.push(event) > 0,
 }))
-vi.mock('@/core/region', () => {
+vi.mock('../../region/region', () => ({ getCurrentRegion: () => 'global' }))
+vi.mock('../../region/endpoints', () => {
   const endpoint = { api: 'https://api.rovuze.example' }
   const regions = { cn: endpoint, global: endpoint }
-  return { getCurrentRegion: () => 'global', SERVICE_ENDPOINTS: { production: regions, test: regions } }
+  return { SERVICE_ENDPOINTS: { production: regions, test: regions } }
 })
 vi.mock('../page', async (original) => ({
   ...(await original<typeof import('../page')>()),
   isPageOnline: () => service.online,
 }))
-vi.mock('@/core/platform', async (original) => ({
-  ...(await original<typeof import('@/core/platform')>()),
+vi.mock('../../platform/plugins', async (original) => ({
+  ...(await original<object>()),
   isApp: () => service.phone,
 }))
 

@@ -2,8 +2,8 @@
  * Multi-step operations (catalogue, resolve, resume) that leave one small evidence record when they end,
  * so that a failed start can be traced to the step that caused it.
  */
-import { isApp } from '@/core/platform'
-import { getCurrentRegion } from '@/core/region'
+import { isApp } from '../../platform/plugins'
+import { getCurrentRegion } from '../../region/region'
 import { createEvidenceQueue } from '../monitoring/evidenceQueue'
 import { monitoringOwner, sendMonitoringEvent } from '../monitoring/monitoring'
 import { isPageOnline, monotonicNow, pageVisibility, randomBase36 } from '../page'

@@ -1,6 +1,10 @@
 /** The hooks through which the HTTP client reports its requests. */
-import { getWebBuildVersion, getWebVersion, getWebVersionCode, isApp, versionPort } from '@/core/platform'
-import { getCurrentRegion, SERVICE_ENDPOINTS } from '@/core/region'
+import { getWebBuildVersion, getWebVersion, getWebVersionCode } from '../../platform/build'
+import { isApp } from '../../platform/plugins'
+import { versionPort } from '../../platform/ports'
+import { SERVICE_ENDPOINTS } from '../../region/endpoints'
+import { getCurrentRegion } from '../../region/region'
+import { parseUrl } from '@shared/util/url'
 import { sendMonitoringEvent } from '../monitoring/monitoring'
 import { startDiagnosticOperation } from './operations'
 import { isPageOnline } from '../page'
@@ -14,8 +18,7 @@ const OBSERVED_PATHS: Record<string, string> = {
   '/realtime/resolve': 'resolve',
 }
 
-const hostOf = (address: string | undefined): string | null =>
-  address && URL.canParse(address) ? new URL(address).host : null
+const hostOf = (address: string | undefined): string | null => parseUrl(address)?.host ?? null
 
 function reportedHost(baseUrl: string | undefined): string {
   const { production, test } = SERVICE_ENDPOINTS
@@ -100,14 +103,13 @@ let networkReports = 0
 function pathOf(address: string | undefined, base: string | undefined): string | null {
   if (!address) return null
   const root = base || (typeof location === 'undefined' ? undefined : location.origin)
-  return URL.canParse(address, root) ? new URL(address, root).pathname : withoutQuery(address)
+  return parseUrl(address, root)?.pathname ?? withoutQuery(address)
 }
 
 function baseOf(base: string | undefined): string | null {
   if (!base) return null
-  if (!URL.canParse(base)) return withoutQuery(base)
-  const { origin, pathname } = new URL(base)
-  return `${origin}${pathname}`.replace(/\/$/, '')
+  const url = parseUrl(base)
+  return url ? `${url.origin}${url.pathname}`.replace(/\/$/, '') : withoutQuery(base)
 }
 
 function describeNetworkError(error: unknown, request: DiagnosticRequest): DiagnosticFields {

@@ -1,4 +1,5 @@
 /** Errors in a fixed vocabulary, and the mark that tells a later report where an error began. */
+import { isRecord } from '@shared/util/record'
 import type { DiagnosticFields } from '../types'
 import { fieldsOf, finiteNumber } from '../values'
 
@@ -67,18 +68,16 @@ export function classifyRequestError(error: unknown): DiagnosticFields {
 /** Kept beside the error, not on it: its text and its fields stay what its thrower made them. */
 const causes = new WeakMap<object, DiagnosticFields>()
 
-const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null
-
 export function setDiagnosticCause(error: unknown, cause: DiagnosticFields): void {
-  if (isObject(error)) causes.set(error, cause)
+  if (isRecord(error)) causes.set(error, cause)
 }
 
 /** The operation, stage, request and category in which an error began; empty when nothing is known. */
 export const realtimeDiagnosticCause = (error: unknown): DiagnosticFields => ({
-  ...(isObject(error) ? causes.get(error) : undefined),
+  ...(isRecord(error) ? causes.get(error) : undefined),
 })
 
 export function copyRealtimeDiagnosticCause(from: unknown, to: unknown): void {
-  const cause = isObject(from) ? causes.get(from) : undefined
+  const cause = isRecord(from) ? causes.get(from) : undefined
   if (cause) setDiagnosticCause(to, cause)
 }

@@ -1,49 +1,27 @@
 /** The AI assistant's settings of the account: its switch, its context and its keywords. */
-import { request } from '@/core/http'
+import * as calls from '@shared/service/assistant'
+import type { AiConfigChanges, AiConfigRecord, KeywordEntry } from '@shared/service/assistant'
+import { callService } from '@/core/http'
 
-export interface KeywordEntry {
-  readonly hotWord: string
-  readonly targetWord?: string
-  /** `auto`: learned while a task ran. */
-  readonly source?: 'manual' | 'auto'
-}
-
-export interface AiConfigRecord {
-  readonly isActivated: boolean
-  /** All entries as one text, separated by commas. */
-  readonly keywords: string
-  readonly keywordEntries?: readonly KeywordEntry[]
-  readonly keywordLearningEnabled?: boolean
-  readonly context: string
-  /** Only in answers that concern a keyword found during a task. */
-  readonly assistantState?: unknown
-}
-
-export type AiConfigChanges = Partial<
-  Pick<AiConfigRecord, 'isActivated' | 'context' | 'keywordLearningEnabled'>
->
-
-const CONFIG = '/user/ai-config'
-const KEYWORDS = `${CONFIG}/keywords`
+export type { AiConfigChanges, AiConfigRecord, KeywordEntry }
 
 export const aiConfigApi = {
-  getUserAiConfig: () => request.get<AiConfigRecord>(CONFIG),
+  getUserAiConfig: () => callService(calls.getAiConfig),
   saveUserAiConfig: async (settings: Partial<AiConfigRecord>): Promise<boolean> =>
-    (await request.post(CONFIG, settings)) !== false,
-  patch: (changes: AiConfigChanges) => request.patch<AiConfigRecord>(CONFIG, changes),
-  add: (entries: readonly KeywordEntry[]) => request.post<AiConfigRecord>(KEYWORDS, { entries }),
+    (await callService(calls.saveAiConfig, { body: settings })) !== false,
+  patch: (changes: AiConfigChanges) => callService(calls.changeAiConfig, { body: changes }),
+  add: (entries: readonly KeywordEntry[]) => callService(calls.addKeywords, { body: { entries } }),
   edit: (
     originalHotWord: string,
     changes: Partial<KeywordEntry>,
     taskId?: string | number,
     eventId?: string,
-  ) => request.put<AiConfigRecord>(KEYWORDS, { originalHotWord, ...changes, taskId, eventId }),
-  remove: (originalHotWord: string) =>
-    request.delete<AiConfigRecord>(KEYWORDS, { data: { originalHotWord } }),
+  ) => callService(calls.editKeyword, { body: { originalHotWord, ...changes, taskId, eventId } }),
+  remove: (originalHotWord: string) => callService(calls.removeKeyword, { body: { originalHotWord } }),
   /** Confirms a keyword that was found during a task, or takes it back. */
   finish: (taskId: string | number, eventId: string, undo = false) =>
-    request.post<AiConfigRecord>(
-      `${CONFIG}/keyword-events/${encodeURIComponent(eventId)}/${undo ? 'undo' : 'complete'}`,
-      { taskId },
-    ),
+    callService(undo ? calls.undoLearnedKeyword : calls.keepLearnedKeyword, {
+      path: { id: eventId },
+      body: { taskId },
+    }),
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createPhone } from '../../../../local/phone'
-import { toast } from '@/kit'
+import { toast } from '@/kit/toast'
 import { useUiStore } from '@/core/ui'
 import { watchAndroidUiForeground } from '@/core/platform'
 import { connectPort } from '@/core/port'
@@ -20,7 +20,7 @@ const START = 'Start Translation'
 const PAUSE = 'Pause Translation'
 const RESUME = 'Resume Translation'
 const END = 'End Translation'
-const SOURCE = 'Select Audio Source'
+const SOURCE = 'audio src · Select Audio Source'
 
 let screen: Screen
 beforeEach(async () => {
@@ -28,6 +28,8 @@ beforeEach(async () => {
   resetTask()
   vi.spyOn(console, 'log').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
+  // There is no microphone here, and the notice of that would outlive the test.
+  vi.spyOn(toast, 'error').mockReturnValue({ close: () => {} })
   screen = await draw(AudioControl)
 })
 afterEach(() => {
@@ -78,6 +80,17 @@ it('pauses, resumes with fresh keywords, and only asks before the end', async ()
   await screen.press(END)
   expect(useUiStore().showStopTransConfirmModal).toBe(true)
   expect(fakeTask.stopTransTask).not.toHaveBeenCalled()
+})
+
+it('stays paused after a double click on Pause', async () => {
+  moveTo('running')
+  await settle()
+  await screen.press(PAUSE)
+  moveTo('paused')
+  await settle()
+  screen.find(`[aria-label="${RESUME}"]`)!.dispatchEvent(new MouseEvent('click', { detail: 2 }))
+  await settle()
+  expect(fakeTask.resumeTransTask).not.toHaveBeenCalled()
 })
 
 describe('a start', () => {

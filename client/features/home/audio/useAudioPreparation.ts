@@ -1,6 +1,7 @@
 import { onMounted } from 'vue'
-import { toast } from '@/kit'
+import { toast } from '@/kit/toast'
 import { useAudioStreamStore } from '@/audio'
+import { resolveUserErrorMessage } from '@/core/errors'
 import { getAppPlatform, hasPrivacyConsent, isAndroidApp, isDesktop, isHarnessMode } from '@/core/platform'
 import { useVersionStore } from '@/core/versions'
 import { t } from '@/locales'
@@ -39,7 +40,8 @@ export function useAudioPreparation(): { retryAudio(): Promise<void> } {
     await learnVersion()
     if (!(await mayTouchMicrophone())) return
     await prepare()
-    if (hasFailed) toast.error(t('audioControl.audioInitFailed'))
+    if (hasFailed)
+      toast.error(resolveUserErrorMessage(audio.permissionRefusal, t('audioControl.audioInitFailed')))
   })
 
   return {

@@ -52,7 +52,7 @@ export function useSourceTrigger(trigger: Readonly<Ref<HTMLElement | null>>): So
     setOpen(false)
   }
 
-  watch([callModePort.isBusy, isSuppressed], () => setOpen(false))
+  watch([() => callModePort.isBusy(), isSuppressed], () => setOpen(false))
   // While it is open the dialog asks for the devices itself.
   watch(isForNextCall, (isNow) => isNow && !isOpen.value && callModePort.loadSetupDevices(), {
     immediate: true,
@@ -71,7 +71,7 @@ export function useSourceTrigger(trigger: Readonly<Ref<HTMLElement | null>>): So
 
   return {
     label,
-    name: computed(() => (isForNextCall.value ? label.value : t('audioSource.title'))),
+    name: computed(() => (isForNextCall.value ? label.value : `${label.value} · ${t('audioSource.title')}`)),
     isOpen,
     toggle: () => setOpen(!isOpen.value),
     setOpen,

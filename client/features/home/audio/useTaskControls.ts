@@ -1,5 +1,5 @@
 import { type Ref, ref } from 'vue'
-import { toast } from '@/kit'
+import { toast } from '@/kit/toast'
 import {
   iosBroadcastDeferredHandoff,
   iosBroadcastStartPending,
@@ -18,7 +18,7 @@ const AI_CONSENT_KEY = 'iosAiDataSharingConsentAccepted'
 
 export interface TaskControls {
   startRecording(): Promise<void>
-  handlePauseOrResume(): Promise<void>
+  handlePauseOrResume(click?: MouseEvent): Promise<void>
   handleStop(): void
   /** iOS asks once before speech goes to the service. */
   showAiDataConsentModal: Ref<boolean>
@@ -95,14 +95,19 @@ export function useTaskControls({ onStartPressed, retryAudio }: TaskControlsOpti
     await startTask()
   }
 
+  async function handlePauseOrResume(click?: MouseEvent): Promise<void> {
+    // The button has become its opposite by the second click of a double click.
+    if (click && click.detail > 1) return
+    await attempt(() =>
+      task.taskStatus === 'paused'
+        ? task.resumeTransTask('refresh', 'task_resume', 'audio_control')
+        : task.pauseTransTask(),
+    )
+  }
+
   return {
     startRecording,
-    handlePauseOrResume: () =>
-      attempt(() =>
-        task.taskStatus === 'paused'
-          ? task.resumeTransTask('refresh', 'task_resume', 'audio_control')
-          : task.pauseTransTask(),
-      ),
+    handlePauseOrResume,
     handleStop: () => {
       ui.showStopTransConfirmModal = true
     },

@@ -57,6 +57,7 @@ export function useHeaderState() {
 
   return {
     layout,
+    isBusy,
     centre,
     modeButton,
     activeMode,

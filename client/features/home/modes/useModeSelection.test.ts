@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { toast } from '@/kit'
+import { toast } from '@/kit/toast'
 import { useAuthStore } from '@/core/account'
 import { useUiStore } from '@/core/ui'
 import { tokenOf } from '@/core/http/testing/fakeService'

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, type EffectScope } from 'vue'
 import { FakePlugin } from '../../../../local/phone'
-import { toast } from '@/kit'
+import { toast } from '@/kit/toast'
 import { connectPort } from '@/core/port'
 import { settingsPort } from '../ports'
 import { useBackButton } from './useBackButton'

@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { toast } from '@/kit'
+import { toast } from '@/kit/toast'
 import { PHONE_PLUGIN, type PhoneListenerHandle, phonePlugin } from '@/core/platform'
 import { t } from '@/locales'
 import { settingsPort } from '../ports'

@@ -11,11 +11,11 @@ import { fakeTask } from '../testing/fakeTask'
 import { draw, type Screen } from '../testing/screen'
 import { useHomeStart } from './useHomeStart'
 
-const { news, tell } = vi.hoisted(() => {
-  const news: string[] = []
+const { reported, tell } = vi.hoisted(() => {
+  const reported: string[] = []
   const nameOf = (who: unknown) => (typeof who === 'object' ? (who as { id: number }).id : who)
-  const tell = (what: string) => async (who?: unknown) => void news.push(`${what} ${nameOf(who)}`)
-  return { news, tell }
+  const tell = (what: string) => async (who?: unknown) => void reported.push(`${what} ${nameOf(who)}`)
+  return { reported, tell }
 })
 
 vi.mock(import('@/realtime/task'), async (original) => ({
@@ -31,10 +31,10 @@ vi.mock(import('@/core/analytics'), async (original) => ({
   identifyAnalyticsUser: tell('identify'),
   attachOnboardingFunnelUser: tell('onboarding of') as never,
   trackUserSignedUp: tell('signed up:'),
-  resetPostHogUser: () => void news.push('forget'),
+  resetPostHogUser: () => void reported.push('forget'),
 }))
 vi.mock(import('./distributionChannel'), () => ({
-  reportDistributionChannel: ({ userName }) => void (userName && news.push(`installed for ${userName}`)),
+  reportDistributionChannel: ({ userName }) => void (userName && reported.push(`installed for ${userName}`)),
 }))
 
 let screen: Screen
@@ -42,7 +42,7 @@ let screen: Screen
 const waiting = new Map<number, () => void>()
 
 beforeEach(async () => {
-  news.length = 0
+  reported.length = 0
   vi.spyOn(console, 'log').mockImplementation(() => {})
   screen = await draw({
     setup: () => {
@@ -75,18 +75,18 @@ async function become(id: number | null, isNew = false): Promise<void> {
 }
 const answer = async (id: number): Promise<void> => {
   waiting.get(id)?.()
-  await vi.waitFor(() => expect(news).toContain(`installed for ${id}`))
+  await vi.waitFor(() => expect(reported).toContain(`installed for ${id}`))
 }
 
 it('introduces every account, also one that replaces another, and new users as such', async () => {
   await become(1, true)
   await answer(1)
-  expect(news.splice(0)).toEqual(['identify 1', 'onboarding of 1', 'signed up: 1', 'installed for 1'])
+  expect(reported.splice(0)).toEqual(['identify 1', 'onboarding of 1', 'signed up: 1', 'installed for 1'])
   await become(2)
   await answer(2)
-  expect(news.splice(0)).toEqual(['forget', 'identify 2', 'onboarding of 2', 'installed for 2'])
+  expect(reported.splice(0)).toEqual(['forget', 'identify 2', 'onboarding of 2', 'installed for 2'])
   await become(null)
-  expect(news).toEqual(['forget'])
+  expect(reported).toEqual(['forget'])
 })
 
 it('says nothing about an account whose answer comes after the next has taken over', async () => {
@@ -94,6 +94,6 @@ it('says nothing about an account whose answer comes after the next has taken ov
   await become(2)
   waiting.get(1)?.()
   await answer(2)
-  expect(news).not.toContain('onboarding of 1')
-  expect(news).not.toContain('installed for 1')
+  expect(reported).not.toContain('onboarding of 1')
+  expect(reported).not.toContain('installed for 1')
 })

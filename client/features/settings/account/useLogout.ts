@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { toast } from '@/kit'
+import { toast } from '@/kit/toast'
 import { useAuthStore } from '@/core/account'
 import { useUiStore } from '@/core/ui'
 import { callModePort } from '@/features/home'

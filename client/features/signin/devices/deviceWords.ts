@@ -1,4 +1,4 @@
-/** How a signed-in device is named and described. */
+/** How the list of devices to sign out describes one. */
 import type { DeviceSession } from '@/core/account'
 import { getCurrentLocale, t } from '@/locales'
 
@@ -8,9 +8,6 @@ const UNITS: readonly [below: number, divisor: number, unit: Intl.RelativeTimeFo
   [86_400, 3600, 'hour'],
   [Infinity, 86_400, 'day'],
 ]
-
-export const nameOf = ({ deviceName }: DeviceSession): string =>
-  deviceName || t('settingsSecurity.unknownDevice')
 
 export const softwareOf = ({ osName, clientName }: DeviceSession): string =>
   [osName, clientName].filter(Boolean).join(' · ') || t('settingsSecurity.unknown')
@@ -24,12 +21,4 @@ export function describeActivity(lastActiveAt: number | null, now = Date.now()):
   const [, divisor, unit] = UNITS.find(([below]) => age < below)!
   const words = new Intl.RelativeTimeFormat(getCurrentLocale(), { numeric: 'auto' })
   return words.format(-Math.floor(age / divisor), unit)
-}
-
-export type DeviceKind = 'phone' | 'laptop' | 'computer'
-
-export function kindOf({ osName, deviceName }: DeviceSession): DeviceKind {
-  const text = `${osName ?? ''} ${deviceName ?? ''}`.toLowerCase()
-  if (/ios|android|iphone|ipad/.test(text)) return 'phone'
-  return /mac|laptop|book/.test(text) ? 'laptop' : 'computer'
 }

@@ -12,7 +12,7 @@ import {
 } from '@/core/account'
 import { describeFailure } from '@/core/http'
 import { t } from '@/locales'
-import { nameOf } from './deviceWords'
+import { nameOf } from '@/kit/devices'
 import { useDeviceSessions } from './useDeviceSessions'
 
 const DEVICE_LIMIT_REACHED = 1010

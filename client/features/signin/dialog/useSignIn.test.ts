@@ -67,8 +67,10 @@ it('keeps the dialog open after a refusal, in the words of the service where it 
     .mockRejectedValueOnce(new BusinessError('', { businessCode: 4, responseMessage: 'Wrong code' }))
     .mockRejectedValueOnce(new Error('Network Error'))
     .mockRejectedValueOnce(new BusinessError('full', { businessCode: 1010, responseData: limit }))
-  for (let attempt = 0; attempt < 3; attempt += 1) await dialog.signIn()
-  expect(toasts).toEqual(['error: Wrong code', 'error: Unable to complete this request. Please try again.'])
+  await dialog.signIn()
+  expect(dialog.refusal.value).toBe('Wrong code')
+  for (let attempt = 0; attempt < 2; attempt += 1) await dialog.signIn()
+  expect(toasts).toEqual(['error: Unable to complete this request. Please try again.'])
   expect([useUiStore().showLoginModal, dialog.isSigningIn.value]).toEqual([true, false])
 
   validate.mockRejectedValueOnce(new Error('invalid_fields'))

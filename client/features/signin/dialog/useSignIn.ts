@@ -14,6 +14,7 @@ import { describeFailure } from '@/core/http'
 import { acceptPrivacyConsent, isAndroidApp } from '@/core/platform'
 import { getCurrentRegion } from '@/core/region'
 import { type MessageKey, t } from '@/locales'
+import { resolveUserErrorMessage } from '@/core/errors'
 import type { VerifyCodeRecord } from '../code/verifyCode'
 import { describeInviteGift, greet } from '../gifts'
 import type { SocialProvider } from '../social/availability'
@@ -30,7 +31,8 @@ const toResult = (answer: LoginAnswer): LoginResult =>
 function explain(error: unknown): string {
   const { businessCode, responseMessage } = describeFailure(error)
   const own = businessCode !== undefined && error instanceof Error ? error.message : ''
-  return responseMessage || own || t('settingsSecurity.requestFailed')
+  const general = t('settingsSecurity.requestFailed')
+  return responseMessage || own || resolveUserErrorMessage(error, general, { useRawMessage: false })
 }
 
 /** The steps behind the sign-in dialog. Whoever signs in, the terms come first. */
@@ -45,6 +47,10 @@ export function useSignIn(validate: () => Promise<void>) {
   const isSigningIn = ref(false)
   const referral = shallowRef<{ code: string; validation: KolInviteValidation } | null>(null)
   const isLocked = computed(() => auth.finalLoginBusy || auth.appleExchangePending !== null)
+
+  /** Why the service did not take the code. It stands at the field until something is changed. */
+  const refusal = ref('')
+  watch([form, tab], () => (refusal.value = ''))
 
   // Consent
 
@@ -95,6 +101,7 @@ export function useSignIn(validate: () => Promise<void>) {
       return
     }
     isSigningIn.value = true
+    refusal.value = ''
     try {
       const { code } = form
       const answer = await auth.loginWithVerifyCode(
@@ -108,7 +115,9 @@ export function useSignIn(validate: () => Promise<void>) {
       enter()
       message.success(greet(t('auth.loginSuccess'), result.firstLoginGift))
     } catch (error) {
-      if (!isLoginManagementRequired(error)) message.error(explain(error))
+      if (isLoginManagementRequired(error)) return
+      if (describeFailure(error).businessCode === undefined) message.error(explain(error))
+      else refusal.value = explain(error)
     } finally {
       isSigningIn.value = false
     }
@@ -162,6 +171,7 @@ export function useSignIn(validate: () => Promise<void>) {
   return {
     tab,
     form,
+    refusal,
     hasAgreed,
     isSigningIn,
     isLocked,

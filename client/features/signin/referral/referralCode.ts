@@ -1,4 +1,4 @@
-export const REFERRAL_CODE_LENGTH = 8
+const REFERRAL_CODE_LENGTH = 8
 
 /** Digits and capitals that can't be taken for one another. */
 export const KOL_INVITE_CODE_PATTERN = /^[23456789ABCDEFGHJKLMNPQRSTUVWXYZ]{8}$/

@@ -2,15 +2,14 @@
  * Apple's sign-in script: one script element for all buttons, and its outcomes, which it reports as
  * events of the document.
  */
+import { VENDOR_SCRIPTS } from '@shared/vendorScripts'
 import { getAppleRedirectUrl } from '@/core/region'
 import { t } from '@/locales'
 import './availability'
 
 export const APPLE_SDK_LOAD_TIMEOUT_MS = 5000
 const SCRIPT_ID = 'apple-signin-script'
-const SCRIPT_URL =
-  import.meta.env.VITE_APPLE_SIGN_IN_SCRIPT ||
-  'https://appleid.cdn-apple.com/appleauth/static/jsapi/appleid/1/en_US/appleid.auth.js'
+const SCRIPT_URL = import.meta.env.VITE_APPLE_SIGN_IN_SCRIPT || VENDOR_SCRIPTS.appleSignIn
 
 interface AppleSettings {
   clientId: string

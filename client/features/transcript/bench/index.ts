@@ -1,5 +1,6 @@
 /** Plays a long live transcript in the panels' viewport and, by turns, in an ordinary virtual list. */
 import { type Component, createApp, nextTick } from 'vue'
+import { sleep } from '@shared/util/time'
 import { createLiveTranscript } from './liveTranscript'
 import PlainList from './PlainList.vue'
 import ViewportList from './ViewportList.vue'
@@ -39,8 +40,6 @@ interface Sample {
   readonly behindPx: number
 }
 
-const wait = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
-
 /** Resolves with the time that the next frame takes, once it has been painted. */
 function paintFrame(): Promise<number> {
   return new Promise((resolve) => {
@@ -79,7 +78,7 @@ async function playTurn(list: Component, paragraphs: number, results: number): P
       const elements = host.getElementsByTagName('*').length
       const behindPx = view.scrollHeight - view.clientHeight - view.scrollTop
       if (count > 0) samples.push({ scriptMs, frameMs, elements, behindPx })
-      await wait(Math.max(0, begin + RESULT_MS - performance.now()))
+      await sleep(Math.max(0, begin + RESULT_MS - performance.now()))
     }
   } finally {
     app.unmount()

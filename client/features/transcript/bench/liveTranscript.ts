@@ -1,7 +1,8 @@
 /** A made-up transcript that grows the way a live one does. */
 import { computed } from 'vue'
 import { markSentenceChanged, type SentenceRecord, type SentenceSide } from '@/realtime/results'
-import { createIncrementalParagraphBuilder, createParagraphRevealFilter } from '../paragraphs'
+import { createIncrementalParagraphBuilder } from '../paragraphs/paragraphBuilder'
+import { createParagraphRevealFilter } from '../paragraphs/revealFilter'
 
 const WORDS =
   'the installation crew can start on Wednesday and customs cleared the first forty units this morning so we have two full weeks for testing before the handover'.split(

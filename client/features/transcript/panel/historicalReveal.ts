@@ -1,7 +1,7 @@
 /** Tells once a task that translations came into view above the place being read. */
 import { reportWebsocketDiagnostic } from '@/realtime/socket'
 import type { TaskId } from '@/realtime/task'
-import type { HistoricalReveal } from '../viewport'
+import type { HistoricalReveal } from '../viewport/useTranscriptViewport'
 
 const REPORTED_TASKS = 3
 const reported = new Set<number>()

@@ -1,10 +1,13 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
 import { type App, createApp, h } from 'vue'
 import '@/kit/styles/tokens.css'
 import '@/kit/styles/base.css'
 import '@/kit/styles/controls.css'
 import { useUserConfigStore } from '@/core/config'
+import { useClientFeatureFlagsStore } from '@/core/flags'
+import { request } from '@/core/http'
 import { loadLocale } from '@/locales'
 import { markSentenceChanged } from '@/realtime/results'
 import { useTransRecordStore } from '@/realtime/task'
@@ -122,4 +125,82 @@ test('another display mode starts at the newest text, a new task with an empty p
   task.sentenceList = []
   await painted()
   expect(source!.textContent).toContain('Source Language')
+})
+
+test.each([
+  {
+    reason: 'marked words',
+    hold: async () => document.getSelection()!.selectAllChildren([...view().querySelectorAll('p')].at(-2)!),
+    release: async () => document.getSelection()!.removeAllRanges(),
+  },
+  {
+    reason: 'the list of speakers',
+    async hold() {
+      const names = () => [...view().querySelectorAll<HTMLElement>('button.speaker')]
+      await expect.poll(names).not.toEqual([])
+      names().at(-1)!.click()
+    },
+    release: () => userEvent.keyboard('{Escape}'),
+  },
+])(
+  'the text waits for $reason, and then follows unless the reader scrolled back',
+  async ({ hold, release }) => {
+    vi.spyOn(request, 'get').mockResolvedValue({ profiles: [], overrides: [], deletedSpeakerIds: [] })
+    useClientFeatureFlagsStore().speakerDiarizationAvailable = true
+    Object.assign(task, { currentTaskId: 8, activeDiarizationEnabled: true })
+    const talk = async (sentences: number): Promise<void> => {
+      for (let id = 0; id < sentences; id++) await say({ target: '安装队已经确认，下周三可以进场。' })
+    }
+    await talk(30)
+    await hold()
+    await painted()
+    await talk(4)
+    expect(isAtEnd()).toBe(false)
+    await release()
+    await talk(1)
+    await expect.poll(() => [isAtEnd(), returnButton()]).toEqual([true, null])
+
+    await hold()
+    view().dispatchEvent(new WheelEvent('wheel'))
+    view().scrollTop -= 100
+    await painted()
+    await release()
+    await talk(4)
+    expect([isAtEnd(), returnButton() !== null]).toEqual([false, true])
+  },
+)
+
+async function openPicker(): Promise<void> {
+  Object.assign(task, { taskStatus: 'idle', currentTaskId: null })
+  await page.getByRole('button', { name: 'EN ZH' }).click()
+}
+
+test('a mode comes back with the model that was chosen for it', async () => {
+  await openPicker()
+  task.setSelectedModel('1.1B2', { markUserSelection: true, translationMode: 'native' })
+  task.setLocalTranslationMode('one_way')
+  const choice = { langPair: 'en-zh', translationMode: 'native', markUserSelection: true } as const
+  expect(task.setOneWayModeSelection({ ...choice, selectedModel: '1.1' })).toBe(true)
+  await painted()
+  await page.getByRole('tab', { name: 'Two way' }).click()
+  await page.getByRole('button', { name: 'Confirm' }).click()
+  expect(task.selectedModel).toBe('1.1B2')
+})
+
+test('languages are chosen with a few keys', async () => {
+  await openPicker()
+  const focused = (): string => document.activeElement!.getAttribute('title') ?? ''
+  page.getByRole('tab', { name: 'Multilingual' }).element().focus()
+  await userEvent.keyboard('{Tab}')
+  expect(focused()).toBe('English en')
+  await userEvent.keyboard('{End}')
+  const last = focused()
+  await userEvent.keyboard('{ArrowUp}')
+  expect(focused()).not.toBe(last)
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}')
+  expect(focused()).toBe(last)
+  await userEvent.keyboard('{Home}germ{Enter}{Tab}')
+  expect(focused()).toBe('Chinese zh')
+  await userEvent.keyboard('jap {Tab}{Tab}{Enter}')
+  expect(task.channelInfoList[0]!.langPair).toBe('de-ja')
 })

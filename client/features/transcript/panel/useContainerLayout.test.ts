@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { expect, test } from 'vitest'
 import { reactive } from 'vue'
 import type { PanelsProps } from './panelProps'

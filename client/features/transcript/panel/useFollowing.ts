@@ -1,8 +1,9 @@
 /**
  * Whether a panel keeps its newest text in view. The reader ends it by scrolling back, and takes it up
- * again at the end of the text or with the return button.
+ * again at the end of the text or with the return button. Marked words and an open list of speakers only
+ * hold the text for as long as they are there.
  */
-import { readonly, ref, watch } from 'vue'
+import { computed, type InjectionKey, provide, readonly, ref, shallowReactive, watch } from 'vue'
 import { prefersReducedMotion } from '@/kit'
 import { isIosApp, isUiForeground } from '@/core/platform'
 
@@ -14,13 +15,18 @@ export interface FollowedPane {
   noteScrollRequest(behavior: ScrollBehavior, target?: number, after?: boolean): void
 }
 
+/** Keeps live text from carrying off what somebody works on, until the same reason lets go. */
+export const HOLD_TEXT: InjectionKey<(reason: string, isHeld: boolean) => void> = Symbol('holdText')
+
 const BOTTOM_PX = 2
 
 const distanceToBottom = ({ element }: FollowedPane): number =>
   element ? element.scrollHeight - element.clientHeight - element.scrollTop : 0
 
 export function useFollowing(panes: () => readonly FollowedPane[]) {
-  const isFollowing = ref(true)
+  const wantsNewest = ref(true)
+  const holds = shallowReactive(new Set<string>())
+  const isFollowing = computed(() => wantsNewest.value && holds.size === 0)
   /** Some pane in view isn't at its bottom. */
   const isAway = ref(false)
   let frame = 0
@@ -29,7 +35,7 @@ export function useFollowing(panes: () => readonly FollowedPane[]) {
   function updateAway(mayFollow: boolean): void {
     if (!isUiForeground.value) return
     isAway.value = panes().some((pane) => distanceToBottom(pane) > BOTTOM_PX)
-    if (!isAway.value && mayFollow) isFollowing.value = true
+    if (!isAway.value && mayFollow) wantsNewest.value = true
   }
 
   function glide(pane: FollowedPane): void {
@@ -44,18 +50,28 @@ export function useFollowing(panes: () => readonly FollowedPane[]) {
     pane.noteScrollRequest(behavior, top, true)
   }
 
+  function follow(): void {
+    holds.clear()
+    wantsNewest.value = true
+  }
+
+  provide(HOLD_TEXT, (reason, isHeld) => {
+    if (isHeld) holds.add(reason)
+    else holds.delete(reason)
+  })
+
   watch(isFollowing, (isOn) => {
     if (isOn) isAway.value = false
   })
 
   return {
-    isFollowing: readonly(isFollowing),
+    isFollowing,
     isAway: readonly(isAway),
 
     onScroll: (): void => updateAway(true),
 
     onUserScrollAway(): void {
-      isFollowing.value = false
+      wantsNewest.value = false
       updateAway(false)
     },
 
@@ -68,13 +84,11 @@ export function useFollowing(panes: () => readonly FollowedPane[]) {
       })
     },
 
-    follow(): void {
-      isFollowing.value = true
-    },
+    follow,
 
     returnToNewest(): void {
       for (const pane of panes()) pane.stopUserScroll()
-      isFollowing.value = true
+      follow()
       for (const pane of panes()) glide(pane)
       // The button goes, and the keyboard must stay in the text.
       panes()[0]?.element?.focus({ preventScroll: true })

@@ -1,5 +1,5 @@
 /** What the controls of a panel's header do. Refusals are warnings that change nothing. */
-import { toast } from '@/kit'
+import { toast } from '@/kit/toast'
 import { AnalyticsEvent, trackAnalyticsEvent } from '@/core/analytics'
 import { type TextDisplayMode, useUserConfigStore } from '@/core/config'
 import { t } from '@/locales'

@@ -2,11 +2,8 @@
 import { computed, type ComputedRef, watch } from 'vue'
 import { freezeWhileBackground } from '@/core/platform'
 import { useTransRecordStore } from '@/realtime/task'
-import {
-  createIncrementalParagraphBuilder,
-  createParagraphRevealFilter,
-  type RevealFilterResult,
-} from '../paragraphs'
+import { createIncrementalParagraphBuilder } from '../paragraphs/paragraphBuilder'
+import { createParagraphRevealFilter, type RevealFilterResult } from '../paragraphs/revealFilter'
 import { hasShownText, type TextSelection } from './paragraphText'
 import type { PanelState } from './usePanelState'
 

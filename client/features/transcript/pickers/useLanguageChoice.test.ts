@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, type MockInstance, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
-import { toast } from '@/kit'
+import { toast } from '@/kit/toast'
 import { request } from '@/core/http'
 import { useTransRecordStore } from '@/realtime/task'
 import { type LanguageChoice, useLanguageChoice } from './useLanguageChoice'

@@ -3,7 +3,7 @@
  * and written on confirmation; the mode changes at once.
  */
 import { computed, reactive, ref, watch } from 'vue'
-import { toast } from '@/kit'
+import { toast } from '@/kit/toast'
 import { getCurrentLocale, type MessageKey, type MessageValues, t } from '@/locales'
 import {
   AUTO_LANGUAGE,
@@ -183,8 +183,8 @@ export function useLanguageChoice(committed: () => CommittedChoice) {
     return isTaken
   }
 
-  // Another mode brings languages of its own.
-  watch(() => committed().pair, reset)
+  // Another mode brings languages and a model of its own, which arrive with the next render.
+  watch([mode, () => committed().pair], reset)
 
   watch(getRealtimeCatalog, () => {
     if (isUserModel.value) return

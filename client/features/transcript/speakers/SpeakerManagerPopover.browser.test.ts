@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { type App, createApp, h, reactive } from 'vue'
 import '@/kit/styles/tokens.css'
 import '@/kit/styles/base.css'
@@ -7,7 +8,10 @@ import { loadLocale } from '@/locales'
 import SpeakerManagerPopover from './SpeakerManagerPopover.vue'
 
 let app: App
-afterEach(() => app.unmount())
+afterEach(() => {
+  app.unmount()
+  delete window.Capacitor
+})
 
 const BLACK = '#000000'
 const state = reactive({
@@ -16,21 +20,21 @@ const state = reactive({
     { id: '2', name: 'Hannah', color: '#ff4757' },
   ],
 })
-const news: unknown[] = []
+const emitted: unknown[] = []
 
 async function mountChips(): Promise<void> {
   await loadLocale('en-US')
   const host = document.body.appendChild(document.createElement('div'))
-  const onNews = (name: string) => (payload: unknown) => news.push([name, payload])
+  const record = (name: string) => (payload: unknown) => emitted.push([name, payload])
   const chip = (paragraphId: string) =>
     h(SpeakerManagerPopover, {
       paragraphId,
       speakerId: '2',
       speakers: state.speakers,
-      'onUpdate:speakerId': onNews('choose'),
-      'onUpdate:speakers': onNews('list'),
-      'onRename:speaker': onNews('rename'),
-      'onDelete:speaker': onNews('delete'),
+      'onUpdate:speakerId': record('choose'),
+      'onUpdate:speakers': record('list'),
+      'onRename:speaker': record('rename'),
+      'onDelete:speaker': record('delete'),
     })
   app = createApp({ render: () => [chip('p1'), chip('p2')] })
   app.mount(host)
@@ -60,20 +64,24 @@ test('a speaker is renamed, replaced and deleted from the name in front of a par
     input.form!.requestSubmit()
   }
   await write('  ')
-  expect(news).toEqual([])
+  expect(emitted).toEqual([])
   await write(' Omar ')
-  expect(news.splice(0)).toEqual([
+  expect(emitted.splice(0)).toEqual([
     ['list', [state.speakers[0], { ...state.speakers[1], name: 'Omar' }]],
     ['rename', { speakerId: '2', name: 'Omar' }],
   ])
 
   document.querySelectorAll<HTMLElement>('.speaker-row > .menu-row').forEach((row) => row.click())
-  expect(news.splice(0)).toEqual([['choose', '0']])
+  expect(emitted.splice(0)).toEqual([['choose', '0']])
 
   buttons('Delete')[0]!.click()
   await expect.poll(() => document.body.textContent).toContain('merged into Default Speaker.')
+  const confirm = [...document.querySelectorAll<HTMLElement>('.speaker-action [type=submit]')].at(-1)!
+  const danger = confirm.appendChild(document.createElement('i'))
+  danger.style.color = 'var(--rv-danger)'
+  expect(getComputedStyle(confirm).backgroundColor).toBe(getComputedStyle(danger).color)
   document.querySelectorAll<HTMLFormElement>('.speaker-action').forEach((form) => form.requestSubmit())
-  expect(news.splice(0)).toEqual([
+  expect(emitted.splice(0)).toEqual([
     ['list', [state.speakers[0]]],
     ['delete', { deletedSpeakerId: '2', targetSpeakerId: '0' }],
   ])
@@ -81,4 +89,26 @@ test('a speaker is renamed, replaced and deleted from the name in front of a par
   // By keyboard nothing is pressed beside the open list.
   chips()[1]!.click()
   await expect.poll(isListOpen).toEqual(['false', 'true'])
+})
+
+test('in the phone app the list makes way for a dialog with the name ready to be replaced', async () => {
+  window.Capacitor = { isNativePlatform: () => true, getPlatform: () => 'ios', Plugins: {} }
+  await mountChips()
+  const dialog = () => document.querySelector('[aria-modal][aria-label=Rename]')
+  async function openDialog(): Promise<void> {
+    chips()[0]!.click()
+    await expect.poll(() => buttons('Rename').length).toBe(2)
+    buttons('Rename')[1]!.click()
+    await expect.poll(() => dialog()?.querySelector('input:focus')).toBeTruthy()
+    expect(isListOpen()).toEqual(['false', 'false'])
+  }
+  await openDialog()
+  document.querySelector<HTMLElement>('.base-dialog-mask')!.click()
+  await expect.poll(dialog).toBeNull()
+  expect(emitted).toEqual([])
+
+  await openDialog()
+  await userEvent.keyboard('Omar {Enter}')
+  expect(emitted.splice(0).at(-1)).toEqual(['rename', { speakerId: '2', name: 'Omar' }])
+  await expect.poll(dialog).toBeNull()
 })

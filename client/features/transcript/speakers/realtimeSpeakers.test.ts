@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
-import { toast } from '@/kit'
+import { toast } from '@/kit/toast'
 import { createLiveSpeakers } from '@/realtime/speakers'
 import type { useTransRecordStore } from '@/realtime/task'
 import { createSentence } from '../testing/sentences'

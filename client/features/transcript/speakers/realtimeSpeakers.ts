@@ -3,7 +3,8 @@
  * edits go out one after another, and neither they nor a late answer reach another task.
  */
 import { computed, effectScope, reactive, ref, watch } from 'vue'
-import { toast } from '@/kit'
+import { createLatest } from '@shared/util/latest'
+import { toast } from '@/kit/toast'
 import { isAndroidApp } from '@/core/platform'
 import { t } from '@/locales'
 import type { TranscriptParagraph } from '@/realtime/launch'
@@ -54,22 +55,21 @@ function createRealtimeSpeakers(task: LiveTask) {
   /** By what an edit was made from. A new number tells its host that the choice shown there didn't hold. */
   const selectionRevisions = reactive(new Map<string, number>())
   const queue = createRealtimeSpeakerMutationQueue(() => task.currentTaskId)
-  let loadGeneration = 0
+  const loads = createLatest()
   let reloadTimer: ReturnType<typeof setTimeout> | undefined
 
   const isAllowed = computed(() => !isAndroidApp() || task.activeDiarizationEnabled === true)
   const isOpen = computed(() => task.taskStatus === 'running' || task.taskStatus === 'paused')
 
   async function loadState(taskId: TaskId | null | undefined): Promise<void> {
-    const generation = (loadGeneration += 1)
+    const isNewest = loads.begin()
     clearTimeout(reloadTimer)
     if (taskId === null || taskId === undefined || !isAllowed.value) {
       stateLoading.value = false
       stateLoadFailed.value = false
       return
     }
-    const getCurrentTaskId = (): TaskId | null =>
-      generation === loadGeneration && isAllowed.value ? task.currentTaskId : null
+    const getCurrentTaskId = (): TaskId | null => (isNewest() && isAllowed.value ? task.currentTaskId : null)
     stateLoading.value = true
     try {
       await task.waitForRealtimeSpeakerOperations()
@@ -83,7 +83,7 @@ function createRealtimeSpeakers(task: LiveTask) {
       console.warn('[RealtimeSpeaker] failed to load state', error)
       if (getCurrentTaskId() === taskId) onLoadFailed(taskId, isRetryableRealtimeSpeakerLoadError(error))
     } finally {
-      if (generation === loadGeneration) stateLoading.value = false
+      if (isNewest()) stateLoading.value = false
     }
   }
 

@@ -1,40 +1,21 @@
 /** Calls about the speakers of a live task. */
-import { request } from '@/core/http'
-import type {
-  RealtimeSpeakerProfile,
-  RealtimeSpeakerState,
-  SentenceRef,
-  SentenceSpeakerOverride,
-} from '@/realtime/speakers'
+import type { BodyOf } from '@shared/service/contract'
+import * as calls from '@shared/service/speakers'
+import { callService } from '@/core/http'
 import type { TaskId } from '@/realtime/task'
 
-export interface SpeakerProfileChange {
-  readonly alias?: string
-  readonly color?: string
-}
-
-export interface ParagraphSpeakerChange {
-  readonly speakerId: string
-  readonly sentences: readonly SentenceRef[]
-  readonly operationId: string
-}
-
-const pathOf = (taskId: TaskId): string => `/trans_task/${encodeURIComponent(taskId)}/realtime`
+type SpeakerChange = BodyOf<typeof calls.updateSpeaker>
+export type SpeakerProfileChange = Omit<SpeakerChange, 'speakerId'>
+export type ParagraphSpeakerChange = BodyOf<typeof calls.updateParagraphSpeaker>
 
 export const realtimeSpeakerApi = {
-  getState: (taskId: TaskId): Promise<RealtimeSpeakerState> =>
-    request.get(`${pathOf(taskId)}/speakers`, { showError: false }),
-  updateSpeaker: (
-    taskId: TaskId,
-    change: SpeakerProfileChange & { readonly speakerId: string },
-  ): Promise<RealtimeSpeakerProfile> => request.patch(`${pathOf(taskId)}/speaker`, change),
-  updateParagraphSpeaker: (
-    taskId: TaskId,
-    change: ParagraphSpeakerChange,
-  ): Promise<SentenceSpeakerOverride[]> => request.patch(`${pathOf(taskId)}/paragraph/speaker`, change),
-  /** The id is free text. */
-  deleteSpeaker: (taskId: TaskId, speakerId: string): Promise<unknown> =>
-    request.delete(`${pathOf(taskId)}/speaker/${encodeURIComponent(speakerId)}`),
+  getState: (id: TaskId) => callService(calls.getSpeakers, { path: { id } }, { showError: false }),
+  updateSpeaker: (id: TaskId, body: SpeakerChange) =>
+    callService(calls.updateSpeaker, { path: { id }, body }),
+  updateParagraphSpeaker: (id: TaskId, body: ParagraphSpeakerChange) =>
+    callService(calls.updateParagraphSpeaker, { path: { id }, body }),
+  deleteSpeaker: (id: TaskId, speakerId: string) =>
+    callService(calls.deleteSpeaker, { path: { id, speakerId } }),
 }
 
 /** Pages without a secure address have no random ids of their own. */

@@ -9,8 +9,22 @@ export interface PinyinSegment {
 }
 
 const dictionary = onDemand('The pinyin dictionary', async () => {
-  const { pinyin } = await import('pinyin-pro')
-  return { read: (text: string) => pinyin(text, { type: 'all', toneSandhi: false, traditional: true }) }
+  const [{ pinyin }, { Converter }] = await Promise.all([import('pinyin-pro'), import('opencc-js/t2cn')])
+  const fromStandard = Converter({ from: 't', to: 'cn' })
+  const fromTaiwan = Converter({ from: 'tw', to: 'cn' })
+  /** Taiwan's forms would spoil a text that is Simplified already: 显著 is not 显着. */
+  const simplify = (text: string): string => (fromStandard(text) === text ? text : fromTaiwan(text))
+
+  return {
+    /** The library knows words only in Simplified characters, and a word decides how a character sounds. */
+    read(text: string) {
+      const characters = Array.from(text)
+      const simplified = simplify(text)
+      const linesUp = Array.from(simplified).length === characters.length
+      const tokens = pinyin(linesUp ? simplified : text, { type: 'all', toneSandhi: false })
+      return tokens.map((token, at) => ({ ...token, origin: characters[at] ?? '' }))
+    },
+  }
 })
 
 /** Readings show only on text that no longer changes, and only where they line up with it exactly. */

@@ -59,6 +59,26 @@ test('final Chinese text gets its readings, all other text stays whole', async (
   expect(read('銀行', 'ja')).toEqual([{ text: '銀行' }])
 })
 
+test.each([
+  ['銀行', 'yín háng'],
+  ['音樂會', 'yīn yuè huì'],
+  ['他看著銀行', 'tā kàn zhe yín háng'],
+  ['什么显著', 'shén me xiǎn zhù'],
+])('reads %s by its words, in either script', async (text, reading) => {
+  const read = () => buildPinyinSegments(text, 'zh', true, true)
+  await expect.poll(() => read().length).toBeGreaterThan(1)
+  expect(
+    read()
+      .map((one) => one.reading)
+      .join(' '),
+  ).toBe(reading)
+  expect(
+    read()
+      .map((one) => one.text)
+      .join(''),
+  ).toBe(text)
+})
+
 test('finds the final sentences in a running text', () => {
   const sentences = [
     createSentence(1, { source: 'One. ' }),

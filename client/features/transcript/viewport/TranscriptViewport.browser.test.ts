@@ -161,7 +161,7 @@ test('marked words are not carried off by live text', async () => {
   list = mountList(paragraphs(30))
   await painted()
   document.getSelection()!.selectAllChildren(list.rows().at(-1)!)
-  await expect.poll(() => list.events.away).toBeGreaterThan(0)
+  await expect.poll(() => list.events.hasSelection).toBe(true)
 })
 
 test('the Home key leads to the very beginning, past rows that were never measured', async () => {

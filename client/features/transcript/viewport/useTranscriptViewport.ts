@@ -1,7 +1,7 @@
 /**
  * The transcript's list: which rows are drawn, and when their places are put right.
  *
- * Any change takes the same road, all of it before the next paint: `draw` chooses the rows around the
+ * Any change takes the same steps, all of it before the next paint: `draw` chooses the rows around the
  * place that will be seen, Vue puts them into the page, and `settle` measures them and lets `placement`
  * move the view, to the end of followed text or back to the words that somebody reads. What changes
  * without a new list (sizes of text or window, late fonts) enters at `settle`, a scroll at `draw`.
@@ -54,6 +54,8 @@ export interface HistoricalReveal {
 
 export interface TranscriptViewportEvents {
   userScrollAway(): void
+  /** Words in this view were marked, or are marked no longer. */
+  selectionChange(hasSelection: boolean): void
   historicalReveal(details: HistoricalReveal): void
   scrollAnomaly(report: ScrollAnomalyReport): void
 }
@@ -99,6 +101,7 @@ export function useTranscriptViewport(
   let glideUntil = -Infinity
   let frame = 0
   let mustSettle = false
+  let hasSelection = false
 
   const viewport = {
     get element() {
@@ -260,7 +263,10 @@ export function useTranscriptViewport(
   /** Whoever marks words wants to keep them in view, so live text must not carry them off. */
   function onSelection(): void {
     const { isCollapsed = true, anchorNode = null } = document.getSelection() ?? {}
-    if (props.follow && !isCollapsed && view.value?.contains(anchorNode)) events.userScrollAway()
+    const isMarked = !isCollapsed && view.value?.contains(anchorNode) === true
+    if (isMarked === hasSelection) return
+    hasSelection = isMarked
+    events.selectionChange(isMarked)
   }
 
   provide(ROW_SIZES, rowSizes)
@@ -325,6 +331,8 @@ export function useTranscriptViewport(
     placement?.placeSpacers()
     settle('version')
     diagnostics.sample('update')
+    // Marked words that are replaced take their selection along without an event.
+    if (hasSelection) onSelection()
     schedule(false)
   })
 
@@ -332,6 +340,7 @@ export function useTranscriptViewport(
     cancelAnimationFrame(frame)
     view.value?.removeEventListener('scroll', onScroll)
     document.removeEventListener('selectionchange', onSelection)
+    if (hasSelection) events.selectionChange(false)
     hand?.dispose()
     rowSizes.disconnect()
     viewSize.disconnect()

@@ -9,13 +9,12 @@ import { installPhone } from '@/audio/phone/testing'
 import { ensureClientInstanceId } from '@/core/credentials'
 import { request, type RequestOptions } from '@/core/http'
 import { NATIVE_FEATURE } from '@/core/platform'
-import { eventBus, type WebsocketClosePayload } from '@/core/events'
-import { useTransRecordStore } from '@/realtime/task'
+import { useTransRecordStore } from '../../task/store'
 import { connectPhoneAudio } from '..'
 
 const said: string[] = []
 
-vi.mock('@/kit', () => {
+vi.mock('@/kit/toast', () => {
   const say = (content: { message: string | { children: unknown } } | string): object => {
     const message = typeof content === 'string' ? content : content.message
     said.push(typeof message === 'string' ? message : String(message.children))
@@ -124,10 +123,6 @@ export async function createPhoneWorld() {
   const audio = useAudioStreamStore()
   const task = useTransRecordStore()
 
-  const passOn = ({ role, event, authRecovery }: WebsocketClosePayload): void => {
-    if (role === 'core-trans') task.checkAutoPauseOnWebsocketClose(event, authRecovery)
-  }
-  eventBus.on('websocket:close', passOn)
   const run = async (ms = 300): Promise<void> => void (await vi.advanceTimersByTimeAsync(ms))
 
   return {
@@ -162,7 +157,6 @@ export async function createPhoneWorld() {
     async dispose(): Promise<void> {
       extension.endBroadcast()
       await run(20_000)
-      eventBus.off('websocket:close', passOn)
       disposePinia(pinia)
       extension.calls.length = 0
       phone.mobileAudio.capture = null

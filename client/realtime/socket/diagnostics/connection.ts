@@ -1,8 +1,9 @@
 import type { Ref } from 'vue'
+import { isRecord } from '@shared/util/record'
 import { realtimeObservation } from '@/core/diagnostics'
 import type { DiagnosticFields } from '@/core/diagnostics'
+import { parseUrl } from '@shared/util/url'
 import type { HeartbeatRecord } from '../heartbeat'
-import { isPlainObject } from '../protocol'
 import { clearWebsocketDiagnosticContext, setWebsocketDiagnosticContext } from './reports'
 
 /** Names one attempt to connect, for the service and for monitoring. */
@@ -14,7 +15,7 @@ export function createClientConnectionId(): string {
 
 /** The part of a socket's address that may be logged: its query holds the access token. */
 export function getWsEndpointPath(url: string | null): string | null {
-  return url && URL.canParse(url) ? new URL(url).pathname : null
+  return parseUrl(url)?.pathname ?? null
 }
 
 export interface ConnectionReading {
@@ -90,7 +91,7 @@ export function createWebsocketConnectionDiagnostics(
     getProperties,
     /** Lets the service's own diagnostics name this connection and this attempt. */
     withClientConnectionId: (data: unknown): unknown =>
-      isPlainObject(data)
+      isRecord(data)
         ? { ...data, diagnosticContext: realtimeObservation.context(), clientConnectionId: idHolder.value }
         : data,
   }

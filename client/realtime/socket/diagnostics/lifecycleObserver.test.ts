@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { TransError, TransErrorType } from '../../notices'
+import { TransError, TransErrorType } from '../../notices/transError'
 import type { TaskStatus } from '@/realtime/task/taskStatus'
 import { createTaskLifecycleObserver } from './lifecycleObserver'
 import type { TaskLifecycleObserver } from './lifecycleObserver'
 
-vi.mock('@/kit', () => ({ toast: {} }))
+vi.mock('@/kit/toast', () => ({ toast: {} }))
 
 let status: TaskStatus
 let context: Record<string, unknown>

@@ -1,8 +1,9 @@
+import { fieldsOf } from '@shared/util/record'
 import { describeNativeBackgroundDenial, quietly } from '@/core/diagnostics'
 import type { DiagnosticFields } from '@/core/diagnostics'
-import { TransErrorType } from '../../notices'
+import { TransErrorType } from '../../notices/transError'
 import type { TaskStatus } from '@/realtime/task/taskStatus'
-import { steadyTimers } from '../../uplink'
+import { steadyTimers } from '../../uplink/steadyTimers'
 import { phoneFailurePort } from '../ports'
 import { OBSERVATION_TIMEOUT_MS, TASK_LIFECYCLE_STAGES, createLifecycleTimeline } from './lifecycleRecord'
 import type {
@@ -47,7 +48,7 @@ function createRuntimeId(): string {
 }
 
 function describeError(operation: TaskLifecycleOperation, error: unknown): DiagnosticFields {
-  const type = typeof error === 'object' && error !== null && 'type' in error ? error.type : null
+  const type = fieldsOf(error).type ?? null
   return {
     ...(ERROR_TYPES.includes(type) && { errorType: type }),
     ...(phoneFailurePort.isBroadcastCancelled(error) && { error: 'user_cancelled' }),

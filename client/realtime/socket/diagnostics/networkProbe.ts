@@ -1,4 +1,4 @@
-import { steadyTimers } from '../../uplink'
+import { steadyTimers } from '../../uplink/steadyTimers'
 
 export const PROBE_TIMEOUT_MS = 5000
 

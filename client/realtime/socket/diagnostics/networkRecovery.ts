@@ -1,4 +1,4 @@
-import { steadyTimers } from '../../uplink'
+import { steadyTimers } from '../../uplink/steadyTimers'
 
 /** A network that comes back often changes once more right away. */
 const SETTLE_MS = 300

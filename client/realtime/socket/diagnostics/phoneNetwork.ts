@@ -36,7 +36,7 @@ const whenAborted = (signal: AbortSignal): Promise<void> =>
     else signal.addEventListener('abort', () => resolve())
   })
 
-/** The phone's own news of its network, until stopped. */
+/** The phone's own network events, until stopped. */
 export async function watchPhoneNetwork(
   onChange: (change: NetworkChange) => void,
   stopped: AbortSignal,

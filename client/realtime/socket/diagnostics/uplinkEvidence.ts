@@ -6,7 +6,7 @@ import {
   trackArmsCustomEvent,
 } from '@/core/diagnostics'
 import type { DiagnosticFields } from '@/core/diagnostics'
-import type { UplinkEvidence } from '../../uplink'
+import type { UplinkEvidence } from '../../uplink/evidence'
 
 const PART_LENGTH = 1800
 const MAX_LENGTH = 14400

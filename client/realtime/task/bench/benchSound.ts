@@ -31,7 +31,8 @@ export async function openBenchSound({ model, ...options }: BenchSoundOptions): 
     activeModel: () => model,
     languagePairs: () => ['en-zh', 'zh-en'],
     refreshFeatureFlags: async () => {},
-    isDrainingReconnecting: () => false,
+    isReconnecting: () => false,
+    onSoundLost: () => {},
   })
   sound.receiveFrames()
   await sound.pipeline.freezeCapturePipelineForTask(model)

@@ -1,11 +1,12 @@
 /**
- * How long a finished frame takes to the service's end of the socket on the road of models without a
+ * How long a finished frame takes to the service's end of the socket for models without a
  * worker, where the page captures and sends, and on the shortest one in a page: a worklet posts, and a
  * socket sends at once. Both carry sound at the same time, half a frame apart, as a busy machine slows both.
  */
+import { sleep } from '@shared/util/time'
 import { createRealtimePcmCaptureNode } from '@/audio'
 import { REALTIME_PCM_FRAME_SAMPLES } from '@/audio/pcm'
-import { useWebsocket } from '@/realtime/socket'
+import { useWebsocket } from '../../socket/useWebsocket'
 import { default as processorsUrl } from '../../worker/bench/benchProcessors.ts?worker&url'
 import { openBenchSound } from './benchSound'
 
@@ -124,7 +125,7 @@ export async function runDirectSocketBench({
   const wanted = WARM_UP_FRAMES + frames
   await context.resume()
   while (Math.min(ours.receivedAt.length, bare.receivedAt.length) < wanted) {
-    await new Promise((resolve) => setTimeout(resolve, 100))
+    await sleep(100)
   }
   for (const end of endings) end()
   await context.close()

@@ -1,5 +1,5 @@
 /**
- * What a frame of sound costs the interface thread on the road with the most work: paced, observed and
+ * What a frame of sound costs the interface thread in the pipeline with the most work: paced, observed and
  * diagnosed in the page itself, as on a machine where the worker could not start.
  */
 import { ref } from 'vue'
@@ -32,6 +32,8 @@ const SOCKET = {
   getUplinkDiagnosticState: () => ({}),
   getDiagnosticProperties: () => ({}),
   clearWorkerAudioUplink: () => {},
+  shutWorkerAudioUplink: () => {},
+  setWorkerSoundLossListener: () => {},
   isWorkerTransportEnabled: () => false,
   beginWorkerAudioObservation: () => false,
   endWorkerAudioObservation: () => {},

@@ -1,7 +1,9 @@
 /** The operations as screens call them: each is followed by the diagnostics of tasks and of the sound source. */
 import { runObservedAudioOperation, type AudioOperationRecord, type useAudioStreamStore } from '@/audio'
 import { copyRealtimeDiagnosticCause, realtimeObservation, startResumeDiagnostic } from '@/core/diagnostics'
-import type { TaskLifecycleObserver, TaskLifecycleStage, WebsocketClient } from '@/realtime/socket'
+import type { TaskLifecycleObserver } from '../../socket/diagnostics/lifecycleObserver'
+import type { TaskLifecycleStage } from '../../socket/diagnostics/lifecycleRecord'
+import type { WebsocketClient } from '../../socket/useWebsocket'
 import type { ResumeTrace } from '../lifecycle/resume'
 import type { TaskState } from '../state'
 import type { TaskControl } from '../taskControl'

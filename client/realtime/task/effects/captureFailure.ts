@@ -1,7 +1,7 @@
 /** The sound broke off while the task ran. It is paused, so that no silence is interpreted and paid for. */
 import { watch } from 'vue'
 import { t } from '@/locales'
-import { describeWebsocketDiagnosticError } from '@/realtime/socket'
+import { describeWebsocketDiagnosticError } from '../../socket/diagnostics/reports'
 import type { TaskConnection } from '../lifecycle/connection'
 import type { TaskNotices } from '../feedback/notices'
 import type { TaskState } from '../state'

@@ -18,6 +18,10 @@ export interface SessionResetOptions {
   closeDialogs(): void
   endTask(): void
   forgetOwnerEndpoints(): void
+  hasTask(): boolean
+  /** The user asked for it, in this window. */
+  isSigningOut(): boolean
+  askToSignInAgain(): void
 }
 
 export function createSessionReset(options: SessionResetOptions): () => void {
@@ -41,7 +45,10 @@ export function createSessionReset(options: SessionResetOptions): () => void {
   return watch(
     () => options.token(),
     (now, before) => {
-      if (before && !isSamePerson(before, now)) resetSession()
+      if (!before || isSamePerson(before, now)) return
+      const isCutOff = !now && options.hasTask() && !options.isSigningOut()
+      resetSession()
+      if (isCutOff) options.askToSignInAgain()
     },
     { flush: 'sync' },
   )

@@ -1,6 +1,6 @@
 /** What follows from the status alone, whoever changed it. */
 import { watch } from 'vue'
-import type { TaskNotifications } from '@/realtime/notices'
+import type { TaskNotifications } from '../../notices/taskNotifications'
 import { needsScreen } from './keepAwake'
 import type { TaskNotices } from '../feedback/notices'
 import type { KeywordAssistantPort } from '../ports'
@@ -16,6 +16,7 @@ export interface StatusEffectsOptions {
   keywords: Pick<KeywordAssistantPort, 'taskId' | 'activate' | 'endInteraction'>
   observeStatus(status: TaskStatus, before: TaskStatus): void
   setKeptAwake(wanted: boolean): void
+  isReconnecting(): boolean
   /** A task without an id can't go on. */
   dropOrphan(): void
   /** Nothing may go on for a task that is over. */
@@ -59,7 +60,10 @@ export function watchStatusEffects(options: StatusEffectsOptions): void {
       if (status === 'idle') keywords.endInteraction()
       const taskId = currentTaskId.value
       if (status === 'running' && taskId !== null && keywords.taskId() === taskId) keywords.activate(taskId)
-      if (status === 'paused' && before !== undefined) notices.success('transRecord.pauseRecording', 'pause')
+      // A lost connection and a failed resume are no success, and have their own words.
+      const isSetback = before === 'resuming' || options.isReconnecting()
+      if (status === 'paused' && before !== undefined && !isSetback)
+        notices.success('transRecord.pauseRecording', 'pause')
     },
     { immediate: true },
   )

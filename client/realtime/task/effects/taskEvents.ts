@@ -5,8 +5,8 @@ import {
   trackTranslationTaskCompleted,
   trackTranslationTaskStarted,
 } from '@/core/analytics'
-import type { PanelSelection } from '@/realtime/selection'
-import { useUserTimeCreditStore } from '@/realtime/usage'
+import type { PanelSelection } from '../../selection/panelSelection'
+import { useUserTimeCreditStore } from '../../usage/store'
 import type { TaskClock } from '../clock'
 import type { EndedTask } from '../lifecycle/stop'
 import type { LocalRecordingsPort, PersonalizationPort, RecordsPort } from '../ports'

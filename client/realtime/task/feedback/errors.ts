@@ -1,7 +1,7 @@
 /** Failures of task operations, in the user's language. */
 import { resolveUserErrorMessage } from '@/core/errors'
 import { t, type MessageKey, type MessageValues } from '@/locales'
-import { TransError, TransErrorType } from '@/realtime/notices'
+import { TransError, TransErrorType } from '../../notices/transError'
 
 export { TransError, TransErrorType }
 

@@ -1,6 +1,6 @@
 /** What the task says to the user, through the queue that shows one notice at a time. */
 import { t, type MessageKey, type MessageValues } from '@/locales'
-import type { NoticeType, TaskNotice, TaskNotifications } from '@/realtime/notices'
+import type { NoticeType, TaskNotice, TaskNotifications } from '../../notices/taskNotifications'
 
 export interface TaskNotices {
   text(key: MessageKey, values?: MessageValues): string

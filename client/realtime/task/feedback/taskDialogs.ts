@@ -1,5 +1,7 @@
 /** The questions and notices that the task opens as dialogs; the home screen draws them. */
 import { useUiStore } from '@/core/ui'
+import { toast } from '@/kit/toast'
+import { t } from '@/locales'
 
 export function createTaskDialogs() {
   const ui = useUiStore()
@@ -10,9 +12,17 @@ export function createTaskDialogs() {
     askStopConfirmation(): void {
       ui.showStopTransConfirmModal = true
     },
+    showAudioConflict(): void {
+      ui.showAudioConflictModal = true
+    },
     showAutoPause(reason: string): void {
       ui.showAutoPauseModalInfo = reason
       ui.showAutoPauseModal = true
+    },
+    /** Past the task's own notices, which go with the user whom they were for. */
+    askToSignInAgain(): void {
+      toast.warning(t('utils.request.loginExpired'))
+      ui.showLoginModal = true
     },
     /** Resolves for "continue"; rejects with "cancel" or "close". */
     askResumableTask: (): Promise<void> =>

@@ -2,13 +2,14 @@
  * Pausing: the service is asked, answers, and closes the connection itself; only the close completes
  * the pause. If it stays silent, the pause is completed here after a few seconds.
  */
+import { fieldsOf } from '@shared/util/record'
 import { t } from '@/locales'
-import type { Timers } from '@/realtime/uplink'
+import type { Timers } from '../../uplink/timers'
 import { TransError, TransErrorType, taskError } from '../feedback/errors'
 import { createPhaseLimit } from './phaseLimit'
 import type { PhoneTaskAudioPort } from '../phone'
 import type { KeywordAssistantPort } from '../ports'
-import { fieldsOf, taskIdOf } from '../requests/response'
+import { taskIdOf } from '../requests/response'
 import type { AudioEvidence } from '../sound/audioEvidence'
 import type { TaskState } from '../state'
 import type { PauseTaskOptions } from '../types'
@@ -37,6 +38,7 @@ export function createPauseTimeout(options: {
   timers: Timers
   task: TaskState
   quiet(): void
+  noteUnconfirmedSound(): void
   reportPauseReason(reason: string): void
 }) {
   const { task, quiet, reportPauseReason } = options
@@ -47,6 +49,7 @@ export function createPauseTimeout(options: {
       if (task.taskStatus.value !== 'pausing') return
       console.warn('[TransRecord] the service did not complete the pause')
       reportPauseReason('pause_request_timeout')
+      options.noteUnconfirmedSound()
       task.moveTo('paused')
       quiet()
     })

@@ -1,7 +1,7 @@
 /** Everything that must be true before a new task is begun. Nothing here changes the task. */
 import type { Ref } from 'vue'
 import { awaitDeferredSetup } from '@/core/deferredSetup'
-import { TransErrorType, taskError } from '../feedback/errors'
+import { TransError, TransErrorType, taskError, userMessage } from '../feedback/errors'
 import type { TaskStatus } from '../types'
 
 export interface PreflightOptions {
@@ -18,6 +18,8 @@ export interface PreflightOptions {
 
 export interface AudioReadiness<Operation> {
   getDeviceState(): string
+  /** The refused permission that keeps the sources closed. */
+  getPermissionRefusal?(): Error | null
   whenInitialized(): Promise<void>
   forceReinitializeAudioStream(operation?: Operation, evidence?: number): Promise<boolean>
 }
@@ -55,5 +57,6 @@ export async function prepareAudioDevice<Operation>(
   if (audio.getDeviceState() === 'READY') return
   const isReopened = await audio.forceReinitializeAudioStream(operation)
   if (isReopened && audio.getDeviceState() === 'READY') return
-  throw taskError(TransErrorType.NOT_CHOOSE_DEVICE_WARNING, 'transRecord.selectAudioSource')
+  const advice = userMessage(audio.getPermissionRefusal?.(), 'transRecord.selectAudioSource')
+  throw new TransError(TransErrorType.NOT_CHOOSE_DEVICE_WARNING, advice)
 }

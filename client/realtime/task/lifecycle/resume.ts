@@ -40,6 +40,8 @@ export interface ResumeOptions<Operation> {
   lockWorkspace(): void
   /** Sound from before a pause, or from the pause itself, must not go out now. */
   clearUplink(): void
+  /** What waits was said while the connection was lost, and is wanted. */
+  isReconnecting(): boolean
 }
 
 export function createResume<Operation>(options: ResumeOptions<Operation>) {
@@ -127,7 +129,7 @@ export function createResume<Operation>(options: ResumeOptions<Operation>) {
       trace.finish('refused', refused)
       throw refused
     }
-    if (operation === 'task_resume') options.clearUplink()
+    if (operation === 'task_resume' && !options.isReconnecting()) options.clearUplink()
     if (recording.isDetachedWhileResuming()) recording.detach()
     task.moveTo('resuming')
     newest += 1

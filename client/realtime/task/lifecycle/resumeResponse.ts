@@ -1,6 +1,6 @@
 /** The service's answer to `resume`. Whoever waits for it, a reconnection or a drain, is told first. */
 import type { Ref } from 'vue'
-import { describeWebsocketDiagnosticError } from '@/realtime/socket'
+import { describeWebsocketDiagnosticError } from '../../socket/diagnostics/reports'
 import { TransError, TransErrorType, taskError, userMessage } from '../feedback/errors'
 import type { TaskNotices } from '../feedback/notices'
 import type { KeywordAssistantPort } from '../ports'
@@ -34,7 +34,8 @@ export function createResumeResponse(options: ResumeResponseOptions) {
     reconnect.clearSoftDrainReconnect()
     task.moveTo('running')
     keywords.activate(taskId, response.keywordAssistant)
-    if (!reconnect.suppressResumeToast.value) notices.success('transRecord.resumeRecording')
+    // A try of the automatic reconnection tells its success itself.
+    if (!attempt && !reconnect.suppressResumeToast.value) notices.success('transRecord.resumeRecording')
     options.startVoiceClone('[TransRecord] Voice clone enable action send failed after resume')
     reconnect.suppressResumeToast.value = false
     options.releaseUplink()

@@ -1,5 +1,6 @@
 /** The service reports an error. What it means depends on what the task was waiting for. */
 import { t } from '@/locales'
+import { saysNoResponse } from '../../worker/serviceError'
 import { TransError, TransErrorType } from '../feedback/errors'
 import type { TaskNotices } from '../feedback/notices'
 import type { ReconnectController } from '../reconnect/reconnect'
@@ -21,9 +22,6 @@ const SERVICE_UNAVAILABLE = [
   'provider_unavailable',
   'upstream_unavailable',
 ]
-
-/** The service hears nothing any more. */
-const NO_RESPONSE = 'NoResponse'
 
 export interface ServerErrorOptions {
   task: TaskState
@@ -83,7 +81,7 @@ export function createServerErrors(options: ServerErrorOptions) {
       connection.close('server_error_during_start')
     } else if (status === 'resuming') {
       failResume(message)
-    } else if (status === 'running' && message.includes(NO_RESPONSE)) {
+    } else if (status === 'running' && saysNoResponse(message)) {
       pauseForSilence(message)
     }
   }
@@ -106,6 +104,7 @@ export function createServerErrors(options: ServerErrorOptions) {
     if (reconnect.failDrainResume('drain_resume_server_error', drainError)) {
       return connection.close('drain_resume_server_error')
     }
-    if (!options.failPendingVoiceClone()) react(message)
+    // Silence of the recognition has stopped the sound, whoever else takes the error for its own.
+    if (!options.failPendingVoiceClone() || saysNoResponse(message)) react(message)
   }
 }

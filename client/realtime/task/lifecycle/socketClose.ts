@@ -1,7 +1,8 @@
 /** The connection of the task is gone, and nobody here asked for it. What that means depends on the status. */
 import { t } from '@/locales'
 import type { SocketCloseEvent } from '@/core/events'
-import { WsCloseEventCode, describeWebsocketCloseEvent } from '@/realtime/socket'
+import { describeWebsocketCloseEvent } from '../../socket/diagnostics/reports'
+import { WsCloseEventCode } from '../../socket/protocol'
 import { TransErrorType, taskError } from '../feedback/errors'
 import type { TaskNotices } from '../feedback/notices'
 import type { ReconnectController } from '../reconnect/reconnect'
@@ -14,6 +15,7 @@ export interface SocketCloseOptions {
   isAsking(): boolean
   /** Neither microphone nor speech. */
   quiet(): void
+  noteUnconfirmedSound(): void
   /** A phone keeps the microphone for the reconnection. */
   retainAudioForReconnect(): void
   endTask(): void
@@ -61,14 +63,18 @@ export function createSocketClose(options: SocketCloseOptions) {
 
   function loseRunningTask(close: SocketCloseEvent, isSignInGood?: Promise<boolean>): void {
     const isClean = close.code === WsCloseEventCode.NORMAL_CLOSURE
-    console.warn(`[TransRecord] connection closed while ${task.taskStatus.value}: ${close.code}`)
+    console.warn(`[TransRecord] connection closed while running: ${close.code}`)
     if (isClean) {
       options.reportPauseReason('websocket_normal_close_during_running', describeWebsocketCloseEvent(close))
     }
     task.moveTo('paused')
-    if (!isClean) options.retainAudioForReconnect()
-    quiet()
-    if (!isClean) reconnect.attemptAutoReconnect(close, isSignInGood)
+    if (isClean) {
+      notices.warn('transRecord.pauseRecording')
+    } else {
+      options.retainAudioForReconnect()
+      reconnect.attemptAutoReconnect(close, isSignInGood)
+    }
+    reconnect.quietForPause()
   }
 
   /** Answers whether the close meant something to the task. */
@@ -85,7 +91,10 @@ export function createSocketClose(options: SocketCloseOptions) {
       return true
     }
     options.failPendingVoiceClone()
-    if (status === 'pausing' && close.code === WsCloseEventCode.NORMAL_CLOSURE) {
+    const isBroken = close.code !== WsCloseEventCode.NORMAL_CLOSURE
+    if (isBroken && (status === 'running' || status === 'pausing')) options.noteUnconfirmedSound()
+    // Whatever the code: a reconnection would open the microphone of somebody who asked for a pause.
+    if (status === 'pausing') {
       task.moveTo('paused')
       quiet()
       return true
@@ -93,7 +102,7 @@ export function createSocketClose(options: SocketCloseOptions) {
     const drainReason = `drain_resume_socket_closed:${close.code}:${close.reason || 'unknown'}`
     if (reconnect.failDrainResume(drainReason, resumeFailed)) return true
 
-    if (status === 'running' || status === 'pausing') {
+    if (status === 'running') {
       loseRunningTask(close, isSignInGood)
       return true
     }

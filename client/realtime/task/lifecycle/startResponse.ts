@@ -17,6 +17,8 @@ export interface StartResponseOptions {
   notices: TaskNotices
   observer: { stage(name: string): void; recordError(error: unknown): void }
   handleError(message: string): void
+  /** The worker lets sound through only for a task that the service calls running. */
+  isSoundInWorker(): boolean
   /** Ends a task on the service that nobody here waits for. */
   stopOnService(taskId: TaskId): Promise<unknown>
   reportStarted(taskId: TaskId): void
@@ -59,6 +61,10 @@ export function createStartResponse(options: StartResponseOptions) {
     const { taskId } = response
     if (task.taskStatus.value !== 'starting' || task.currentTaskId.value !== null) return endStrayTask(taskId)
     if (taskId === null) return fail('transRecord.startTaskFailed', 'start_response_without_task')
+    if (response.status !== 'running' && options.isSoundInWorker()) {
+      fail('transRecord.startTaskFailed', 'start_response_invalid_state')
+      return endStrayTask(taskId)
+    }
 
     const isStillStarting = task.holdPhase()
     observer.stage('audio_capture')

@@ -26,6 +26,8 @@ export interface StopOptions {
   task: TaskState
   connection: TaskConnection
   confirmation: WsStopController
+  sendStop(): void
+  noteUnconfirmedSound(): void
   capture: TaskCapture
   pauseSpeech(): void
   phone: PhoneTaskAudioPort
@@ -48,8 +50,10 @@ export function createStop(options: StopOptions) {
   const { task, connection, confirmation, phone, workspace } = options
   let running: { isCurrent: () => boolean; done: Promise<void> } | null = null
 
-  /** Nothing exists on the service yet; a start that is under way gives up. */
+  /** No task is known yet; a start that is under way gives up. */
   function stopLocally(): void {
+    // A `start` that is out already makes a task, whose id will never be heard here.
+    if (task.taskStatus.value === 'starting' && connection.isConnected()) options.sendStop()
     phone.forget()
     options.endTask()
     connection.close('stopped_before_start')
@@ -63,6 +67,7 @@ export function createStop(options: StopOptions) {
       return true
     } catch (error) {
       console.warn('[TransRecord] the socket did not confirm the stop:', error)
+      options.noteUnconfirmedSound()
       return false
     }
   }

@@ -2,10 +2,10 @@
  * A stop over the socket counts only when the service has confirmed it and has then closed the
  * connection. Everything else fails the wait, and the stop goes another way.
  */
+import { fieldsOf } from '@shared/util/record'
 import { eventBus, type WebsocketClosePayload } from '@/core/events'
-import type { Timers } from '@/realtime/uplink'
+import type { Timers } from '../../uplink/timers'
 import { TransError, TransErrorType, taskError } from '../feedback/errors'
-import { fieldsOf } from '../requests/response'
 import type { StopTaskOptions } from '../types'
 
 const STOP_RESPONSE_TIMEOUT_MS = 8000

@@ -6,7 +6,11 @@ import type { ReconnectController } from '../reconnect/reconnect'
 import type { TaskState } from '../state'
 import type { TaskConnection } from './connection'
 
-export type EndReason = 'task_already_completed' | 'task_deleted' | 'speech_share_suspend_timeout'
+export type EndReason =
+  | 'task_already_completed'
+  | 'task_deleted'
+  | 'speech_share_suspend_timeout'
+  | 'oversized_credit_delta_restart'
 
 export interface TaskEndOptions {
   task: TaskState

@@ -4,11 +4,20 @@
  */
 import { ref } from 'vue'
 import type { SocketCloseEvent } from '@/core/events'
-import { describeWebsocketCloseEvent, describeWebsocketDiagnosticError } from '@/realtime/socket'
-import type { Timers } from '@/realtime/uplink'
+import {
+  describeWebsocketCloseEvent,
+  describeWebsocketDiagnosticError,
+} from '../../socket/diagnostics/reports'
+import type { Timers } from '../../uplink/timers'
 import { TransErrorType, taskError } from '../feedback/errors'
 import type { TaskState } from '../state'
-import { AUTO_RECONNECT_POLICY, DRAIN_RESUME_TIMEOUT_MS, allowedTries, retryDelayMs } from './reconnectPolicy'
+import {
+  AUTO_RECONNECT_POLICY,
+  DRAIN_RESUME_TIMEOUT_MS,
+  TOKEN_REFUSED,
+  allowedTries,
+  retryDelayMs,
+} from './reconnectPolicy'
 
 export type AttemptContext = Record<string, unknown>
 
@@ -19,8 +28,11 @@ export interface AutoReconnectOptions {
   invalidateResumeAttempt(): void
   /** Phones that hold the connection elsewhere learn of success by the resume itself. */
   waitsForResponse(): boolean
-  /** Back to a paused task with silent devices and a closed socket. */
+  /** Back to a paused task with a closed socket. What is said goes on being kept. */
   giveUpTry(reason: string): void
+  /** No try will follow. */
+  releaseMicrophone(): void
+  closeConnection(reason: string): void
   androidAudio: { isRetained(): boolean; end(release: boolean): void }
   report(name: string, properties: Record<string, unknown>): void
   reportPauseReason(reason: string, properties: Record<string, unknown>): void
@@ -41,6 +53,8 @@ export function createAutoReconnect(options: AutoReconnectOptions) {
   const { task, timers, androidAudio } = options
   const isAutoReconnecting = ref(false)
   const autoReconnectInfo = ref<{ current: number; total: number } | null>(null)
+  /** The service refused the token: whether the network is to blame is not known yet. */
+  const isSignInInDoubt = ref(false)
   let generation = 0
   let cancelRetry: (() => void) | null = null
   let cancelDeadline: (() => void) | null = null
@@ -69,6 +83,7 @@ export function createAutoReconnect(options: AutoReconnectOptions) {
     waiting = null
     context = null
     isTrying = false
+    isSignInInDoubt.value = false
     return generation
   }
 
@@ -102,6 +117,7 @@ export function createAutoReconnect(options: AutoReconnectOptions) {
     cancelDeadline = timers.after(DRAIN_RESUME_TIMEOUT_MS, () => {
       cancelDeadline = null
       options.invalidateResumeAttempt()
+      options.closeConnection('auto_resume_attempt_timeout')
       failAutoResume(
         taskError(TransErrorType.NETWORK_ERROR, 'transRecord.resumeTaskFailed'),
         'resume_attempt_timeout',
@@ -167,7 +183,10 @@ export function createAutoReconnect(options: AutoReconnectOptions) {
     try {
       await Promise.all([waitForResponse(), resume()])
       if (!run.isCurrent()) return
+      // Where nobody waited for the service's answer, that answer is still to be reported with this try.
+      const unreported = options.waitsForResponse() ? null : context
       end()
+      context = unreported && { ...unreported, result: 'resume_request_sent' }
       options.showSuccess()
     } catch (error) {
       if (run.isCurrent()) handleFailure(run, attempt, error)
@@ -193,6 +212,7 @@ export function createAutoReconnect(options: AutoReconnectOptions) {
     if (delayMs !== null) return schedule(run, delayMs)
     options.reportPauseReason('auto_reconnect_exhausted', { ...attempt, ...cause })
     end()
+    if (options.waitsForResponse()) options.releaseMicrophone()
     options.showFailure()
   }
 
@@ -208,6 +228,11 @@ export function createAutoReconnect(options: AutoReconnectOptions) {
     isAutoReconnecting.value = true
     autoReconnectInfo.value = { current: 0, total: run.allowed }
     schedule(run, AUTO_RECONNECT_POLICY.baseDelayMs)
+    if (close.code !== TOKEN_REFUSED || !run.isSignInGood) return
+    isSignInInDoubt.value = true
+    void run.isSignInGood.then((isGood) => {
+      if (isGood && run.isCurrent()) isSignInInDoubt.value = false
+    })
   }
 
   /** The task goes another way. A try that is under way is taken back, its socket included. */
@@ -217,11 +242,13 @@ export function createAutoReconnect(options: AutoReconnectOptions) {
     if (!wasTrying) return
     options.invalidateResumeAttempt()
     options.giveUpTry('auto_reconnect_cancelled')
+    options.releaseMicrophone()
   }
 
   return {
     isAutoReconnecting,
     autoReconnectInfo,
+    isSignInInDoubt,
     attemptAutoReconnect,
     cancel,
     resolveAutoResume,

@@ -4,14 +4,20 @@
  */
 import { ref } from 'vue'
 import type { SocketCloseEvent } from '@/core/events'
-import { describeWebsocketDiagnosticError } from '@/realtime/socket'
-import type { Timers } from '@/realtime/uplink'
+import { describeWebsocketDiagnosticError } from '../../socket/diagnostics/reports'
+import type { Timers } from '../../uplink/timers'
 import type { TaskConnection } from '../lifecycle/connection'
-import type { ServiceLink } from '../lifecycle/serviceLink'
+import type { LinkStep, ServiceLink } from '../lifecycle/serviceLink'
 import { TransErrorType, taskError } from '../feedback/errors'
 import type { TaskMessages } from '../requests/messages'
 import type { TaskState } from '../state'
 import { DRAIN_RESUME_TIMEOUT_MS, softDrainWaitMs } from './reconnectPolicy'
+
+const FAILURE_AT: Readonly<Record<LinkStep, string>> = {
+  connect: 'drain_connect_failed',
+  send: 'drain_resume_send_failed',
+  speech: 'drain_resume_flow_failed',
+}
 
 export interface DrainOptions {
   task: TaskState
@@ -84,14 +90,23 @@ export function createDrain(options: DrainOptions) {
     })
   }
 
+  async function askToResume(data: () => object, owns: () => boolean): Promise<void> {
+    let reached: LinkStep = 'connect'
+    try {
+      await link.ask({ action: 'resume', data, owns, onStep: (step) => (reached = step) })
+    } catch (error) {
+      if (owns() && error instanceof Error) failDrainResume(FAILURE_AT[reached], error)
+      throw error
+    }
+  }
+
   async function reachNewServer(owns: () => boolean): Promise<void> {
     await options.validateAudio({ isWanted: owns })
     if (!owns()) return
     options.lockWorkspace()
     const launch = await link.resolveLaunch(owns)
     if (!owns()) return
-    const data = () => options.messages.drainResume(launch)
-    await Promise.all([openRequest(), link.ask({ action: 'resume', data, owns })])
+    await Promise.all([openRequest(), askToResume(() => options.messages.drainResume(launch), owns)])
   }
 
   async function moveTask(ownGeneration: number): Promise<void> {
@@ -111,13 +126,13 @@ export function createDrain(options: DrainOptions) {
   function recover(error: unknown): void {
     console.warn('[TransRecord] moving to another server failed:', error)
     takeRequest()
-    isDrainingReconnecting.value = false
     options.pauseRuntimeForResumeFailure(
       'server_draining_fast_reconnect_failed',
       describeWebsocketDiagnosticError(error),
     )
     connection.close('server_draining_failed')
     options.attemptAutoReconnect({ code: 1012, reason: 'server_draining', wasClean: false })
+    isDrainingReconnecting.value = false
   }
 
   function triggerDrainingReconnect(): void {

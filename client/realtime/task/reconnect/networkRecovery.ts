@@ -1,12 +1,10 @@
 /** After a change of network the running task asks at once whether its connection still lives. */
 import { onScopeDispose, watch } from 'vue'
 import type { SocketCloseEvent } from '@/core/events'
-import {
-  createNetworkRecoveryProbe,
-  reportWebsocketDiagnostic,
-  watchNetworkStatus,
-  type WebsocketClient,
-} from '@/realtime/socket'
+import { createNetworkRecoveryProbe } from '../../socket/diagnostics/networkRecovery'
+import { watchNetworkStatus } from '../../socket/diagnostics/networkStatus'
+import { reportWebsocketDiagnostic } from '../../socket/diagnostics/reports'
+import type { WebsocketClient } from '../../socket/useWebsocket'
 import type { TaskConnection } from '../lifecycle/connection'
 import type { PhoneTaskAudioPort } from '../phone'
 import type { ReconnectController } from './reconnect'
@@ -25,6 +23,7 @@ export interface NetworkRecoveryOptions {
   phone: PhoneTaskAudioPort
   reconnect: ReconnectController
   treatAsClosed(close: SocketCloseEvent): void
+  noteSpeechLoss(): void
 }
 
 export function watchNetworkRecovery(options: NetworkRecoveryOptions): void {
@@ -45,6 +44,7 @@ export function watchNetworkRecovery(options: NetworkRecoveryOptions): void {
     probe: (signal) => (phone.isActive() ? phone.probe(signal) : socket.probeConnection(signal)),
     recover() {
       if (!phone.isActive()) options.connection.close('network_recovery')
+      options.noteSpeechLoss()
       options.treatAsClosed(DEAD_CONNECTION)
     },
     report: (properties) =>

@@ -8,7 +8,7 @@ type Shared = 'task' | 'timers' | 'connection' | 'pauseSpeech'
 
 export interface ReconnectOptions
   extends
-    Omit<AutoReconnectOptions, 'giveUpTry'>,
+    Omit<AutoReconnectOptions, 'giveUpTry' | 'releaseMicrophone' | 'closeConnection'>,
     Omit<
       DrainOptions,
       Shared | 'cancelAutoReconnect' | 'attemptAutoReconnect' | 'pauseRuntimeForResumeFailure' | 'onDrain'
@@ -17,14 +17,16 @@ export interface ReconnectOptions
   capture: TaskCapture
   /** Neither microphone nor speech. */
   quiet(): void
-  /** Sound that waits in the queues belongs to the try that failed. */
-  clearQueues(): void
 }
 
 export interface ReconnectController extends Omit<AutoReconnect, 'cancel'>, Omit<Drain, 'cancel'> {
   /** The next resume is not the user's doing and says nothing. */
   suppressResumeToast: Ref<boolean>
   pauseRuntimeForResumeFailure(reason?: string, properties?: Record<string, unknown>): void
+  /** The connection is being replaced without the user, planned or not. */
+  isReconnecting(): boolean
+  /** Speech stops. So does the microphone, unless a reconnection will deliver what it hears. */
+  quietForPause(): void
   cancelAutoReconnect(): void
   abortAutoReconnect(): void
 }
@@ -33,10 +35,17 @@ export function createReconnectController(options: ReconnectOptions): ReconnectC
   const { task, capture, connection } = options
   const suppressResumeToast = ref(false)
 
+  const isReconnecting = (): boolean => auto.isAutoReconnecting.value || drain.isDrainingReconnecting.value
+
+  function quietForPause(): void {
+    if (isReconnecting() && options.waitsForResponse()) options.pauseSpeech()
+    else options.quiet()
+  }
+
   function pauseRuntimeForResumeFailure(reason?: string, properties: Record<string, unknown> = {}): void {
     if (reason) options.reportPauseReason(reason, properties)
     if (task.taskStatus.value === 'resuming') task.moveTo('paused')
-    options.quiet()
+    quietForPause()
     suppressResumeToast.value = false
   }
 
@@ -44,10 +53,10 @@ export function createReconnectController(options: ReconnectOptions): ReconnectC
     ...options,
     giveUpTry(reason) {
       pauseRuntimeForResumeFailure()
-      capture.stop()
-      options.clearQueues()
       connection.close(reason)
     },
+    releaseMicrophone: capture.stop,
+    closeConnection: connection.close,
   })
 
   const drain = createDrain({
@@ -80,6 +89,8 @@ export function createReconnectController(options: ReconnectOptions): ReconnectC
     ...auto,
     ...drain,
     suppressResumeToast,
+    isReconnecting,
+    quietForPause,
     pauseRuntimeForResumeFailure,
     attemptAutoReconnect,
     cancelAutoReconnect,

@@ -8,7 +8,7 @@ export const SOFT_DRAIN_WAIT_LIMITS = {
 /** Also the limit of one automatic try while a phone keeps the microphone for it. */
 export const DRAIN_RESUME_TIMEOUT_MS = 12_000
 
-const TOKEN_REFUSED = 4401
+export const TOKEN_REFUSED = 4401
 
 /** A refused sign-in is tried once more; it may have been renewed meanwhile. */
 export function allowedTries(closeCode: number): number {

@@ -3,12 +3,8 @@
  * hears of it once, and only when the choice had been their own.
  */
 import type { Ref } from 'vue'
-import {
-  getModelWsEndpoint,
-  isModelAvailable,
-  normalizeModelCode,
-  normalizeTranslationMode,
-} from '@/realtime/catalogue'
+import { normalizeModelCode } from '../../catalogue/modelCodes'
+import { getModelWsEndpoint, isModelAvailable, normalizeTranslationMode } from '../../catalogue/modelInfo'
 import { modelUnavailableText } from './modelUnavailable'
 
 export interface ResolvedModelOptions {

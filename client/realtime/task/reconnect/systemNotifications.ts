@@ -1,10 +1,11 @@
 /** The service tells a running client what it is about to do; the task follows without the user. */
+import { fieldsOf } from '@shared/util/record'
 import type { SocketCloseEvent } from '@/core/events'
-import type { Timers } from '@/realtime/uplink'
+import type { Timers } from '../../uplink/timers'
 import type { TaskConnection } from '../lifecycle/connection'
 import { userMessage } from '../feedback/errors'
-import { fieldsOf } from '../requests/response'
 import type { TaskState } from '../state'
+import { ACTIVE_TASK_STATUSES } from '../status'
 import type { ReconnectController } from './reconnect'
 import type { ResolvedModel } from './resolvedModel'
 
@@ -23,6 +24,8 @@ export interface SystemNotificationOptions {
   resumeAgain(): Promise<unknown>
   /** The model that the service has just chosen stays. */
   endTask(): void
+  /** Ends the task for good, and says so. */
+  endAndTell(): void
   refreshLists(): void
   handleError(message: string): void
   showNotice(message: string, look: { duration: number; showClose: boolean }): void
@@ -85,8 +88,14 @@ export function createSystemNotificationHandler(options: SystemNotificationOptio
     }
   }
 
-  /** The service can't go on with this task; it is begun anew, without a stop for the old one. */
+  /**
+   * The service can't go on with this task; it is begun anew, without a stop for the old one. Whoever has
+   * paused or ended it doesn't want to be heard, so then nothing begins.
+   */
   function triggerOversizedCreditDeltaRestart(): void {
+    const status = task.taskStatus.value
+    if (status === 'pausing' || status === 'paused') return options.endAndTell()
+    if (!ACTIVE_TASK_STATUSES.has(status)) return
     connection.close('oversized_credit_delta_restart')
     options.quiet()
     options.endTask()

@@ -1,4 +1,5 @@
 /** What `start` and `resume` tell the service. Fields keep the order in which the service lists them. */
+import type { SentData } from '@shared/service/liveSocket'
 import type { AiContextData, KeywordResumeMode, TaskId } from '../types'
 
 /** What the launch resolution decided for this start or resume. */
@@ -77,7 +78,7 @@ export function createTaskMessages(sources: MessageSources) {
       keywordResumeMode: 'preserve' as const,
       ...personalFields('preserve'),
     }),
-  }
+  } satisfies Record<string, (...given: never[]) => SentData<'start' | 'resume'>>
 }
 
 export type TaskMessages = ReturnType<typeof createTaskMessages>

@@ -1,3 +1,4 @@
+// @vitest-environment node
 import { describe, expect, it } from 'vitest'
 import { buildAiContextData } from './aiContext'
 import { formatTextWithLineBreaks } from '../../results/lineBreaks'

@@ -8,13 +8,12 @@ import { getWebBuildVersion, getWebVersion, getWebVersionCode } from '@/core/pla
 import { getCurrentWsBaseUrl } from '@/core/region'
 import { useVersionStore } from '@/core/versions'
 import { getCurrentLocale } from '@/locales'
-import { getModelWsEndpoint, normalizeModelCode } from '@/realtime/catalogue'
-import {
-  buildModeStartFields,
-  createRealtimeLaunchResolver,
-  getSpeechShareOwnerWsBase,
-} from '@/realtime/launch'
-import type { PanelSelection } from '@/realtime/selection'
+import { normalizeModelCode } from '../../catalogue/modelCodes'
+import { getModelWsEndpoint } from '../../catalogue/modelInfo'
+import { createRealtimeLaunchResolver } from '../../launch/launchResolver'
+import { buildModeStartFields } from '../../launch/modeFields'
+import { getSpeechShareOwnerWsBase } from '../../launch/ownerEndpoints'
+import type { PanelSelection } from '../../selection/panelSelection'
 import { buildAiContextData } from './aiContext'
 import { createTaskMessages } from './messages'
 import { aiSettingsPort, keywordAssistantPort, personalizationPort, speechPort } from '../ports'
@@ -39,7 +38,7 @@ export function createTaskRequests({ task, account, selection, ...options }: Tas
     taskId: () => task.currentTaskId.value,
     chineseScript: () => options.chineseScript.value,
     transLangList: () => selection.transLangList.value,
-    personalizationIntent: personalizationPort.contextEnabled,
+    personalizationIntent: () => personalizationPort.contextEnabled(),
     uiLanguage: getCurrentLocale,
     aiContextData: (mode) =>
       keywordAssistantPort.prepareRuntimeContext(
@@ -78,7 +77,7 @@ export function createTaskRequests({ task, account, selection, ...options }: Tas
   const { resolveRealtimeLaunchConfig } = createRealtimeLaunchResolver({
     ...selection,
     getClientInstanceId,
-    refreshSpeechShareTtsCatalog: speechPort.refreshSpeechShareTtsCatalog,
+    refreshSpeechShareTtsCatalog: (force) => speechPort.refreshSpeechShareTtsCatalog(force),
   })
 
   function getWsUrl(): string {

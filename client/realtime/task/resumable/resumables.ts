@@ -1,14 +1,15 @@
 /** Presentations that were left open: looked for when the client opens, taken up or ended as the user likes. */
 import type { Ref } from 'vue'
 import { getClientInstanceId } from '@/core/credentials'
-import type { ChineseScript } from '@/realtime/launch'
-import type { TranscriptState } from '@/realtime/results'
-import type { PanelSelection } from '@/realtime/selection'
-import type { Timers } from '@/realtime/uplink'
+import type { ChineseScript } from '../../launch/chineseScript'
+import type { TranscriptState } from '../../results/transcriptState'
+import type { PanelSelection } from '../../selection/panelSelection'
+import type { Timers } from '../../uplink/timers'
 import type { TaskClock } from '../clock'
 import { TransError, TransErrorType, userMessage } from '../feedback/errors'
 import type { TaskNotices } from '../feedback/notices'
 import { recordsPort, speechSharePort } from '../ports'
+import { taskApi } from '../requests/taskApi'
 import type { TaskState } from '../state'
 import type { TaskDialogs } from '../feedback/taskDialogs'
 import type { KeywordResumeMode } from '../types'
@@ -43,7 +44,7 @@ export function createResumables(options: ResumablesOptions) {
     speechShareMainLangPair: selection.speechShareMainLangPair,
     normalizeSource: selection.normalizeSpeechShareSourceLangValue,
     normalizeTarget: selection.normalizeSpeechShareTargetLang,
-    getTask: (taskId) => recordsPort.getTask(taskId),
+    getTask: taskApi.getTask,
     lockWorkspace: () => void workspace.ensureCurrentTaskAccountContextLocked(),
     clock: options.clock,
   })

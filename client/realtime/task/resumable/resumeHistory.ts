@@ -1,14 +1,11 @@
 /** Takes over a presentation that was left open on the service: its languages, its model, its last words. */
 import type { Ref } from 'vue'
-import {
-  getModelWsEndpoint,
-  getSpeechShareModel,
-  getSpeechShareTranslationMode,
-  langMatches,
-  parseLangPair,
-} from '@/realtime/catalogue'
-import type { SelectionState } from '@/realtime/launch'
-import { findTargetForLang, type SentenceRecord } from '@/realtime/results'
+import { langMatches, parseLangPair } from '../../catalogue/languageCodes'
+import { getSpeechShareModel } from '../../catalogue/modelChoice'
+import { getModelWsEndpoint, getSpeechShareTranslationMode } from '../../catalogue/modelInfo'
+import type { SelectionState } from '../../launch/selectionState'
+import { findTargetForLang } from '../../results/modeLanguages'
+import type { SentenceRecord } from '../../results/records'
 import type { TaskClock } from '../clock'
 import type { ResumableTaskInfo, StoredTask } from '../ports'
 import type { TaskState } from '../state'

@@ -1,7 +1,8 @@
 /** Turns the paragraphs of a stored task back into records of the live transcript. */
-import { langMatches } from '@/realtime/catalogue'
-import type { SentenceRecord, SentenceRef, SentenceSide } from '@/realtime/results'
-import { fieldsOf, textOf } from '../requests/response'
+import { fieldsOf } from '@shared/util/record'
+import { langMatches } from '../../catalogue/languageCodes'
+import type { SentenceRecord, SentenceRef, SentenceSide } from '../../results/records'
+import { textOf } from '../requests/response'
 import type { TaskId } from '../types'
 
 const RESUME_HISTORY_PARAGRAPH_LIMIT = 300

@@ -3,12 +3,8 @@
  * of the two does, and both are told when it is over.
  */
 import type { Ref } from 'vue'
-import type {
-  AudioDiagnosticsReporter,
-  AudioDiagnosticsSession,
-  AudioObservation,
-  AudioObservationContext,
-} from '../../observation'
+import type { AudioDiagnosticsReporter, AudioDiagnosticsSession } from '../../observation/audioDiagnostics'
+import type { AudioObservation, AudioObservationContext } from '../../observation/audioObservation'
 import type { TaskId } from '../types'
 import { isEligibleForStableUplink, type CapturePipeline } from './capturePipeline'
 

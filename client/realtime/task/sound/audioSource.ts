@@ -1,4 +1,4 @@
-/** The sound source as the course of a task needs it. Its store holds values where we ask questions. */
+/** The sound source as a task's lifecycle needs it: the store's values as functions. */
 import type { AudioOperationRecord, useAudioStreamStore } from '@/audio'
 import type { ControlAudio } from '../taskParts'
 
@@ -7,6 +7,7 @@ export function createAudioSource(
 ): ControlAudio<AudioOperationRecord> {
   return {
     getDeviceState: () => audio.getDeviceState,
+    getPermissionRefusal: () => audio.permissionRefusal,
     whenInitialized: () => audio.whenInitialized(),
     forceReinitializeAudioStream: (operation, evidence) =>
       audio.forceReinitializeAudioStream(operation, evidence),

@@ -4,13 +4,13 @@
  * the sound waits. With the worker in charge no frame comes by here at all.
  */
 import type { Ref } from 'vue'
-import {
-  createRuntimeAudioUplinkQueue,
-  type UplinkDrop,
-  type UplinkEvidence,
-  type UplinkHealthState,
-} from '@/realtime/uplink'
-import type { AudioDiagnosticsReporter, AudioObservation, ObservedFrameMeta } from '../../observation'
+import type { UplinkEvidence } from '../../uplink/evidence'
+import type { UplinkHealthState } from '../../uplink/health'
+import { createRuntimeAudioUplinkQueue } from '../../uplink/pageQueue'
+import type { UplinkDrop } from '../../uplink/queue'
+import type { AudioDiagnosticsReporter } from '../../observation/audioDiagnostics'
+import type { AudioObservation } from '../../observation/audioObservation'
+import type { ObservedFrameMeta } from '../../observation/frameStats'
 import type { TaskId, TaskStatus } from '../types'
 import { createDrainAudioBuffer } from './drainBuffer'
 
@@ -21,6 +21,8 @@ export interface UplinkSocket {
   getBufferedAmount(): number
   getUplinkDiagnosticState(): object
   clearWorkerAudioUplink(): void
+  shutWorkerAudioUplink(): void
+  setWorkerSoundLossListener(listener: (audioMs: number) => void): void
 }
 
 /** The task and the connection that a piece of evidence is about. */
@@ -35,8 +37,10 @@ export interface AudioUplinkOptions {
   taskStatus: Readonly<Ref<TaskStatus>>
   currentTaskId: Readonly<Ref<TaskId | null>>
   isStableUplinkActive(): boolean
-  /** The service asked us to reconnect; sound waits meanwhile. */
-  isDrainingReconnecting(): boolean
+  /** The connection is being replaced without the user; sound waits meanwhile. */
+  isReconnecting(): boolean
+  /** Sound was given up unsent, here or in the worker. */
+  onSoundLost(audioMs: number): void
   observation: AudioObservation
   diagnostics: AudioDiagnosticsReporter
   pushToRecording(frame: Int16Array): void
@@ -112,12 +116,17 @@ export function createAudioUplink(options: AudioUplinkOptions) {
       observation.recordDrop(drop.droppedFrames)
       diagnostics.recordDrop(drop)
       options.reportDrop(drop)
+      options.onSoundLost(drop.droppedAudioMs)
     },
+    onDiscard: options.onSoundLost,
   })
-  const drain = createDrainAudioBuffer(sendAudioFrame)
+  const drain = createDrainAudioBuffer(sendAudioFrame, options.onSoundLost)
+  socket.setWorkerSoundLossListener(options.onSoundLost)
+
+  const isAwaitingConnection = (): boolean => taskStatus.value === 'resuming' || options.isReconnecting()
 
   function queueFrame(frame: Int16Array, meta: ObservedFrameMeta): void {
-    if (taskStatus.value !== 'running' && taskStatus.value !== 'resuming') return
+    if (taskStatus.value !== 'running' && !isAwaitingConnection()) return
     observation.recordCapture(meta)
     if (options.keepsUplinkEvidence) {
       lastFrame = {
@@ -131,19 +140,17 @@ export function createAudioUplink(options: AudioUplinkOptions) {
   }
 
   function sendOrHold(frame: Int16Array): void {
-    const isRunning = taskStatus.value === 'running'
-    if (isRunning && socket.isConnected.value) sendAudioFrame(bytesOf(frame))
-    else if (taskStatus.value === 'resuming' || (isRunning && options.isDrainingReconnecting())) {
-      drain.bufferDrainAudioChunk(copyOf(frame))
-    }
+    if (taskStatus.value === 'running' && socket.isConnected.value) sendAudioFrame(bytesOf(frame))
+    else if (isAwaitingConnection()) drain.bufferDrainAudioChunk(copyOf(frame))
   }
 
   function handleFrame(frame: Int16Array | null | undefined, meta: ObservedFrameMeta): void {
     if (!frame) return
-    options.pushToRecording(frame)
     diagnostics.recordOutput(frame, meta)
     if (options.isStableUplinkActive()) queueFrame(frame, meta)
     else sendOrHold(frame)
+    // Last: live sound does not wait for its copy.
+    options.pushToRecording(frame)
   }
 
   /** Forgets sound that has not left yet, here and in the worker. */
@@ -153,14 +160,21 @@ export function createAudioUplink(options: AudioUplinkOptions) {
     queuedAudioMs = 0
   }
 
+  /** Also what waits for the end of a reconnection. */
+  function clearAll(): void {
+    drain.clearDrainAudioBufferQueue()
+    clearQueues()
+  }
+
   return {
     handleFrame,
     sendAudioFrame,
     clearQueues,
-    /** Also what waits for the end of a reconnection. */
-    clearAll(): void {
-      drain.clearDrainAudioBufferQueue()
-      clearQueues()
+    clearAll,
+    /** The worker takes its frames past the page, so it has to be told to take no more. */
+    shut(): void {
+      clearAll()
+      socket.shutWorkerAudioUplink()
     },
     /** The task runs again: what waited may leave. */
     release(): void {

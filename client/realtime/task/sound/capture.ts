@@ -15,6 +15,8 @@ export interface TaskCapture {
   run(): Promise<void>
   pause(): void
   stop(): void
+  /** Running or paused: its frames go where they went so far. */
+  isOpen(): boolean
 }
 
 export function createTaskCapture(source: CaptureSource): TaskCapture {
@@ -43,5 +45,5 @@ export function createTaskCapture(source: CaptureSource): TaskCapture {
     }
   }
 
-  return { run, pause, stop }
+  return { run, pause, stop, isOpen: () => ['RECORDING', 'PAUSED'].includes(source.getRecordingState()) }
 }

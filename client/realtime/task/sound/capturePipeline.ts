@@ -1,5 +1,5 @@
 /**
- * Which road the sound of a task takes: `stable_v1` captures on the audio thread and paces the uplink,
+ * Which pipeline carries the sound of a task: `stable_v1` captures on the audio thread and paces the uplink,
  * `legacy` sends each frame as it comes. Decided once a task, before capture starts.
  */
 import { ref, type Ref } from 'vue'
@@ -24,7 +24,7 @@ export interface TaskCapturePipeline {
   readonly capturePipeline: Readonly<Ref<CapturePipeline>>
   /** A resume keeps what the start of the same task decided. */
   freezeCapturePipelineForTask(publicModelCode: string): Promise<CapturePipeline>
-  /** The service fell back to a model that can't use the stable road. */
+  /** The service fell back to a model that can't use the stable pipeline. */
   demoteWhenIneligible(): void
   isStableUplinkActive(): boolean
   reset(): void

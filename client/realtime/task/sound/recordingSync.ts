@@ -92,6 +92,10 @@ export function createRecordingSync(options: RecordingSyncOptions): RecordingSyn
     (bridge: RecordingBridge | null) => {
       stopListening?.()
       stopListening = bridge?.onFlushRequested(() => recordings.finishCapture())
+      // Storage that arrives in the middle of a task records the rest of it.
+      if (!bridge || !ACTIVE_TASK_STATUSES.has(taskStatus.value)) return
+      operationId ??= bridge.newCaptureOperation?.()
+      sync()
     },
     { immediate: true },
   )

@@ -2,14 +2,14 @@
 import type { useAudioStreamStore } from '@/audio'
 import { realtimeObservation } from '@/core/diagnostics'
 import { isApp } from '@/core/platform'
-import { captionLatencyProbe, uplinkHealth } from '@/realtime/uplink'
-import {
-  WsAction,
-  reportUplinkEvidence,
-  reportWebsocketDiagnostic,
-  type WebsocketClient,
-} from '@/realtime/socket'
-import { createAudioDiagnosticsReporter, createAudioObservation } from '../../observation'
+import { captionLatencyProbe } from '../../uplink/captionLatency'
+import { uplinkHealth } from '../../uplink/uplinkHealth'
+import { reportWebsocketDiagnostic } from '../../socket/diagnostics/reports'
+import { reportUplinkEvidence } from '../../socket/diagnostics/uplinkEvidence'
+import { WsAction } from '../../socket/protocol'
+import type { WebsocketClient } from '../../socket/useWebsocket'
+import { createAudioDiagnosticsReporter } from '../../observation/audioDiagnostics'
+import { createAudioObservation } from '../../observation/audioObservation'
 import type { TaskState } from '../state'
 import { createAudioEvidence, type EvidenceSocket } from './audioEvidence'
 import { createAudioUplink, type UplinkSocket } from './audioUplink'
@@ -37,7 +37,8 @@ export interface TaskSoundOptions {
   activeModel(): string
   languagePairs(): readonly string[]
   refreshFeatureFlags(): Promise<unknown>
-  isDrainingReconnecting(): boolean
+  isReconnecting(): boolean
+  onSoundLost(audioMs: number): void
   pushToRecording(frame: Int16Array): void
 }
 
@@ -70,7 +71,8 @@ export function createTaskSound(options: TaskSoundOptions) {
     taskStatus: task.taskStatus,
     currentTaskId: task.currentTaskId,
     isStableUplinkActive: pipeline.isStableUplinkActive,
-    isDrainingReconnecting: options.isDrainingReconnecting,
+    isReconnecting: options.isReconnecting,
+    onSoundLost: options.onSoundLost,
     observation,
     diagnostics,
     pushToRecording: options.pushToRecording,

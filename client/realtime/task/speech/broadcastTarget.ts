@@ -1,5 +1,5 @@
 /** Which of its languages a multilingual task speaks aloud. */
-import { langMatches } from '@/realtime/catalogue'
+import { langMatches } from '../../catalogue/languageCodes'
 
 export interface BroadcastChoice {
   /** Empty: the user wants none. Absent: not chosen yet. */

@@ -3,12 +3,13 @@
  * task the user's own choice holds again.
  */
 import { ref } from 'vue'
+import { fieldsOf } from '@shared/util/record'
 import type { SpeechShareSelection } from '@/core/config'
 import { t } from '@/locales'
-import { langMatches } from '@/realtime/catalogue'
-import type { PanelSelection } from '@/realtime/selection'
-import type { Timers } from '@/realtime/uplink'
-import { fieldsOf, textOf } from '../requests/response'
+import { langMatches } from '../../catalogue/languageCodes'
+import type { PanelSelection } from '../../selection/panelSelection'
+import type { Timers } from '../../uplink/timers'
+import { textOf } from '../requests/response'
 import type { TaskState } from '../state'
 
 const RESPONSE_TIMEOUT_MS = 8000

@@ -1,7 +1,7 @@
 /** The shapes of the speech output of a task. The speech feature builds them, the task drives them. */
 import type { ComputedRef, Ref } from 'vue'
 import type { useUserConfigStore } from '@/core/config'
-import type { WebsocketClient } from '@/realtime/socket'
+import type { WebsocketClient } from '../../socket/useWebsocket'
 import type { TaskStatus } from '../types'
 
 export interface TtsOptions {

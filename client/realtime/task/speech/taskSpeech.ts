@@ -3,12 +3,13 @@ import { computed, ref, watch, type Ref } from 'vue'
 import type { useUserConfigStore } from '@/core/config'
 import { isMobile } from '@/core/platform'
 import { t, type MessageKey } from '@/locales'
-import { langMatches } from '@/realtime/catalogue'
-import type { WebsocketClient } from '@/realtime/socket'
-import { normalizeVoiceCloneConfig } from '@/realtime/speech'
+import { langMatches } from '../../catalogue/languageCodes'
+import type { WebsocketClient } from '../../socket/useWebsocket'
+import { normalizeVoiceCloneConfig } from '../../speech/voiceClone'
 import type { TaskNotices } from '../feedback/notices'
 import type { SpeechPort } from '../ports'
 import { resolveBroadcastTarget } from './broadcastTarget'
+import { followController, useSpeechOutput, type SpeechOutput } from './speechOutput'
 import { createSpeechPlayers } from './speechPlayers'
 import type { VoiceCloneContext } from './speechTypes'
 
@@ -74,60 +75,68 @@ export function createTaskSpeech(options: TaskSpeechOptions) {
     const pair = selection.channelInfoList.value[panel]?.langPair ?? ''
     return port.createTtsSound(pair, isEnabled, panel, isServerSpeaking, playback)
   }
-  const ttsSoundList = [createPlayer(0, false), createPlayer(1, isMobile())] as const
-  const players = createSpeechPlayers({
-    players: ttsSoundList,
-    channelInfoList: selection.channelInfoList,
-    isServerSpeaking,
-  })
-
-  const shared = {
-    userConfig,
-    wsStore,
-    ttsSoundList,
-    serverTtsOwnerActive,
-    speechShareModeEnabled,
-    isLocalMultiTargetMode,
-    speechShareVoiceCloneEnabled,
-    localMultiTargetVoiceCloneEnabled,
-  }
-  const sync = port.createTtsConfigSync({
-    ...shared,
-    ...selection,
-    serverTtsOwnerAvailable,
-    speechShareServerTtsEnabled,
-    normalizedLocalMultiTargetBroadcastTargetLang,
-    speechShareLangMatches: langMatches,
-    targetLangOf: targetOf,
-    buildLocalMultiTargetBroadcastLangPair: (lang) =>
-      `${selection.normalizedSpeechShareSourceLang.value || 'auto'}-${lang}`,
-  })
-
   const supportsClone = (lang: string): boolean => {
     const { provider } = normalizeVoiceCloneConfig(userConfig.config.global.voiceClone)
     return port.speechShareTargetSupportsClone(lang, provider)
   }
-  const voiceClone = port.createVoiceCloneController({
-    ...shared,
-    taskStatus: options.taskStatus,
-    getCurrentUserId: options.getCurrentUserId,
-    isLocalPlaybackSuppressed: options.isLocalPlaybackSuppressed,
-    showSuccess: (message) => notices.show(message, 'success', { manual: true }),
-    showWarning: (message) => notices.show(message, 'warning'),
-    showPlainMessage: (message, duration) => notices.show(message, 'warning', { duration, showClose: false }),
-    captureNoticeValidity: notices.holdGeneration,
+
+  function createOutput(): SpeechOutput {
+    const ttsSoundList = [createPlayer(0, false), createPlayer(1, isMobile())] as const
+    const shared = {
+      userConfig,
+      wsStore,
+      ttsSoundList,
+      serverTtsOwnerActive,
+      speechShareModeEnabled,
+      isLocalMultiTargetMode,
+      speechShareVoiceCloneEnabled,
+      localMultiTargetVoiceCloneEnabled,
+    }
+    const sync = port.createTtsConfigSync({
+      ...shared,
+      ...selection,
+      serverTtsOwnerAvailable,
+      speechShareServerTtsEnabled,
+      normalizedLocalMultiTargetBroadcastTargetLang,
+      speechShareLangMatches: langMatches,
+      targetLangOf: targetOf,
+      buildLocalMultiTargetBroadcastLangPair: (lang) =>
+        `${selection.normalizedSpeechShareSourceLang.value || 'auto'}-${lang}`,
+    })
+    const voiceClone = port.createVoiceCloneController({
+      ...shared,
+      taskStatus: options.taskStatus,
+      getCurrentUserId: options.getCurrentUserId,
+      isLocalPlaybackSuppressed: options.isLocalPlaybackSuppressed,
+      showSuccess: (message) => notices.show(message, 'success', { manual: true }),
+      showWarning: (message) => notices.show(message, 'warning'),
+      showPlainMessage: (message, duration) =>
+        notices.show(message, 'warning', { duration, showClose: false }),
+      captureNoticeValidity: notices.holdGeneration,
+      channelInfoList: selection.channelInfoList,
+      translate: (key) => t(key as MessageKey),
+      hasSpeechShareVoiceCloneSupportedTarget: computed(() =>
+        selection.normalizedSpeechShareAudienceTargetLangs.value.some(supportsClone),
+      ),
+      hasLocalMultiTargetVoiceCloneSupportedTarget: computed(
+        () =>
+          normalizedLocalMultiTargetBroadcastTargetLang.value !== '' &&
+          supportsClone(normalizedLocalMultiTargetBroadcastTargetLang.value),
+      ),
+      applyLocalMultiTargetTtsOptions: sync.applyLocalMultiTargetTtsOptions,
+      syncAllTtsConfigToServer: sync.syncAllTtsConfigToServer,
+    })
+    return { ttsSoundList, sync, voiceClone }
+  }
+
+  const output = useSpeechOutput(port, createOutput)
+  const ttsSoundList = computed(() => output.value.ttsSoundList)
+  const sync = followController(() => output.value.sync)
+  const voiceClone = followController(() => output.value.voiceClone)
+  const players = createSpeechPlayers({
+    players: ttsSoundList,
     channelInfoList: selection.channelInfoList,
-    translate: (key) => t(key as MessageKey),
-    hasSpeechShareVoiceCloneSupportedTarget: computed(() =>
-      selection.normalizedSpeechShareAudienceTargetLangs.value.some(supportsClone),
-    ),
-    hasLocalMultiTargetVoiceCloneSupportedTarget: computed(
-      () =>
-        normalizedLocalMultiTargetBroadcastTargetLang.value !== '' &&
-        supportsClone(normalizedLocalMultiTargetBroadcastTargetLang.value),
-    ),
-    applyLocalMultiTargetTtsOptions: sync.applyLocalMultiTargetTtsOptions,
-    syncAllTtsConfigToServer: sync.syncAllTtsConfigToServer,
+    isServerSpeaking,
   })
 
   /** What the service knows of the voices is only of interest while it is the one that speaks. */
@@ -161,8 +170,8 @@ export function createTaskSpeech(options: TaskSpeechOptions) {
 
   /** A cloned voice belongs to a person: nobody speaks with the one of the user before. */
   watch(
-    options.identity,
-    (identity) => {
+    [options.identity, output],
+    ([identity]) => {
       voiceClone.resetVoiceCloneRuntimeState()
       Object.assign(userConfig.config.global.voiceClone, { hasClone: false, clonedVoiceId: '' })
       if (identity === null) return
@@ -171,6 +180,20 @@ export function createTaskSpeech(options: TaskSpeechOptions) {
         .catch((error: unknown) => console.warn('[TransRecord] voice clone status not loaded:', error))
     },
     { flush: 'sync', immediate: true },
+  )
+
+  /** Players that arrive late catch up with what the task has done since it was created. */
+  watch(
+    output,
+    () => {
+      sync.applyLocalMultiTargetTtsOptions()
+      syncToOwner()
+      port
+        .refreshSpeechShareTtsCatalog(true)
+        .catch((error: unknown) => console.warn('[TransRecord] voices not loaded:', error))
+      players.checkLanguageSupport()
+    },
+    { flush: 'sync' },
   )
 
   return {

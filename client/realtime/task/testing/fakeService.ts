@@ -1,5 +1,5 @@
 /** The interpretation service without a network: it opens sockets, answers messages and notes what it hears. */
-import type { WsAction } from '@/realtime/socket'
+import type { WsAction } from '../../socket/protocol'
 
 export interface ServiceMessage {
   action: string
@@ -14,6 +14,8 @@ export class ServiceSocket extends EventTarget {
   static readonly CLOSED = 3
   readyState = 0
   bufferedAmount = 0
+  /** Seems open, and carries nothing either way. */
+  isDead = false
   readonly received: ServiceMessage[] = []
 
   constructor(
@@ -31,6 +33,7 @@ export class ServiceSocket extends EventTarget {
 
   send(data: string | ArrayBuffer): void {
     if (!this.isOpen) throw new Error('the socket is not open')
+    if (this.isDead) return
     if (typeof data === 'string') {
       const message = JSON.parse(data) as ServiceMessage
       if (message.action === 'ping') return this.service.later(() => this.says('pong'))
@@ -55,7 +58,7 @@ export class ServiceSocket extends EventTarget {
   }
 
   says(action: `${WsAction}`, data?: unknown, fields: Record<string, unknown> = {}): void {
-    if (!this.isOpen) return
+    if (!this.isOpen || this.isDead) return
     this.dispatchEvent(new MessageEvent('message', { data: JSON.stringify({ action, data, ...fields }) }))
   }
 

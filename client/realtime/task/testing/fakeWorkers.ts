@@ -17,8 +17,8 @@ export function createWorkerClass(openSocket: (url: string) => WebSocket) {
 
     constructor(_script: URL, options: WorkerOptions) {
       super()
-      const post = createMailbox<object>((news) =>
-        this.dispatchEvent(new MessageEvent('message', { data: { ...news, channel: CHANNEL } })),
+      const post = createMailbox<object>((posted) =>
+        this.dispatchEvent(new MessageEvent('message', { data: { ...posted, channel: CHANNEL } })),
       )
       // Other workers never start; whoever asked for them does without.
       const isOurs = options.name === 'rovuze-core-trans-websocket'

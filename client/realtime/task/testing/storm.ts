@@ -2,11 +2,12 @@
  * One random life of the task store: a user who presses everything, a service that answers late, twice,
  * wrongly or not at all, and a line that breaks. The seed decides all of it, so a failure can be replayed.
  */
-import { watch } from 'vue'
 import { vi } from 'vitest'
-import { canTransition } from '../status'
+import { sleep } from '@shared/util/time'
 import type { Answer, ServiceSocket } from './fakeService'
 import { createTaskWorld, type HttpCall, type TaskWorld } from './taskWorld'
+import { DELIVERY_MS, watchStorm } from './stormRules'
+import type { TaskStatus } from '../types'
 
 type Random = () => number
 
@@ -21,18 +22,42 @@ function createRandom(seed: number): Random {
 }
 
 const LIVES = 12
-const STEPS = 8
+const STEPS = 12
 /** Longer than a drain may take, and than the first try of a reconnection. */
 const SETTLE_MS = 13_000
 /** Until whoever waits for an answer that was lost has given up: a start, a resume or a stop. */
 const LOST_ANSWER_MS = 35_000
 const CLOSE_CODES = [1000, 1006, 1006, 1012, 4401]
 
-/** What the user may not say into the service: the task doesn't run, and nothing is on its way back. */
-function isPrivate({ store }: TaskWorld): boolean {
-  const isComingBack = store.isAutoReconnecting || store.isDrainingReconnecting
-  return !['running', 'resuming'].includes(store.taskStatus) && !isComingBack
-}
+/** The wait after a change of network, and that for the answer to its probe. */
+const PROBE_MS = 5400
+
+/** What is likely to happen in each status; a name that stands twice is twice as likely. */
+const LIKELY = {
+  idle: ['start', 'start', 'startTwice', 'signIn'],
+  starting: ['wait', 'wait', 'stop', 'stop', 'close', 'fallback', 'restart'],
+  running: [
+    'sentence',
+    'sentence',
+    'wait',
+    'pause',
+    'pause',
+    'stop',
+    'drop',
+    'close',
+    'drain',
+    'drain',
+    'softDrain',
+    'fallback',
+    'networkChange',
+  ],
+  pausing: ['wait', 'drop', 'close', 'restart', 'fallback', 'stop', 'resume'],
+  paused: ['wait', 'wait', 'resume', 'resume', 'resumeTwice', 'abort', 'stop'],
+  resuming: ['wait', 'wait', 'pause', 'stop', 'drop', 'abort', 'fallback', 'restart'],
+  stopping: ['wait', 'wait', 'drop', 'restart', 'completed', 'stop'],
+} satisfies Record<TaskStatus, string[]>
+/** The share of actions that take no account of the status. */
+const UNLIKELY_SHARE = 0.2
 
 /** Plays several tasks in one world, each to its end, and answers what went wrong. */
 export async function playStorm(seed: number): Promise<string[]> {
@@ -62,48 +87,36 @@ function createStorm(world: TaskWorld, random: Random) {
   }
   const fault = (what: string): void => void faults.push(`${what} [${log.join(' | ')}]`)
 
-  const stopWatching = watch(
-    () => store.taskStatus,
-    (next, before) => {
-      if (!canTransition(before, next)) fault(`illegal ${before} -> ${next}`)
-    },
-    { flush: 'sync' },
-  )
-
-  const secret = new Set<number>()
-  microphone.frameMs = 2000
-  microphone.onSpeech = (mark) => {
-    if (isPrivate(world)) secret.add(mark)
-  }
-
-  /** Sentences that reached the client, by task. */
-  const sentences = new Map<unknown, number[]>()
-  let nextSentence = 1
+  const rules = watchStorm(world, fault)
+  microphone.frameMs = 1000
 
   const talking = (): ServiceSocket | undefined => service.sockets.findLast((socket) => socket.isOpen)
+  let nextSentence = 1
 
-  function speakResult(): void {
-    const socket = talking()
-    if (!socket || store.taskStatus !== 'running') return
-    const taskId = store.currentTaskId
+  function speakResult(socket: ServiceSocket | undefined): void {
+    if (!socket?.isOpen || socket.isDead || !['running', 'pausing', 'stopping'].includes(store.taskStatus))
+      return
     const sentenceId = nextSentence++
     const text = `Sentence ${sentenceId}`
     const result = { transType: 'en-zh', sentenceId, segmentIndex: 0, text, lang: 'en', sentenceEnd: true }
     socket.says('asr', { ...result, startMs: sentenceId * 1000, endMs: sentenceId * 1000 + 900 })
     if (chance(0.3)) socket.says('translation', { ...result, text: '句子', lang: 'zh' })
-    // What is still on its way when the line breaks never reaches the client.
-    setTimeout(() => {
-      if (socket.isOpen) sentences.set(taskId, [...(sentences.get(taskId) ?? []), sentenceId])
-    }, 5)
+    rules.sentences.expect(sentenceId, socket)
   }
 
-  function checkSentences(): void {
-    if (store.currentTaskId === null) return
-    const keys = new Set(store.sentenceList.map((record) => record.key))
-    const expected = sentences.get(store.currentTaskId) ?? []
-    const missing = expected.filter((id) => !keys.has(`sentence:${id}:0`))
-    if (missing.length > 0) fault(`sentences ${missing.join(',')} are missing`)
-  }
+  /** The service confirms, finishes the sentence that was being said, and only then closes. */
+  const withLastWords =
+    (action: 'pause_response' | 'stop_response', status: string): Answer =>
+    (socket) => {
+      const taskId = service.taskOf(socket)
+      service.later(() => {
+        socket.says(action, { taskId, status })
+        setTimeout(() => speakResult(socket), 2 * DELIVERY_MS)
+        setTimeout(() => socket.closes(1000), 4 * DELIVERY_MS)
+      })
+    }
+  service.answers.pause = withLastWords('pause_response', 'paused')
+  service.answers.stop = withLastWords('stop_response', 'idle')
 
   const honestAnswers = { ...service.answers }
   const honestHttp = { ...http }
@@ -133,7 +146,7 @@ function createStorm(world: TaskWorld, random: Random) {
   }
 
   const unreliably = (answer: (call: HttpCall) => unknown) => async (call: HttpCall) => {
-    if (chance(0.2)) await new Promise((resolve) => setTimeout(resolve, 3000 * random()))
+    if (chance(0.2)) await sleep(3000 * random())
     if (chance(0.1)) throw new Error('the service is busy')
     return answer(call)
   }
@@ -150,7 +163,7 @@ function createStorm(world: TaskWorld, random: Random) {
     }
     for (const url of ['/realtime/resolve', '/trans_task/stop_task']) http[url] = unreliably(honestHttp[url]!)
     microphone.open = async () => {
-      if (chance(0.2)) await new Promise((resolve) => setTimeout(resolve, 2000 * random()))
+      if (chance(0.3)) await sleep(2000 * random())
       if (chance(0.05)) throw new Error('no device')
     }
   }
@@ -178,21 +191,61 @@ function createStorm(world: TaskWorld, random: Random) {
   const notify = (data: unknown) => (): void => talking()?.says('system_notification', data)
   const refuse = (reasonCode: string) => (): void =>
     talking()?.says('error', undefined, { reasonCode, msg: 'gone' })
-  const start = (): void => press('start', () => store.startTransTask())
-  const resume = (): void => press('resume', () => store.resumeTransTask())
 
-  const acts: Record<string, () => void> = {
+  function start(): void {
+    if (store.taskStatus === 'idle') rules.privacy.consent()
+    press('start', () => store.startTransTask())
+  }
+
+  function resume(): void {
+    if (store.taskStatus === 'paused') rules.privacy.consent()
+    press('resume', () => store.resumeTransTask())
+  }
+
+  function pause(): void {
+    // A pause that is refused says so, and promises nothing.
+    press('pause', () => store.pauseTransTask().then(rules.privacy.withdraw))
+  }
+
+  function stop(): void {
+    if (store.taskStatus !== 'idle') rules.privacy.withdraw()
+    press('stop', () => store.stopTransTask())
+  }
+
+  /** Sockets that are about to be replaced anyway, and are not probed. */
+  const draining = new WeakSet<ServiceSocket>()
+  function softDrain(): void {
+    const socket = talking()
+    if (socket) draining.add(socket)
+    socket?.says('system_notification', { type: 'server_draining_soft', maxWaitSeconds: 30 })
+  }
+
+  /** The old line dies without a word. Long before the heartbeat would notice, a new one is being made. */
+  async function networkChange(): Promise<void> {
+    await world.run(DELIVERY_MS)
+    const socket = talking()
+    if (!socket || store.taskStatus !== 'running' || draining.has(socket)) return
+    socket.isDead = true
+    rules.delivery.forgive()
+    window.dispatchEvent(new Event('online'))
+    await world.run(PROBE_MS)
+    if (socket.isOpen || !store.isAutoReconnecting) fault('a dead line is not replaced')
+  }
+
+  const acts: Record<string, () => void | Promise<void>> = {
+    wait: () => {},
     start,
     startTwice: () => [start, start].forEach((press) => press()),
     resume,
     resumeTwice: () => [resume, resume].forEach((press) => press()),
-    pause: () => press('pause', () => store.pauseTransTask()),
-    stop: () => press('stop', () => store.stopTransTask()),
+    pause,
+    stop,
+    networkChange,
     abort: () => store.abortAutoReconnect(),
     close: () => service.open.at(-1)?.closes(pick(CLOSE_CODES)),
     drop: () => service.open.at(-1)?.closes(1006),
     drain: notify('server_draining'),
-    softDrain: notify({ type: 'server_draining_soft', maxWaitSeconds: 30 }),
+    softDrain,
     fallback: () => notify({ type: 'model_fallback_reconnect', toModel: pick(['1.0', '1.1C']) })(),
     restart: notify('oversized_credit_delta_restart'),
     completed: refuse('task_already_completed'),
@@ -203,24 +256,25 @@ function createStorm(world: TaskWorld, random: Random) {
     refreshToken: () => world.signInAs(7, `s${log.length}`),
     workspace: () => world.switchWorkspace(pick([1, 2])),
     suspended: () => void store.applySpeechShareSuspendTimeoutEnd(),
-    sentence: speakResult,
-    sentence2: speakResult,
-    sentence3: speakResult,
+    sentence: () => speakResult(talking()),
+    unaskedPause: () => talking()?.says('pause_response', { taskId: store.currentTaskId, status: 'paused' }),
+    noResponse: () => talking()?.says('error', { msg: 'NoResponse' }),
   }
   const names = Object.keys(acts)
 
   async function rage(): Promise<void> {
     log = []
+    service.heard.length = 0
     turnBad()
     start()
     await world.run(pick([0, 5, 100, 2000]))
     note('start')
     for (let step = 0; step < STEPS; step += 1) {
-      const name = pick(names)
-      acts[name]!()
+      const name = pick(chance(UNLIKELY_SHARE) ? names : LIKELY[store.taskStatus])
+      await acts[name]!()
       await world.run(pick([0, 0, 1, 30, 300, 2500, 9000]))
       note(name)
-      checkSentences()
+      rules.check()
     }
   }
 
@@ -239,24 +293,23 @@ function createStorm(world: TaskWorld, random: Random) {
     if (store.taskStatus === 'pausing') fault('pausing lasts for ever')
     if (store.isActioningStatus) await world.run(LOST_ANSWER_MS)
     note('settled')
-    checkSentences()
+    rules.check()
     const status = store.taskStatus
     if (store.isActioningStatus) fault(`${status} lasts for ever`)
     if (status === 'running' && service.open.length !== 1) fault(`runs on ${service.open.length} sockets`)
-    if (status === 'running' && microphone.state.value !== 'RECORDING') fault('runs without sound')
-    if (status === 'paused' && microphone.state.value === 'RECORDING') fault('listens while paused')
+    const isResting = status === 'paused' && !store.isAutoReconnecting
+    if (isResting && microphone.state.value === 'RECORDING') fault('listens while paused')
     if (status === 'idle') checkIdle()
 
     world.signInAs(7)
-    press('stop', () => store.stopTransTask())
+    stop()
     await world.run(3000)
     note('stopped')
     if (store.taskStatus !== 'idle') fault('a stop with a good service did not end the task')
     checkIdle()
     if (open.size > 0) fault(`never settled: ${[...open].join(', ')}`)
-    const told = service.heard.filter((mark) => secret.has(mark))
-    if (told.length > 0) fault(`sent ${told.length} frames that were said in private: ${told.join(',')}`)
+    rules.check()
   }
 
-  return { faults, rage, settle, dispose: stopWatching }
+  return { faults, rage, settle, dispose: rules.dispose }
 }

@@ -1,7 +1,7 @@
 /**
- * Import nothing of the client before this file: it puts fakes in the place of two rooms.
+ * Import nothing of the client before this file: it puts fakes in the place of two modules.
  *
- * The real task store in a small world of its own: service, microphone, worker and HTTP answers are
+ * The real task store with fakes around it: service, microphone, worker and HTTP answers are
  * played here, everything between them is the client's code. Time stands still until a test moves it.
  */
 import { createPinia, disposePinia, setActivePinia } from 'pinia'
@@ -10,10 +10,15 @@ import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { useUiStore } from '@/core/ui'
 import { ensureClientInstanceId } from '@/core/credentials'
 import { request, type RequestOptions } from '@/core/http'
-import { eventBus, type WebsocketClosePayload } from '@/core/events'
+import { eventBus } from '@/core/events'
 import { connectPort } from '@/core/port'
-import { localRecordingsPort, speechSharePort, useTransRecordStore } from '..'
-import type { LocalRecordingsPort, SpeechSharePort } from '..'
+import {
+  localRecordingsPort,
+  speechSharePort,
+  type LocalRecordingsPort,
+  type SpeechSharePort,
+} from '../ports'
+import { useTransRecordStore } from '../store'
 import { FakeMicrophone, FakePort } from './fakeMicrophone'
 import { FakeService, ServiceSocket } from './fakeService'
 import { shown } from './fakeToasts'
@@ -23,7 +28,7 @@ vi.mock('@/audio', async (original) => ({
   ...(await original<typeof import('@/audio')>()),
   useAudioStreamStore: () => current.microphone.store,
 }))
-vi.mock('@/kit', async () => ({ toast: (await import('./fakeToasts')).toast }))
+vi.mock('@/kit/toast', async () => ({ toast: (await import('./fakeToasts')).toast }))
 
 const CREDENTIALS_KEY = 'rovuze_auth_credentials_v1'
 
@@ -60,9 +65,7 @@ export async function createTaskWorld({ recordings }: TaskWorldOptions = {}) {
   const userId = 7
   const returned: (() => void)[] = []
   function lend<T extends object>(port: T, answers: Partial<T>): void {
-    const before = { ...port }
-    returned.push(() => connectPort(port, before))
-    connectPort(port, answers)
+    returned.unshift(connectPort(port, answers))
   }
   if (recordings) lend(localRecordingsPort, recordings)
   const service = new FakeService()
@@ -115,12 +118,6 @@ export async function createTaskWorld({ recordings }: TaskWorldOptions = {}) {
   const auth = useAuthStore()
   const store = useTransRecordStore()
 
-  /** The home screen passes closes of the task's socket on; without it nothing would ever react. */
-  const passOn = ({ role, event, authRecovery }: WebsocketClosePayload): void => {
-    if (role === 'core-trans') store.checkAutoPauseOnWebsocketClose(event, authRecovery)
-  }
-  eventBus.on('websocket:close', passOn)
-
   return {
     store,
     auth,
@@ -130,7 +127,7 @@ export async function createTaskWorld({ recordings }: TaskWorldOptions = {}) {
     microphone,
     calls,
     http,
-    /** Puts answers of higher rooms in place until the world ends. */
+    /** Puts answers of feature areas in place until disposal. */
     lendSpeechShare: (answers: Partial<SpeechSharePort>): void => lend(speechSharePort, answers),
     /** Everything that was said to the user so far. */
     said: (): string[] => shown.map((toast) => toast.text),
@@ -166,7 +163,6 @@ export async function createTaskWorld({ recordings }: TaskWorldOptions = {}) {
       auth.syncCredentials(next)
     },
     async dispose(): Promise<void> {
-      eventBus.off('websocket:close', passOn)
       disposePinia(pinia)
       for (const giveBack of returned) giveBack()
       // The worker outlives the store, so it must hear the last of it.

@@ -1,5 +1,5 @@
 /**
- * How long a finished frame takes from the audio thread to the service's end of the socket: on our road
+ * How long a finished frame takes from the audio thread to the service's end of the socket: on our path
  * (worklet, worker with its gates, recording copy, diagnostics and paced queue) and on the shortest one
  * there is, a worker that sends what the worklet posts. Both carry sound at the same time, half a frame
  * apart, so that a busy machine slows both.
@@ -46,7 +46,7 @@ interface Arrival {
   receivedAtMs: number
 }
 
-/** What became of the frames of one road, in order. */
+/** What became of the frames of one path, in order. */
 class UplinkLog {
   private readonly finishedAt: number[] = []
   private readonly receivedAt: number[] = []
@@ -115,9 +115,9 @@ async function openOurUplink(socketUrl: string, port: MessagePort, log: UplinkLo
   transport.setEnabled(true)
   await transport.connect(socketUrl)
   const isRunning = new Promise<void>((resolve) => {
-    transport.subscribe((news) => {
-      if (news.type !== 'message') return
-      const message = JSON.parse(news.data)
+    transport.subscribe((event) => {
+      if (event.type !== 'message') return
+      const message = JSON.parse(event.data)
       if (message.action === 'start_response') resolve()
       else log.noteReceived(message)
     })

@@ -32,7 +32,7 @@ class ServiceSocket extends FakeSocket {
 }
 
 const worker = new CoreTransWorker({
-  post: (news) => self.postMessage({ ...news, channel: CHANNEL }),
+  post: (event) => self.postMessage({ ...event, channel: CHANNEL }),
   openSocket: (url) => new ServiceSocket(url) as unknown as WebSocket,
 })
 

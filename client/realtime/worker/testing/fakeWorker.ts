@@ -20,8 +20,8 @@ export class FakeWorker extends EventTarget {
   terminate(): void {
     this.isTerminated = true
   }
-  says(news: WorkerEvent): void {
-    this.dispatchEvent(new MessageEvent('message', { data: { ...news, channel: CHANNEL } }))
+  says(event: WorkerEvent): void {
+    this.dispatchEvent(new MessageEvent('message', { data: { ...event, channel: CHANNEL } }))
   }
   fails(): void {
     this.dispatchEvent(Object.assign(new Event('error'), { message: 'broken' }))

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { MacVirtualMicStatus } from '@shared/desktopApi'
+import type { MacVirtualMicStatus } from '@shared/desktop/virtualMic'
 import { SHELL_CALL } from '@shared/shellCalls'
 import { serveMacSound } from '../../services/macSound'
 import { serveAlone } from '../testing/fakeShell'

@@ -1,7 +1,7 @@
 /** Which macOS this is, and what of the system's sound it lets the shell use. */
 import { release } from 'node:os'
 import { systemPreferences } from 'electron'
-import type { MacVirtualMicStatus } from '@shared/desktopApi'
+import type { MacVirtualMicStatus } from '@shared/desktop/virtualMic'
 import { isMac, systemName } from '@shared/systemName'
 import { isSystemPlayed } from '../../device/nativeParts'
 import { TRANSLATION_MIC_NAME } from '../names'

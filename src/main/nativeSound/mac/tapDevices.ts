@@ -3,7 +3,8 @@
  * start to a stop; the shell keeps nothing of them.
  */
 import { app, type BrowserWindow } from 'electron'
-import type { MacSystemAudioStartResult, MacVirtualMicStatus } from '@shared/desktopApi'
+import type { MacSystemAudioStartResult } from '@shared/desktop/nativeSound'
+import type { MacVirtualMicStatus } from '@shared/desktop/virtualMic'
 import { isMac } from '@shared/systemName'
 import { runHelperCommand } from '../helpers/runHelperCommand'
 import { TRANSLATION_MIC_NAME } from '../names'

@@ -1,4 +1,4 @@
-import type { MacVoiceMicStartResult } from '@shared/desktopApi'
+import type { MacVoiceMicStartResult } from '@shared/desktop/nativeSound'
 import { MAC_VOICE_MIC_PCM_CHANNEL, MAC_VOICE_MIC_STOPPED_CHANNEL } from '@shared/macVoiceMicShared'
 import { isMac } from '@shared/systemName'
 import { createNativeCapture } from '../capture'

@@ -2,7 +2,7 @@
 import { readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { WindowsVirtualMicInstallResult } from '@shared/desktopApi'
+import type { WindowsVirtualMicInstallResult } from '@shared/desktop/virtualMic'
 import { resolveWindowsHelper } from '../../device/nativeParts'
 import { findVirtualMicDriverInf } from './driverPackage'
 import { runElevated } from './elevation'

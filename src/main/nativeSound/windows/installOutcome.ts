@@ -1,5 +1,5 @@
 /** What an attempt to install the driver came to, told by its traces. */
-import type { WindowsVirtualMicInstallResult, WindowsVirtualMicStatus } from '@shared/desktopApi'
+import type { WindowsVirtualMicInstallResult, WindowsVirtualMicStatus } from '@shared/desktop/virtualMic'
 import { ELEVATION_ERROR, LAUNCH_FAILURE } from './elevation'
 import { isVirtualMicDriverReady } from './virtualMicStatus'
 

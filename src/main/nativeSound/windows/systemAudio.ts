@@ -1,4 +1,4 @@
-import type { WindowsLoopbackStartResult } from '@shared/desktopApi'
+import type { WindowsLoopbackStartResult } from '@shared/desktop/nativeSound'
 import { isWindows } from '@shared/systemName'
 import {
   WINDOWS_SYSTEM_AUDIO_PCM_CHANNEL,

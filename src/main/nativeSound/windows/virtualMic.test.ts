@@ -1,6 +1,6 @@
 import { existsSync, writeFileSync } from 'node:fs'
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { WindowsVirtualMicInstallResult } from '@shared/desktopApi'
+import type { WindowsVirtualMicInstallResult } from '@shared/desktop/virtualMic'
 import { SHELL_CALL } from '@shared/shellCalls'
 import { serveWindowsSound } from '../../services/windowsSound'
 import { serveAlone } from '../testing/fakeShell'

@@ -1,5 +1,5 @@
 /** Whether the virtual microphone of Windows can work on this machine, and what is missing. */
-import type { WindowsVirtualMicStatus, WindowsVirtualMicSupportReason } from '@shared/desktopApi'
+import type { WindowsVirtualMicStatus, WindowsVirtualMicSupportReason } from '@shared/desktop/virtualMic'
 import { isWindows, systemName } from '@shared/systemName'
 import { isWindowsHelperAvailable, resolveWindowsHelper } from '../../device/nativeParts'
 import { runHelperCommand } from '../helpers/runHelperCommand'

@@ -1,7 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { NATIVE_FEATURE } from '@/core/platform'
 import { connectPort } from '@/core/port'
-import { iosBroadcastActive, iosBroadcastDeferredHandoff, iosBroadcastStartPending } from '../../index'
+import {
+  iosBroadcastActive,
+  iosBroadcastDeferredHandoff,
+  iosBroadcastStartPending,
+} from '../../broadcastState'
 import { phoneAudioPort } from '../../port'
 import { installPhone } from '../../testing'
 import { createMobileAudioSession } from '../session/mobileSession'

@@ -1,7 +1,7 @@
 /** Starts and ends the broadcast. Only the user can do either, in the system's picker or its alert. */
 import { t } from '@/locales'
 import { broadcast, IosAppAudioBroadcastCancelledError } from '../../broadcastState'
-import { phoneAudioPort } from '../../index'
+import { phoneAudioPort } from '../../port'
 import { untilAborted } from '../waiting'
 import { followStatus, waitForIosBroadcastState } from './following'
 import {

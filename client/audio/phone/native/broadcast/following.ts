@@ -1,5 +1,5 @@
 import type { MessageKey } from '@/locales'
-import { sleep, untilAborted } from '../waiting'
+import { sleepUnlessAborted, untilAborted } from '../waiting'
 import {
   broadcastFailure,
   type IosAppAudioPlugin,
@@ -16,7 +16,8 @@ export async function followStatus(
   isDecided: (status: IosAppAudioStatus) => boolean,
   signal?: AbortSignal,
 ): Promise<void> {
-  while (!isDecided(await untilAborted(readBroadcastStatus(plugin), signal))) await sleep(POLL_MS, signal)
+  while (!isDecided(await untilAborted(readBroadcastStatus(plugin), signal)))
+    await sleepUnlessAborted(POLL_MS, signal)
 }
 
 function nameTimeout(wanted: boolean, status: IosAppAudioStatus): MessageKey {

@@ -1,9 +1,9 @@
-/** News of the extension: whether it broadcasts, and what the service tells it. */
+/** Events of the extension: whether it broadcasts, and what the service tells it. */
+import { fieldsOf } from '@shared/util/record'
 import { AnalyticsEvent, trackAnalyticsEvent } from '@/core/analytics'
 import { realtimeObservation } from '@/core/diagnostics'
 import { PHONE_PLUGIN, type PhoneListenerHandle, phonePlugin } from '@/core/platform'
 import { broadcast } from '../../broadcastState'
-import { fieldsOf } from '../fields'
 import { iosAppAudio, type IosAppAudioPlugin, readBroadcastStatus } from './plugin'
 
 /** A message of the interpretation socket that the extension holds, or one of its own. */
@@ -45,12 +45,12 @@ function parseMessage(text: string): IosRealtimeMessage | null {
 }
 
 /** One listener's fault must not keep the message from the others. */
-function tell<T>(listeners: ReadonlySet<(news: T) => void>, news: T): void {
-  // Whoever joins because of this news hears the next one.
+function tell<T>(listeners: ReadonlySet<(event: T) => void>, event: T): void {
+  // Whoever joins because of this event hears the next one.
   const present = Array.from(listeners)
   for (const listener of present) {
     try {
-      listener(news)
+      listener(event)
     } catch (error) {
       console.error('[IosAppAudio] a listener failed:', error)
     }
@@ -114,7 +114,7 @@ export async function ensureIosAppAudioListeners(): Promise<void> {
   }
 }
 
-function subscribe<T>(listeners: Set<(news: T) => void>, listener: (news: T) => void): () => void {
+function subscribe<T>(listeners: Set<(event: T) => void>, listener: (event: T) => void): () => void {
   listeners.add(listener)
   ensureIosAppAudioListeners().catch((error: unknown) => {
     console.warn('[IosAppAudio] nothing will be heard of the broadcast:', error)

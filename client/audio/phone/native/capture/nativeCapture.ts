@@ -4,16 +4,15 @@ import { isAndroidApp, isIosApp, isUiForeground } from '@/core/platform'
 import { localisedError } from '../../../failures'
 import { dispatchAudioConflict } from '../../../health/conflict'
 import { isNativeMicrophoneSettled, observeAudio, type CaptureState } from '../../../state'
-import {
-  beginAudioOperation,
-  finishAudioOperation,
-  mobileAudioSelectionToDeviceId,
-  type AudioOperationRecord,
-  type MobileAudioCaptureFrame,
-  type MobileAudioRoute,
-  type MobileAudioStateEvent,
-  phoneAudioPort,
-} from '../../index'
+import { mobileAudioSelectionToDeviceId } from '../../deviceIds'
+import { beginAudioOperation, finishAudioOperation } from '../../observedOperation'
+import { phoneAudioPort } from '../../port'
+import type {
+  AudioOperationRecord,
+  MobileAudioCaptureFrame,
+  MobileAudioRoute,
+  MobileAudioStateEvent,
+} from '../../types'
 import type { NativeCapture, NativeCaptureNeeds } from '../../nativeCapture'
 
 const NEEDS_RESUME = 'interruption_requires_resume'

@@ -1,4 +1,4 @@
-import { fieldsOf } from '../fields'
+import { fieldsOf } from '@shared/util/record'
 import { REPORTABLE_AUDIO_ERROR_CODES } from './vocabulary'
 
 /** The one word by which a report may name a failure. */

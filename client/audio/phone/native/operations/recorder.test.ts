@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createObservationRateLimiter } from '@/core/diagnostics'
-import { nativeError } from '../../testing'
+import { nativeError } from '../../../../../local/phone/fakePlugin'
 import type { AudioOperationRecord, AudioOperationRecorder } from '../../types'
 import type { Fields } from '../fields'
 import { createAudioOperationRecorder } from './recorder'

@@ -2,6 +2,7 @@
  * Follows every audio operation of a phone from its beginning to its end, with the native calls made for
  * it, and reports it once. Nothing leaves the phone that the filters don't list.
  */
+import { fieldsOf } from '@shared/util/record'
 import {
   type ObservationRateLimiter,
   quietly,
@@ -9,7 +10,7 @@ import {
   realtimeObservationBudget,
 } from '@/core/diagnostics'
 import type { AudioOperationRecord, AudioOperationRecorder, NativeCallOutcome } from '../../types'
-import { type Fields, fieldsOf } from '../fields'
+import { type Fields } from '../fields'
 import { describeAudioOperationError } from './errorCode'
 import { packOperationReport } from './report'
 import { count, sanitizeAudioObservationState } from './snapshotFilters'

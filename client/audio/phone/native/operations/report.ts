@@ -1,6 +1,7 @@
 /** Packs a report into texts that the monitoring service keeps whole; a long one loses its details first. */
+import { fieldsOf } from '@shared/util/record'
 import { splitText } from '@/core/diagnostics'
-import { type Fields, fieldsOf } from '../fields'
+import { type Fields } from '../fields'
 
 const SCHEMA = 2
 const PART_LENGTH = 480

@@ -1,5 +1,5 @@
 /** Plays encoded sound through the phone's native session, one clip at a time. */
-import { phoneAudioPort } from '../../index'
+import { phoneAudioPort } from '../../port'
 import type {
   MobileAudioSession,
   MobilePlayOptions,

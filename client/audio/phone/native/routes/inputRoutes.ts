@@ -2,7 +2,7 @@
 import { isAndroidApp, isNativeFeatureSupported, NATIVE_FEATURE, phonePlugin } from '@/core/platform'
 import type { AudioDeviceOption } from '../../../types'
 import { isAndroidInputRouteId } from '../../deviceIds'
-import { sleep } from '../waiting'
+import { sleepUnlessAborted } from '../waiting'
 import { createInputRouteCoordinator } from './coordinator'
 
 interface InputRoute {
@@ -29,7 +29,7 @@ async function readRoutes(): Promise<InputRoute[] | null> {
 }
 
 const inputRouteCoordinator = createInputRouteCoordinator({
-  sleep,
+  sleep: sleepUnlessAborted,
   applyRoute: async (id, waitForCaptureStop) => plugin()?.applyInputRoute({ id, waitForCaptureStop }),
   isReady: async (id) => (await plugin()?.isInputRouteReady({ id }))?.ready === true,
 })

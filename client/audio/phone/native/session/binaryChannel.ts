@@ -1,4 +1,5 @@
 /** The port on which the phone shell delivers frames as binary messages instead of base64 events. */
+import { withinTime } from '@shared/util/time'
 import type { MobileAudioCaptureListener } from '../../types'
 import { parseMobileAudioBinaryFrame } from './binaryFrame'
 
@@ -42,19 +43,13 @@ export async function bindMobileAudioBinaryChannel(receive: MobileAudioCaptureLi
     if (port?.onmessage === handle) port.onmessage = null
   }
 
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const limit = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(() => reject(unavailable()), BIND_LIMIT_MS)
-  })
   try {
     port.onmessage = handle
     port.postMessage(JSON.stringify({ kind: 'bind' }))
-    await Promise.race([agreed, limit])
+    await withinTime(BIND_LIMIT_MS, agreed, unavailable)
     return unbind
   } catch (error) {
     unbind()
     throw error
-  } finally {
-    clearTimeout(timer)
   }
 }

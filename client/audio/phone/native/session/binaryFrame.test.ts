@@ -1,5 +1,6 @@
+// @vitest-environment node
 import { expect, it } from 'vitest'
-import { encodeBinaryMessage } from '../../testing'
+import { encodeBinaryMessage } from '../../../../../local/phone/binaryChannel'
 import { parseMobileAudioBinaryFrame } from './binaryFrame'
 
 const silence = new Int16Array(2048)

@@ -3,7 +3,7 @@
  * of the last frame, time of the first, rate, channels, level, length of the capture's id, the id, and
  * from the next multiple of 8 on the samples of one or two frames.
  */
-import { PCM_SAMPLE_RATE } from '../../../pcm'
+import { PCM_SAMPLE_RATE } from '@/audio/pcm/samples'
 import type { MobileAudioCaptureFrame } from '../../types'
 
 export const FRAME_SAMPLES = 2048

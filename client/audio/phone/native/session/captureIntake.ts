@@ -1,7 +1,7 @@
 /** Lets frames through only while the capture that made them is wanted, each once and in order. */
-import { decodeBase64Int16Pcm, PCM_SAMPLE_RATE } from '../../../pcm'
+import { fieldsOf } from '@shared/util/record'
+import { decodeBase64Int16Pcm, PCM_SAMPLE_RATE } from '@/audio/pcm/samples'
 import type { MobileAudioCaptureFrame, MobileAudioCaptureListener } from '../../types'
-import { fieldsOf } from '../fields'
 import { FRAME_SAMPLES } from './binaryFrame'
 
 const SAMPLE_RATES: readonly unknown[] = [PCM_SAMPLE_RATE, 24_000]

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { NATIVE_FEATURE } from '@/core/platform'
 import type { MobileAudioCaptureFrame, MobileAudioSession } from '../../types'
-import { encodeBinaryMessage, installPhone, nativeError, type PhoneInTest, removePhone } from '../../testing'
+import { installPhone, type PhoneInTest, removePhone } from '../../testing'
+import { encodeBinaryMessage } from '../../../../../local/phone/binaryChannel'
+import { nativeError } from '../../../../../local/phone/fakePlugin'
 import { createMobileAudioSession } from './mobileSession'
 
 let phone: PhoneInTest
@@ -246,17 +248,17 @@ it('plays the sound of a call only into the capture that it belongs to', async (
   expect(phone.mobileAudio.callsOf('appendCallAudio')).toHaveLength(2)
 })
 
-it('passes news of the phone on, except old routes and states of other captures', async () => {
+it('passes events of the phone on, except old routes and states of other captures', async () => {
   const route = vi.fn()
   const state = vi.fn()
   audio.subscribe({ capture() {}, route, state })
   await audio.useMicrophone(null)
   for (const revision of [3, 3, 2, 4]) phone.mobileAudio.emit('route', { revision })
-  expect(route.mock.calls.map(([news]) => news.revision)).toEqual([3, 4])
+  expect(route.mock.calls.map(([event]) => event.revision)).toEqual([3, 4])
   phone.mobileAudio.emit('state', { state: 'failed', captureId: 'another' })
   phone.mobileAudio.emit('state', { state: 'ready', captureId: phone.mobileAudio.capture!.captureId })
   phone.mobileAudio.emit('state', { state: 'interrupted' })
-  expect(state.mock.calls.map(([news]) => news.state)).toEqual(['ready', 'interrupted'])
+  expect(state.mock.calls.map(([event]) => event.state)).toEqual(['ready', 'interrupted'])
 })
 
 it('describes the native call that everything waits for', async () => {

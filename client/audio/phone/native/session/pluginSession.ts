@@ -1,5 +1,5 @@
 /** One opened session of the phone's native audio plugin. */
-import { PCM_SAMPLE_RATE } from '../../../pcm'
+import { PCM_SAMPLE_RATE } from '@/audio/pcm/samples'
 import type {
   AudioOperationRecorder,
   MobileAudioPluginSession,

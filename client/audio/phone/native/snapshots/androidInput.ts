@@ -1,8 +1,9 @@
 /** What an Android phone's inputs look like at the moments where audio problems show. */
+import { fieldsOf } from '@shared/util/record'
 import { hashDiagnosticValue, reportAudioDiagnostic } from '@/core/diagnostics'
 import { isAndroidApp, isNativeFeatureSupported, NATIVE_FEATURE, phonePlugin } from '@/core/platform'
 import type { AudioDeviceOption } from '../../../types'
-import { type Fields, fieldsOf } from '../fields'
+import { type Fields } from '../fields'
 import type { MobileAudioPlugin } from '../session/plugin'
 import {
   asFlag,

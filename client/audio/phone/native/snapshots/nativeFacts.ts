@@ -1,7 +1,8 @@
 /** Facts of the phone itself inside a snapshot: listed ones only, and only when they have their own type. */
+import { fieldsOf } from '@shared/util/record'
 import { isNativeFeatureSupported, type NativeFeature } from '@/core/platform'
 import { withinTime } from '@shared/util/time'
-import { type Fields, fieldsOf } from '../fields'
+import { type Fields } from '../fields'
 
 const LIMIT_MS = 1000
 const MAX_TEXT_LENGTH = 80

@@ -44,7 +44,7 @@ export function mountList(items: TranscriptParagraph[], options: { follow?: bool
   host.style.cssText = `width: 500px; height: ${options.height ?? 600}px; font: 20px/31px sans-serif`
   document.body.append(host)
   const state = shallowReactive({ items, version: 1, generation: 1, follow: options.follow ?? true })
-  const events = reactive({ away: 0, reveals: [] as unknown[] })
+  const events = reactive({ away: 0, hasSelection: false, reveals: [] as unknown[] })
   let viewport: InstanceType<typeof TranscriptViewport> | null = null
   const app = createApp({
     render: () =>
@@ -54,6 +54,7 @@ export function mountList(items: TranscriptParagraph[], options: { follow?: bool
           ...state,
           ref: (instance: unknown) => (viewport = instance as typeof viewport),
           onUserScrollAway: () => (events.away += 1),
+          onSelectionChange: (hasSelection: boolean) => (events.hasSelection = hasSelection),
           onHistoricalReveal: (details: unknown) => events.reveals.push(details),
         },
         {

@@ -1,0 +1,22 @@
+import { sleep } from '@shared/util/time'
+
+const LONGEST_WAIT_MS = 10_000
+/** Somebody who looks at a screen that doesn't come is told after some three seconds. */
+export const ATTEMPTS_WHILE_WAITING = 3
+
+/** Loads a part of the client, again and again with growing waits. The last attempt's failure is thrown. */
+export async function retryLoading<Loaded>(
+  what: string,
+  load: () => Promise<Loaded>,
+  attempts = Infinity,
+): Promise<Loaded> {
+  for (let attempt = 1; ; attempt += 1) {
+    try {
+      return await load()
+    } catch (error) {
+      if (attempt >= attempts) throw error
+      console.warn(`[main] Loading ${what} failed:`, error)
+      await sleep(Math.min(attempt * 1000, LONGEST_WAIT_MS))
+    }
+  }
+}

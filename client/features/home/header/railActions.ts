@@ -1,0 +1,30 @@
+/** What the home page offers on the rail beside the page, and when the rail must wait. */
+import type { DuoAction } from '@/kit/duo/controls'
+import { t } from '@/locales'
+import type { useTransRecordStore } from '@/realtime/task'
+
+type Task = Pick<ReturnType<typeof useTransRecordStore>, 'taskStatus' | 'isActioningStatus'>
+
+export function getTaskActions({ taskStatus: status, isActioningStatus }: Task): DuoAction[] {
+  const enabled = !isActioningStatus
+  if (status === 'idle' || status === 'starting') {
+    return [
+      { id: 'start', title: t('audioControl.startTranslation'), enabled, loading: status === 'starting' },
+    ]
+  }
+  const turn =
+    status === 'paused'
+      ? { id: 'resume', title: t('audioControl.resumeTranslation') }
+      : { id: 'pause', title: t('audioControl.pauseTranslation') }
+  const isStopping = status === 'stopping'
+  return [
+    { ...turn, enabled, loading: status === 'pausing' || status === 'resuming' },
+    { id: 'stop', title: t('audioControl.stopTranslation'), enabled: !isStopping, loading: isStopping },
+  ]
+}
+
+/** By name, so that a dialog that is added later blocks the rail too. */
+const BLOCKING_FLAG = /^show(.*(Modal|Dialog|Mask)|SwitchRegionConfirm|GlobalLoading)$/
+
+export const hasBlockingFlag = (ui: object): boolean =>
+  Object.keys(ui).some((name) => BLOCKING_FLAG.test(name) && Reflect.get(ui, name) === true)

@@ -1,0 +1,1 @@
+export { default as DataDialog } from './DataDialog.vue'

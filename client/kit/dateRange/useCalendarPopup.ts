@@ -1,0 +1,62 @@
+import { useEventListener } from '@vueuse/core'
+import { nextTick, type Ref, ref, useId } from 'vue'
+
+interface Calendar {
+  handleOpen(): void
+  handleClose(): void
+}
+
+/** Opens and closes Element Plus's calendar from a trigger of our own, and takes the focus there and back. */
+export function useCalendarPopup(
+  calendar: Readonly<Ref<Calendar | null>>,
+  options: { lazy: boolean; containEscape: boolean; currentMonthOnRight: boolean },
+  label: () => string,
+) {
+  const panelClass = `date-range-panel-${useId()}`
+  const isCreated = ref(!options.lazy)
+  const isOpen = ref(false)
+  let opener: Element | null = null
+
+  const inPanel = (selector: string): HTMLElement | null =>
+    document.querySelector(`.${CSS.escape(panelClass)} ${selector}`)
+
+  async function open(): Promise<void> {
+    opener = document.activeElement
+    isOpen.value = isCreated.value = true
+    await nextTick()
+    if (isOpen.value) calendar.value?.handleOpen()
+  }
+  function returnFocus(): void {
+    if (opener instanceof HTMLElement) opener.focus({ preventScroll: true })
+  }
+
+  async function onShown(): Promise<void> {
+    await nextTick()
+    inPanel('.el-picker-panel')?.closest('[role=dialog]')?.setAttribute('aria-label', label())
+    const showsTwoMonths = Boolean(inPanel('.is-right .el-date-table')?.offsetWidth)
+    const isTodayOnLeft = inPanel('.is-left td.today:not(.prev-month, .next-month)') !== null
+    if (options.currentMonthOnRight && showsTwoMonths && isTodayOnLeft)
+      inPanel('.is-left .arrow-left')?.click()
+    await nextTick()
+    inPanel('button:enabled')?.focus({ preventScroll: true })
+  }
+  function onVisibleChange(isVisible: boolean): void {
+    isOpen.value = isVisible
+    if (isVisible) void onShown()
+    else if (document.activeElement === document.body || inPanel(':focus')) returnFocus()
+  }
+
+  function onKey(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' || !isOpen.value) return
+    if (options.containEscape) {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
+    isOpen.value = false
+    calendar.value?.handleClose()
+    returnFocus()
+  }
+  useEventListener('keydown', onKey, { capture: true })
+
+  return { panelClass, isCreated, isOpen, open, onVisibleChange }
+}

@@ -1,0 +1,5 @@
+/** The account's signed-in devices: their list, their names and glyphs, and the question before an action. */
+export { default as DeviceIcon } from './DeviceIcon.vue'
+export { default as DeviceSessionDialog } from './DeviceSessionDialog.vue'
+export { default as DeviceSessionList } from './DeviceSessionList.vue'
+export { type DeviceKind, kindOf, nameOf } from './deviceTexts'

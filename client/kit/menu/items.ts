@@ -1,0 +1,30 @@
+import type { IconName } from '../icons/sprite'
+
+export interface MenuItem {
+  /** Reported by `select`; unique in the menu and its submenus. */
+  key: string
+  label: string
+  icon?: IconName
+  /** Set on every row of a choice, true on the current one. */
+  checked?: boolean
+  /** For deleting; such a row comes last. */
+  danger?: boolean
+  disabled?: boolean
+  /** A line above the row. */
+  divided?: boolean
+  /** The row opens these as a submenu. */
+  children?: readonly MenuItem[]
+}
+
+/** The row to which a key moves the focus from row `at` (-1: none yet); undefined where it moves nothing. */
+export function rowForKey(labels: readonly string[], at: number, key: string): number | undefined {
+  const last = labels.length - 1
+  if (key === 'ArrowDown') return at < last ? at + 1 : 0
+  if (key === 'ArrowUp') return at > 0 ? at - 1 : last
+  if (key === 'Home') return 0
+  if (key === 'End') return last
+  if (!/^\S$/u.test(key)) return undefined
+  return labels
+    .map((_label, step) => (at + 1 + step) % labels.length)
+    .find((row) => labels[row]?.toLowerCase().startsWith(key.toLowerCase()))
+}

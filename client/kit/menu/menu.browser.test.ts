@@ -1,0 +1,87 @@
+import { afterEach, expect, it } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { h } from 'vue'
+import { focused, labelOf, put, type Stage, still } from '../testing/stage'
+import ActionPopover from './ActionPopover.vue'
+import DropdownMenu from './DropdownMenu.vue'
+import type { MenuItem } from './items'
+
+const ITEMS: MenuItem[] = [
+  { key: 'rename', label: 'Rename' },
+  { key: 'share', label: 'Share', disabled: true },
+  {
+    key: 'move',
+    label: 'Move',
+    children: [
+      { key: 'work', label: 'Work', checked: true },
+      { key: 'home', label: 'Home', checked: false },
+    ],
+  },
+  { key: 'delete', label: 'Delete', danger: true },
+]
+type Slot = { attributes: Record<string, unknown>; toggle?: () => void }
+let stage: Stage
+let chosen: string[]
+afterEach(() => stage.clear())
+
+const button = (name: string): HTMLElement =>
+  [...document.querySelectorAll('button')].find((one) => labelOf(one) === name)!
+const openMenus = (): number => document.querySelectorAll('[role=menu]').length
+
+async function openMenu(): Promise<void> {
+  chosen = []
+  stage = put(() => [
+    h(
+      DropdownMenu,
+      { items: ITEMS, label: 'Actions', onSelect: (key) => chosen.push(key) },
+      { trigger: ({ attributes }: Slot) => h('button', attributes, 'More') },
+    ),
+    h('button', 'Next'),
+  ])
+  await userEvent.click(button('More'))
+  await still()
+}
+
+it.each<[string[], string, number, string[]]>([
+  [['ArrowDown'], 'Move', 1, []],
+  [['ArrowUp'], 'Delete', 1, []],
+  [['m', 'ArrowRight'], 'Work', 2, []],
+  [['m', 'ArrowRight', 'ArrowLeft'], 'Move', 1, []],
+  [['m', 'Enter', 'Escape'], 'Move', 1, []],
+  [['m', 'Enter', 'End', 'Enter'], 'More', 0, ['home']],
+  [['Escape'], 'More', 0, []],
+  [['Tab'], 'Next', 0, []],
+])('the keys %j end on %s', async (keys, focus, menus, selected) => {
+  await openMenu()
+  for (const key of keys) {
+    await userEvent.keyboard(`{${key}}`)
+    await still()
+  }
+  expect([focused(), openMenus(), chosen]).toEqual([focus, menus, selected])
+})
+
+it('opens a submenu under the pointer, and a double click chooses once', async () => {
+  await openMenu()
+  await userEvent.hover(button('Move'))
+  await still()
+  await userEvent.dblClick(button('Home'))
+  await still()
+  expect([openMenus(), chosen]).toEqual([0, ['home']])
+})
+
+it('the press that closes an action popover reaches nothing below', async () => {
+  const heard: string[] = []
+  stage = put(() => [
+    h(
+      ActionPopover,
+      { label: 'Actions', onHide: () => heard.push('hide') },
+      { reference: ({ toggle }: Slot) => h('button', { onClick: toggle }, 'More'), default: () => 'content' },
+    ),
+    h('button', { onClick: () => heard.push('row') }, 'Row'),
+  ])
+  await userEvent.click(button('More'))
+  await still()
+  await userEvent.click(button('Row'), { force: true })
+  await still()
+  expect(heard).toEqual(['hide'])
+})

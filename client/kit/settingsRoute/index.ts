@@ -1,0 +1,33 @@
+/** Pages that are opened from the settings panel: the way there and back, and the phone's native bar. */
+export { cloneForRouteMotion } from './cloneForRouteMotion'
+export {
+  cancelSettingsRouteOpen,
+  isFromSettings,
+  openSettingsRoute,
+  preloadSettingsRoute,
+  settingsRouteLocation,
+  settingsRouteOpening,
+} from './navigation'
+export {
+  clearRecordsReturnState,
+  markRecordsUnfoldedReturn,
+  type RecordsReturnState,
+  saveRecordsReturnState,
+  takeRecordsReturnState,
+} from './returnState'
+export {
+  beginForwardRouteTransition,
+  beginRouteTransition,
+  cancelRouteTransitions,
+  createRouteTransition,
+  finishForwardRouteTransition,
+  finishRouteTransition,
+  hasPendingRouteTransition,
+} from './transitions'
+export {
+  type DuoSettingsAction,
+  type DuoSettingsActionsConfig,
+  useDuoSettingsActions,
+} from './useDuoSettingsActions'
+export { useEdgeSwipeBack } from './useEdgeSwipeBack'
+export { useSettingsRouteReturn } from './useSettingsRouteReturn'

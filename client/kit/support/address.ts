@@ -1,0 +1,9 @@
+import { SERVICE_DOMAIN } from '@/core/region'
+
+declare global {
+  interface ImportMetaEnv {
+    readonly VITE_SUPPORT_EMAIL?: string
+  }
+}
+
+export const SUPPORT_EMAIL = import.meta.env.VITE_SUPPORT_EMAIL || `support@${SERVICE_DOMAIN}`

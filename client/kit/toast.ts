@@ -1,0 +1,41 @@
+import {
+  ElMessage,
+  type MessageHandler,
+  type MessageParams,
+} from 'element-plus/es/components/message/index.mjs'
+import 'element-plus/es/components/message/style/css'
+import { h, isVNode } from 'vue'
+import RvIcon from './icons/RvIcon.vue'
+import type { IconName } from './icons/sprite'
+import './toasts/toast.css'
+
+export type ToastType = 'success' | 'info' | 'warning' | 'error'
+/** A text, something drawn, or a record with more wishes: how long, which class, a close button. */
+export type ToastContent = MessageParams
+
+const GLYPHS: Record<ToastType, IconName> = {
+  success: 'done',
+  info: 'info',
+  warning: 'warning',
+  error: 'info',
+}
+
+const toOptions = (content: ToastContent) =>
+  typeof content === 'string' || typeof content === 'function' || isVNode(content)
+    ? { message: content }
+    : content
+
+function kind(type: ToastType): (content: ToastContent) => MessageHandler {
+  const icon = () => h(RvIcon, { name: GLYPHS[type] })
+  return (content) => ElMessage({ icon, ...toOptions(content), type })
+}
+
+/** Short notices at the top of the window. The handle closes one before its time. */
+export const toast = {
+  success: kind('success'),
+  info: kind('info'),
+  warning: kind('warning'),
+  error: kind('error'),
+}
+
+export const closeToasts = (): void => ElMessage.closeAll()

@@ -1,4 +1,0 @@
-export default {
-  keywordLearning: 'AI Keyword Learning',
-  personalization: 'AI Personalization',
-}

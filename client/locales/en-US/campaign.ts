@@ -1,4 +1,0 @@
-export default {
-  bonus: 'Bonus credit',
-  bonusReversal: 'Bonus reversal',
-}

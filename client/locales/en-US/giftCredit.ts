@@ -1,3 +1,0 @@
-export default {
-  firstLoginGiftReceived: 'You received {time} of free time, valid until {date}',
-}

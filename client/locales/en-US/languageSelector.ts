@@ -1,4 +1,0 @@
-export default {
-  title: 'Interface Language',
-  confirm: 'Confirm',
-}

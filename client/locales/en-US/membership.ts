@@ -1,3 +1,0 @@
-export default {
-  readAndAgreePaidService: 'Read and agree',
-}

@@ -1,7 +1,0 @@
-export default {
-  settings: 'Settings',
-  home: 'Home',
-  profile: 'Profile',
-  help: 'Help',
-  about: 'About',
-}

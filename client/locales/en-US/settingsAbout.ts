@@ -1,5 +1,0 @@
-export default {
-  news: 'What’s New',
-  resources: 'Resources',
-  website: 'Official Website',
-}

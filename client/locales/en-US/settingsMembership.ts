@@ -1,3 +1,0 @@
-export default {
-  retry: 'Retry',
-}

@@ -1,5 +1,0 @@
-export default {
-  order: 'Order',
-  amount: 'Amount',
-  purchased: 'Purchased on',
-}

@@ -1,4 +1,0 @@
-export default {
-  defaultTitle: 'Notice',
-  defaultAction: 'View details',
-}

@@ -1,6 +1,0 @@
-export default {
-  refresh: 'Refresh',
-  toggleAlwaysOnTop: 'Toggle always on top',
-  update: 'Update',
-  updating: 'Updating…',
-}

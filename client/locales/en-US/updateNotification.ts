@@ -1,4 +1,0 @@
-export default {
-  newUpdate: 'New features available',
-  understood: 'Got it',
-}

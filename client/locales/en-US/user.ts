@@ -1,6 +1,0 @@
-export default {
-  profile: 'Profile',
-  support: 'Support',
-  deleteAccount: 'Delete account',
-  welcome: 'Welcome, {name}',
-}

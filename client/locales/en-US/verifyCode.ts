@@ -1,7 +1,0 @@
-export default {
-  sending: 'Sending',
-  getCode: 'Get code',
-  resend: 'Resend',
-  send: 'Send',
-  seconds: '{count}s',
-}

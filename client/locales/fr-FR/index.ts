@@ -1,5 +1,0 @@
-import onboarding from './onboarding'
-
-export default {
-  onboarding,
-}

@@ -1,4 +1,0 @@
-export default {
-  bonus: '本次赠送',
-  bonusReversal: '赠送退回',
-}

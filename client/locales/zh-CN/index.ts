@@ -1,7 +1,0 @@
-import campaign from './campaign'
-import onboarding from './onboarding'
-
-export default {
-  campaign,
-  onboarding,
-}

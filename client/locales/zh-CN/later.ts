@@ -1,0 +1,4 @@
+import onboarding from './onboarding'
+import orders from './orders'
+
+export default [onboarding, orders]

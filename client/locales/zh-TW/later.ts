@@ -1,0 +1,3 @@
+import onboarding from './onboarding'
+
+export default [onboarding]

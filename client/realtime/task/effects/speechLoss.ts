@@ -1,0 +1,70 @@
+/** Speech that was meant for the service and never reached it. The user is told, once things are calm. */
+import { ref, watch } from 'vue'
+import { UPLINK_PACING } from '../../uplink/pacing'
+import { uplinkHealth } from '../../uplink/uplinkHealth'
+import type { TaskNotices } from '../feedback/notices'
+import type { TaskState } from '../state'
+import { isActioning } from '../status'
+
+/** A healthy queue holds this much too. */
+const NOTICEABLE_MS = UPLINK_PACING.CATCH_UP_START_MS
+/** A ping that is unanswered for longer is stuck, and with it the sound that was sent behind it. */
+const STUCK_LINE_MS = 2000
+const NOTICE_MS = 10_000
+
+export interface SpeechLossOptions {
+  task: TaskState
+  notices: TaskNotices
+  isReconnecting(): boolean
+  /** Age of the oldest ping that the task's last connection has not answered. */
+  unansweredMs(): number
+}
+
+export function createSpeechLoss({ task, notices, isReconnecting, unansweredMs }: SpeechLossOptions) {
+  const isUntold = ref(false)
+  /** Before the task runs, or runs again after a pause, nobody expects to be heard. */
+  let isExpected = false
+
+  function note(): void {
+    if (isExpected) isUntold.value = true
+  }
+
+  /** Answers whether there was a loss to tell. */
+  function tell(): boolean {
+    if (!isUntold.value) return false
+    isUntold.value = false
+    const isOnBanner = task.taskStatus.value === 'running' && uplinkHealth.value === 'dropped'
+    const how = { manual: true, showClose: true, duration: NOTICE_MS }
+    if (!isOnBanner) notices.show(notices.text('transRecord.uplinkDropped'), 'warning', how)
+    return true
+  }
+
+  watch(
+    task.taskStatus,
+    (status) => {
+      if (status === 'running') isExpected = true
+      if (status === 'starting' || (status === 'resuming' && !isReconnecting())) isExpected = false
+    },
+    { flush: 'sync' },
+  )
+  // Each phase clears the notices of the one before, so this waits for a phase that lasts.
+  watch(
+    () => isUntold.value && !isActioning(task.taskStatus.value) && !isReconnecting(),
+    (isDue) => isDue && tell(),
+  )
+
+  return {
+    note,
+    tell,
+    /** Sound was thrown away before it was sent. */
+    noteDiscarded(audioMs: number): void {
+      if (audioMs > NOTICEABLE_MS) note()
+    },
+    /** The connection is given up, and nothing has confirmed the sound that went into it last. */
+    noteUnconfirmed(): void {
+      if (unansweredMs() > STUCK_LINE_MS) note()
+    },
+  }
+}
+
+export type SpeechLoss = ReturnType<typeof createSpeechLoss>

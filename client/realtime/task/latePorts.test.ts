@@ -1,0 +1,136 @@
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { computed, ref, watch } from 'vue'
+import { createTaskWorld, type TaskWorld } from './testing/taskWorld'
+import { connectPort } from '@/core/port'
+import { aiSettingsPort, keywordAssistantPort, localRecordingsPort, speechPort } from './ports'
+import { createIdleVoiceClone, createSilentTtsConfigSync, createSilentTtsSound } from './speech/silentSpeech'
+
+let world: TaskWorld
+
+function connect<T extends object>(port: T, answers: Partial<T>): () => void {
+  const undo = connectPort(port, answers)
+  onTestFinished(undo)
+  return undo
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  world = await createTaskWorld()
+})
+afterEach(async () => {
+  await world.dispose()
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+it('starts with AI settings that were connected after the store was made', async () => {
+  expect(world.store.aiContextDataForServer).toBeNull()
+  connect(aiSettingsPort, { aiAssistantEnabled: () => true, aiKeywords: () => 'Kestrel' })
+  await world.start()
+  expect(world.store.isAiReallyActivated).toBe(true)
+  expect(JSON.stringify(world.service.last.received.find(({ action }) => action === 'start'))).toContain(
+    'Kestrel',
+  )
+})
+
+it('passes keywords to an assistant that arrives while the task runs', async () => {
+  await world.start()
+  const receiveAdded = vi.fn()
+  connect(keywordAssistantPort, { receiveAdded })
+  world.service.last.says('keyword_added', { hotWord: 'Kestrel' })
+  await world.run(10)
+  expect(receiveAdded).toHaveBeenCalledExactlyOnceWith({ hotWord: 'Kestrel' })
+})
+
+it('waits for the player of recordings that were connected late', async () => {
+  const waitForRecordingHandoff = vi.fn(async () => {})
+  connect(localRecordingsPort, { waitForRecordingHandoff })
+  await world.start()
+  expect(waitForRecordingHandoff).toHaveBeenCalled()
+})
+
+it('records the rest of a task that is already running', async () => {
+  await world.start()
+  const syncCapture = vi.fn()
+  const bridge = {
+    newCaptureOperation: () => 'late',
+    finish: async () => {},
+    onFlushRequested: () => () => {},
+  }
+  connect(localRecordingsPort, { syncCapture, bridge: () => bridge })
+  await world.run(10)
+  expect(syncCapture.mock.lastCall?.[0]).toMatchObject({
+    taskId: 1001,
+    status: 'running',
+    metadata: { operationId: 'late' },
+  })
+})
+
+function connectSpeech() {
+  const isSpeaking = ref(false)
+  const player = {
+    isBroadcasting: isSpeaking,
+    pauseTtsAudio: vi.fn(),
+    resetPlaybackGate: vi.fn(),
+    dispose: vi.fn(async () => {}),
+  }
+  const clone = {
+    isVoiceCloneEnablePending: computed(() => true),
+    handleVoiceCloneResult: vi.fn(),
+    resetVoiceCloneRuntimeState: vi.fn(),
+    refreshVoiceCloneStatus: vi.fn(async () => null),
+  }
+  const syncAllTtsConfigToServer = vi.fn()
+  const onSpeaking = vi.fn()
+  const undo = connect(speechPort, {
+    createTtsSound: (pair) => ({ ...createSilentTtsSound(pair), ...player }),
+    createTtsConfigSync() {
+      watch(isSpeaking, onSpeaking, { flush: 'sync' })
+      return { ...createSilentTtsConfigSync(), syncAllTtsConfigToServer }
+    },
+    createVoiceCloneController: () => ({ ...createIdleVoiceClone(), ...clone }),
+  })
+  return { isSpeaking, player, clone, syncAllTtsConfigToServer, onSpeaking, undo }
+}
+
+it('moves getters, actions and messages of a running task to speech that arrives late', async () => {
+  const { store } = world
+  const { syncAllTtsConfigToServer, interruptAllTts } = store
+  const busy = computed(() => [store.isAnyTtsBroadcasting, store.isVoiceCloneEnablePending])
+  expect(busy.value).toEqual([false, false])
+  await world.start()
+
+  const speech = connectSpeech()
+  speech.isSpeaking.value = true
+  expect(busy.value).toEqual([true, true])
+  syncAllTtsConfigToServer(true)
+  expect(speech.syncAllTtsConfigToServer).toHaveBeenLastCalledWith(true)
+  interruptAllTts()
+  expect(speech.player.pauseTtsAudio).toHaveBeenCalledTimes(2)
+  world.service.last.says('voiceCloneResult', { success: true })
+  await world.run(10)
+  expect(speech.clone.handleVoiceCloneResult).toHaveBeenCalledOnce()
+})
+
+it('keeps late players on the languages of their panels, and the cloned voice with its user', async () => {
+  const { store } = world
+  const { clone } = connectSpeech()
+  expect(clone.refreshVoiceCloneStatus).toHaveBeenCalledOnce()
+  store.channelInfoList[0]!.langPair = 'ko-de'
+  expect(store.getTtsSound(0).ttsOptions.langPair).toBe('ko-de')
+
+  clone.resetVoiceCloneRuntimeState.mockClear()
+  world.signInAs(8)
+  expect(clone.resetVoiceCloneRuntimeState).toHaveBeenCalled()
+  expect(clone.refreshVoiceCloneStatus).toHaveBeenCalledTimes(2)
+})
+
+it('closes players and their watchers when they are replaced, and only then', () => {
+  const speech = connectSpeech()
+  connect(speechPort, { isSpeechShareTargetPlayable: () => true })
+  expect(speech.player.dispose).not.toHaveBeenCalled()
+  speech.undo()
+  expect(speech.player.dispose).toHaveBeenCalledTimes(2)
+  speech.isSpeaking.value = true
+  expect(speech.onSpeaking).not.toHaveBeenCalled()
+})

@@ -1,0 +1,10 @@
+/** The calls about its own record that a task makes over HTTP. */
+import { getTask, stopTask } from '@shared/service/task'
+import { callService } from '@/core/http'
+import type { StopTaskOptions, TaskId } from '../types'
+
+export const taskApi = {
+  stopTask: (taskId: TaskId, options?: StopTaskOptions): Promise<unknown> =>
+    callService(stopTask, { path: { id: taskId }, body: options }),
+  getTask: (taskId: TaskId) => callService(getTask, { path: { id: taskId } }),
+}

@@ -1,0 +1,159 @@
+/** What must hold at every moment of a storm, judged by what the service hears and the user reads. */
+import { watch } from 'vue'
+import { t } from '@/locales'
+import type { ServiceSocket } from './fakeService'
+import { shown } from './fakeToasts'
+import type { TaskWorld } from './taskWorld'
+
+type Fault = (what: string) => void
+
+/** Time for a message to pass the worker and reach the page. */
+export const DELIVERY_MS = 5
+/** Enough to send whatever may wait, the catching up after a reconnection included. */
+const CATCH_UP_MS = 8000
+/** More than this, and a queue may give up the oldest. */
+const MOST_FRAMES_KEPT = 70
+/** What the client logs when it has caught itself in an error. */
+const OWN_ERRORS = /refused to go|the handler of .* failed|a listener of .* failed/
+
+const isComingBack = ({ store }: TaskWorld): boolean =>
+  store.isAutoReconnecting || store.isDrainingReconnecting
+const isListening = (world: TaskWorld): boolean =>
+  ['running', 'resuming'].includes(world.store.taskStatus) || isComingBack(world)
+
+/** Nothing is sent that was said after Pause or End was pressed, or while the task stood still. */
+function watchPrivacy(world: TaskWorld, fault: Fault) {
+  const secret = new Set<number>()
+  let isWithdrawn = false
+  return {
+    withdraw: () => void (isWithdrawn = true),
+    consent: () => void (isWithdrawn = false),
+    hear(mark: number): void {
+      if (isWithdrawn || !isListening(world)) secret.add(mark)
+    },
+    check(): void {
+      if (isWithdrawn && isListening(world)) fault('listens again without having been asked')
+      const told = world.service.heard.filter((mark) => secret.has(mark))
+      if (told.length > 0) fault(`sent what was said in private: ${told.join(',')}`)
+    },
+  }
+}
+
+/** While the task runs, all arrives that was said since it last stood still, across reconnections too. */
+function watchDelivery(world: TaskWorld, fault: Fault) {
+  const { store, service, microphone } = world
+  let owed: { mark: number; at: number }[] = []
+  let hasRun = false
+  let runningSince = 0
+
+  function forgetHeard(): void {
+    const heard = new Set(service.heard)
+    owed = owed.filter(({ mark }) => !heard.has(mark))
+  }
+
+  return {
+    follow(): void {
+      if (store.taskStatus === 'running') runningSince = Date.now()
+      hasRun = store.taskStatus === 'running' || (hasRun && isComingBack(world))
+      if (!hasRun) owed = []
+    },
+    hear(mark: number): void {
+      if (hasRun && !service.open.some((socket) => socket.isDead)) owed.push({ mark, at: Date.now() })
+      if (owed.length > MOST_FRAMES_KEPT) forgetHeard()
+      if (owed.length <= MOST_FRAMES_KEPT) return
+      owed = []
+      hasRun = store.taskStatus === 'running'
+    },
+    /** The line has died, with whatever was about to leave. */
+    forgive: () => void (owed = []),
+    check(): void {
+      if (store.taskStatus !== 'running') return
+      if (!microphone.isCapturing || microphone.state.value !== 'RECORDING')
+        fault('runs without a microphone')
+      forgetHeard()
+      const lost = owed.filter(({ at }) => Date.now() - Math.max(at, runningSince) > CATCH_UP_MS)
+      if (lost.length > 0) fault(`runs, and never sent ${lost.map(({ mark }) => mark).join(',')}`)
+    },
+  }
+}
+
+/** Every sentence that reached the client stands in the transcript for as long as its task lasts. */
+function watchSentences({ store }: TaskWorld, fault: Fault) {
+  const delivered = new Map<unknown, number[]>()
+
+  function check(): void {
+    if (store.currentTaskId === null) return
+    const keys = new Set(store.sentenceList.map((record) => record.key))
+    const missing = delivered.get(store.currentTaskId)?.filter((id) => !keys.has(`sentence:${id}:0`)) ?? []
+    if (missing.length > 0) fault(`sentences ${missing.join(',')} are missing`)
+  }
+
+  return {
+    check,
+    expect(sentenceId: number, socket: ServiceSocket): void {
+      const taskId = store.currentTaskId
+      // What is still on its way when the line breaks never reaches the client.
+      setTimeout(() => {
+        if (!socket.isOpen) return
+        delivered.set(taskId, [...(delivered.get(taskId) ?? []), sentenceId])
+        check()
+      }, DELIVERY_MS)
+    },
+  }
+}
+
+export function watchStorm(world: TaskWorld, fault: Fault) {
+  const { store, service, microphone } = world
+  const privacy = watchPrivacy(world, fault)
+  const delivery = watchDelivery(world, fault)
+  const sentences = watchSentences(world, fault)
+  let readNotices = 0
+
+  microphone.onSpeech = (mark) => {
+    privacy.hear(mark)
+    delivery.hear(mark)
+  }
+  console.error = (words: unknown) => {
+    if (OWN_ERRORS.test(String(words))) fault(String(words))
+  }
+
+  /** The notices that have appeared since the last look did so in this status. */
+  function checkNotices(status: string): void {
+    const claims = [t('transRecord.startRecording'), t('transRecord.resumeRecording')]
+    for (const { text } of shown.slice(readNotices)) {
+      if (status !== 'running' && claims.includes(text)) fault(`says "${text}" while ${status}`)
+    }
+    readNotices = shown.length
+  }
+
+  /** A stop is over when the service has closed; whoever gives up earlier closes the socket. */
+  function checkSocketsAfterEnd(): void {
+    const sockets = service.open
+    setTimeout(() => {
+      if (sockets.some((socket) => socket.isOpen)) fault('the task ended, and its socket is open')
+    }, DELIVERY_MS)
+  }
+
+  const stops = [
+    watch(
+      () => store.taskStatus,
+      (status, before) => {
+        checkNotices(before)
+        if (status === 'idle') checkSocketsAfterEnd()
+      },
+      { flush: 'sync' },
+    ),
+    watch([() => store.taskStatus, () => isComingBack(world)], delivery.follow),
+  ]
+
+  return {
+    privacy,
+    delivery,
+    sentences,
+    check(): void {
+      for (const rule of [privacy, delivery, sentences]) rule.check()
+      checkNotices(store.taskStatus)
+    },
+    dispose: () => stops.forEach((stop) => stop()),
+  }
+}

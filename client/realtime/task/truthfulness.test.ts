@@ -1,0 +1,214 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { createTaskWorld, type TaskWorld } from './testing/taskWorld'
+
+const SPEECH_LOST = expect.stringContaining('may be missing from the translation')
+const LOGIN_EXPIRED = 'Login expired, please login again'
+
+let world: TaskWorld
+let store: TaskWorld['store']
+let service: TaskWorld['service']
+/** What was said to the user since the task began to run. */
+let said: () => string[]
+
+async function startTask(model: string): Promise<void> {
+  service.model = model
+  await world.start()
+  expect(store.taskStatus).toBe('running')
+  const before = world.said().length
+  said = () => world.said().slice(before)
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  world = await createTaskWorld()
+  ;({ store, service } = world)
+})
+afterEach(async () => {
+  await world.dispose()
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const heardAfter = (mark: number): number[] => service.heard.filter((heard) => heard > mark)
+
+/** The line breaks, and no new one comes about for a while. */
+function cutLine(ms: number): void {
+  const { onConnect } = service
+  service.onConnect = (socket) => service.later(() => socket.closes(1006))
+  service.last.closes(1006)
+  setTimeout(() => (service.onConnect = onConnect), ms)
+}
+
+describe.each(['1.1', '1.0'])('with model %s', (model) => {
+  beforeEach(() => startTask(model))
+
+  it.each([
+    [1006, false],
+    [1005, true],
+    [1001, true],
+  ])('a close with %i while pausing leaves the task paused (confirmed: %s)', async (code, isConfirmed) => {
+    service.answers.pause = (socket) =>
+      service.later(() => {
+        if (isConfirmed) socket.says('pause_response', { taskId: 1001, status: 'paused' })
+        socket.closes(code)
+      })
+    const pressedAt = world.microphone.spoken
+    await store.pauseTransTask()
+    await world.run(20_000)
+    expect(store.taskStatus).toBe('paused')
+    expect(heardAfter(pressedAt)).toEqual([])
+    expect(said()).toEqual(['Translation paused'])
+  })
+
+  it('nothing is sent while End waits for a speaker that is being renamed', async () => {
+    void store.trackRealtimeSpeakerOperation(new Promise((resolve) => setTimeout(resolve, 3000)))
+    const pressedAt = world.microphone.spoken
+    await Promise.all([store.stopTransTask(), world.run(4000)])
+    expect(heardAfter(pressedAt)).toEqual([])
+  })
+
+  it('a late copy of the answer to the start does not undo a pause', async () => {
+    service.answers.pause = (socket) => socket.says('start_response', service.running(1001))
+    const pressedAt = world.microphone.spoken
+    await store.pauseTransTask()
+    await world.run(10_000)
+    expect(heardAfter(pressedAt)).toEqual([])
+  })
+
+  it('an outage that outlasts a try loses no speech, and ends with one notice', async () => {
+    cutLine(3000)
+    await world.run(60_000)
+    expect(service.heard).toEqual(service.heard.map((_, index) => service.heard[0]! + index))
+    expect(service.heard.at(-1)).toBe(world.microphone.spoken)
+    expect(said()).toEqual(['Network restored, translation resumed'])
+  })
+
+  it('a resume by hand during an outage keeps its speech too', async () => {
+    const cutAt = world.microphone.spoken
+    cutLine(0)
+    await world.run(1500)
+    await world.resume()
+    await world.run(3000)
+    expect(heardAfter(cutAt)[0]).toBe(cutAt + 1)
+  })
+
+  it('a reconnection that is given up stops listening, and tells what it lost', async () => {
+    cutLine(60_000)
+    await world.run(3000)
+    store.abortAutoReconnect()
+    await world.run(60_000)
+    expect(world.microphone.state.value).not.toBe('RECORDING')
+    expect(said()).toEqual([SPEECH_LOST])
+    const resumedAt = world.microphone.spoken
+    service.heard.length = 0
+    await world.resume()
+    await world.run(1000)
+    expect(service.heard[0]).toBeGreaterThan(resumedAt)
+  })
+
+  it('speech that went into a dead line is told as lost', async () => {
+    service.last.isDead = true
+    await world.run(30_000)
+    expect(store.taskStatus).toBe('running')
+    expect(said()).toEqual([SPEECH_LOST])
+  })
+
+  it('so is speech before an End that the line no longer carried', async () => {
+    service.last.isDead = true
+    await world.run(2000)
+    await Promise.all([store.stopTransTask(), world.run(10_000)])
+    expect(said()).toEqual([SPEECH_LOST])
+  })
+
+  it('a resume by hand that fails has lost nothing', async () => {
+    await store.pauseTransTask()
+    await world.run(100)
+    service.answers.resume = (socket) => setTimeout(() => socket.closes(1006), 3000)
+    await world.resume()
+    await world.run(5000)
+    expect(said()).not.toContainEqual(SPEECH_LOST)
+  })
+})
+
+describe('a running task', () => {
+  beforeEach(() => startTask('1.1'))
+
+  it.each([
+    ['End', () => store.stopTransTask()],
+    ['Pause', () => store.pauseTransTask()],
+  ])('tells of speech that still waited behind a slow line at %s', async (_name, press) => {
+    service.last.bufferedAmount = 20_000
+    await world.run(2500)
+    await Promise.all([press(), world.run(1000)])
+    expect(said().at(-1)).toEqual(SPEECH_LOST)
+  })
+
+  it.each([
+    ['error', { msg: { message: 'NoResponse' } }],
+    ['error', { data: 'NoResponse' }],
+    ['error', { data: { msg: 'NoResponse' } }],
+    ['pause_response', { data: { taskId: 1001, status: 'paused' } }],
+    ['pause_response', { data: { taskId: 5 } }],
+    ['stop_response', { data: { status: 'idle' } }],
+  ] as const)('is paused by %s %j, which stops its sound', async (action, fields) => {
+    service.last.says(action, undefined, fields)
+    await world.run(100)
+    expect(store.taskStatus).toBe('paused')
+    await world.resume()
+    const resumedAt = world.microphone.spoken
+    await world.run(1000)
+    expect(heardAfter(resumedAt)).not.toEqual([])
+  })
+
+  it.each([
+    ['stop', () => store.stopTransTask(), []],
+    ['pause', () => store.pauseTransTask(), ['This task has ended, please start a new one']],
+  ])('is not restarted by the service during a %s', async (action, press, notices) => {
+    const honest = service.answers[action]!
+    service.answers[action] = (socket, data) => {
+      socket.says('system_notification', 'oversized_credit_delta_restart')
+      honest(socket, data)
+    }
+    await Promise.all([press(), world.run(5000)])
+    expect(store.taskStatus).toBe('idle')
+    expect(service.sockets).toHaveLength(1)
+    expect(world.microphone.isCapturing).toBe(false)
+    expect(said()).toEqual(notices)
+  })
+
+  it.each([
+    ['the service refuses the token', () => service.last.closes(4401)],
+    ['another window signs out', () => world.signInAs(null)],
+  ])('says that the login expired, and offers the sign-in, when %s', async (_name, revoke) => {
+    revoke()
+    await world.run(5000)
+    expect(store.taskStatus).toBe('idle')
+    expect(said()).toEqual([LOGIN_EXPIRED])
+    expect(world.ui.showLoginModal).toBe(true)
+  })
+
+  it('ends without a word when the user signs out here', async () => {
+    await Promise.all([world.auth.logout('user_manual'), world.run(5000)])
+    expect(store.taskStatus).toBe('idle')
+    expect(said()).toEqual([])
+    expect(world.ui.showLoginModal).toBe(false)
+  })
+})
+
+describe('a start', () => {
+  it('that is ended before its answer is ended on the service too', async () => {
+    service.answers.start = () => undefined
+    await world.start()
+    await Promise.all([store.stopTransTask(), world.run()])
+    expect(service.last.received.map(({ action }) => action)).toEqual(['start', 'stop'])
+    expect(service.open).toEqual([])
+  })
+
+  it('fails on an answer that lets no sound through', async () => {
+    service.answers.start = (socket) => socket.says('start_response', { taskId: 1001, status: 'paused' })
+    await world.start()
+    expect(store.taskStatus).toBe('idle')
+    expect(world.said()).toEqual(['Failed to start task, please try again'])
+    expect(world.callsTo('/trans_task/stop_task/1001')).toHaveLength(1)
+  })
+})

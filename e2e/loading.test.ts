@@ -1,0 +1,113 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
+import { CLIENT_DIST } from '../tools/clientBuild'
+import { FIRST_SCREEN_LIMIT_KB, weighFirstScreen } from '../tools/firstScreenScript'
+import { endTask, readUntil, signIn, startButton } from './support/journey'
+import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
+
+const RAW_KEY = /\b[a-z]\w+\.[a-z]+[A-Z]\w*/
+
+let stage: Stage
+let visitor: Visitor
+let page: Page
+let firstScreen: ReturnType<typeof weighFirstScreen>
+beforeAll(async () => {
+  stage = await openStage()
+  firstScreen = weighFirstScreen(CLIENT_DIST)
+})
+afterAll(() => stage?.close())
+beforeEach(async () => {
+  visitor = await openVisitor(stage)
+  page = visitor.page
+})
+afterEach(() => visitor.close())
+
+type FileTest = (file: string) => boolean
+
+/** Built files are named by their content, so they are found by it. */
+function holding(words: string, ending = '.js'): FileTest {
+  const files = readdirSync(join(CLIENT_DIST, 'assets'))
+    .map((name) => `assets/${name}`)
+    .filter((file) => file.endsWith(ending) && readFileSync(join(CLIENT_DIST, file), 'utf8').includes(words))
+  expect(files, `files with "${words}"`).not.toEqual([])
+  return (file) => files.includes(file)
+}
+
+const isLaterScript: FileTest = (file) => file.endsWith('.js') && !firstScreen.files.includes(file)
+
+/** The files can't be had until `mend` is called. */
+async function cutOff(isCut: FileTest) {
+  const refused: string[] = []
+  let isMended = false
+  await page.route('**/assets/*', (route) => {
+    const file = new URL(route.request().url()).pathname.slice(1)
+    if (isMended || !isCut(file)) return route.continue()
+    refused.push(file)
+    return route.abort('connectionreset')
+  })
+  return {
+    triedAgain: () => expect.poll(() => refused.length - new Set(refused).size).toBeGreaterThan(0),
+    mend: () => void (isMended = true),
+  }
+}
+
+it(`shows a usable home screen with at most ${FIRST_SCREEN_LIMIT_KB} kB of script`, async () => {
+  await cutOff(isLaterScript)
+  await page.goto(stage.client.url)
+  await startButton(page).click({ trial: true })
+  expect(await page.locator('body').ariaSnapshot()).not.toMatch(RAW_KEY)
+
+  const heaviest = firstScreen.contributors
+    .slice(0, 25)
+    .map(([name, size]) => `${size.toFixed(1)} kB ${name}`)
+  expect(firstScreen.kilobytes, `The heaviest:\n${heaviest.join('\n')}\n`).toBeLessThan(FIRST_SCREEN_LIMIT_KB)
+})
+
+const NEEDED_AT_ONCE = [
+  ['the home page’s script', 'home-content', '.js'],
+  ['the home page’s styles', 'home-content', '.css'],
+  ['the first texts', 'Sign Up/In', '.js'],
+]
+
+it.each(NEEDED_AT_ONCE)('opens by itself after a failure of %s', async (_, words, ending) => {
+  const line = await cutOff(holding(words, ending))
+  await page.goto(stage.client.url)
+  await line.triedAgain()
+  line.mend()
+  await startButton(page).click({ trial: true })
+  expect(await page.locator('.home-content').evaluate((main) => getComputedStyle(main).display)).toBe('flex')
+})
+
+it.each(NEEDED_AT_ONCE)('offers a reload after lasting failures of %s', async (_, words, ending) => {
+  const line = await cutOff(holding(words, ending))
+  await page.goto(stage.client.url)
+  const reload = page.getByRole('alert').getByRole('button', { name: 'Reload' })
+  await reload.waitFor()
+  line.mend()
+  await reload.click()
+  await startButton(page).click({ trial: true })
+})
+
+it('holds a dialog back until its texts are there', async () => {
+  const line = await cutOff(holding('Select server region'))
+  await page.goto(stage.client.url)
+  await page.getByRole('button', { name: 'Sign Up/In' }).click()
+  await line.triedAgain()
+  await page.waitForLoadState('networkidle')
+  expect(await page.getByRole('dialog').count()).toBe(0)
+  line.mend()
+  await page.getByRole('dialog', { name: 'Select server region' }).waitFor()
+})
+
+it('runs a whole task without a reload after all later script had failed', async () => {
+  const line = await cutOff(isLaterScript)
+  await page.goto(stage.client.url)
+  await line.triedAgain()
+  line.mend()
+  await signIn(page)
+  await startButton(page).click()
+  await readUntil(page, 0, 'Good morning')
+  await endTask(page)
+})

@@ -1,0 +1,45 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
+import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
+import { expectAccessible } from './support/accessibility'
+import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
+
+let stage: Stage
+let visitor: Visitor
+beforeAll(async () => {
+  stage = await openStage()
+})
+afterAll(() => stage?.close())
+beforeEach(async () => {
+  visitor = await openVisitor(stage)
+  await visitor.page.goto(stage.client.url)
+  await visitor.page.getByRole('button', { name: 'Sign Up/In' }).click()
+  await visitor.page.getByRole('button', { name: 'Confirm' }).click()
+})
+afterEach(() => visitor.close())
+
+it('asks for the code on Enter, and tells a wrong one at its field', async () => {
+  const { page } = visitor
+  const dialog = page.getByRole('dialog', { name: 'Welcome to Rovuze' })
+  await dialog.getByRole('checkbox').check()
+  await dialog.getByRole('textbox', { name: 'Email' }).fill('ada@example.com')
+  await page.keyboard.press('Enter')
+  await page.getByText('Verification code sent').waitFor()
+  expect(await dialog.getByRole('alert').count()).toBe(0)
+
+  await page.keyboard.type('123456\n')
+  await dialog.getByRole('alert').getByText('The verification code is wrong').waitFor()
+  await expectAccessible(page)
+  await page.keyboard.type(LOCAL_SIGN_IN_CODE)
+  expect(await dialog.getByRole('alert').count()).toBe(0)
+  await page.keyboard.press('Enter')
+  await dialog.waitFor({ state: 'detached' })
+})
+
+it('takes a referral code that was copied with spaces', async () => {
+  const { page } = visitor
+  await page.getByRole('button', { name: /referral code/i }).click()
+  const field = page.getByRole('textbox', { name: /referral code/i })
+  await field.click()
+  await page.keyboard.insertText('  abcd 2345 ')
+  expect(await field.inputValue()).toBe('ABCD2345')
+})

@@ -1,0 +1,99 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
+import type { Page } from 'playwright-core'
+import type { Faults } from '../local/service/faults'
+import { sleep } from '../src/shared/util/time'
+import { endTask, readUntil, signIn, startButton } from './support/journey'
+import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
+import { cause, listTasks, receivedSound } from './support/tasks'
+import { compareSound } from './support/timeCodedSound'
+
+const SPEECH_LOST = /may be missing from the translation/
+const RESTORED = 'Network restored, translation resumed'
+/** Well beyond the first try of a reconnection. */
+const RECONNECTION_MS = 5000
+
+let stage: Stage
+let visitor: Visitor
+let page: Page
+/** Every notice and banner that has appeared since the task began to run, however briefly. */
+let told: string[]
+
+beforeAll(async () => {
+  stage = await openStage()
+})
+afterAll(() => stage?.close())
+beforeEach(async () => {
+  stage.service.world.reset()
+  visitor = await openVisitor(stage)
+  page = visitor.page
+  await page.goto(stage.client.url)
+  await signIn(page)
+  await startButton(page).click()
+  await readUntil(page, 0, 'Good morning')
+  told = await noteNotices()
+})
+afterEach(() => visitor.close())
+
+async function noteNotices(): Promise<string[]> {
+  const notices: string[] = []
+  await page.exposeFunction('noteNotice', (text: string) => notices.push(text))
+  await page.evaluate(`{
+    const find = () => document.querySelectorAll('.el-message, .task-banner')
+    const seen = new Set(find())
+    new MutationObserver(() => {
+      for (const notice of find()) {
+        if (!seen.has(notice)) noteNotice(notice.textContent.trim())
+        seen.add(notice)
+      }
+    }).observe(document.body, { childList: true, subtree: true })
+  }`)
+  return notices
+}
+
+const theTask = async () => (await listTasks(stage.service))[0]!
+
+it('sends no further sound when the line breaks while pausing', async () => {
+  await cause(stage.service, { answer: { to: 'pause', close: 1006 } })
+  await page.getByRole('button', { name: 'Pause Translation' }).click()
+  const resume = page.getByRole('button', { name: 'Resume Translation' })
+  await resume.waitFor()
+  const { audioMs } = await theTask()
+  await sleep(RECONNECTION_MS)
+  expect(await theTask()).toMatchObject({ audioMs, strayAudioMs: 0, connected: false })
+  expect(told).toEqual(['Translation paused'])
+
+  await resume.click()
+  await expect.poll(async () => (await theTask()).audioMs, { timeout: 20_000 }).toBeGreaterThan(audioMs)
+})
+
+it('loses no speech in an outage that outlasts the first try', async () => {
+  await cause(stage.service, { drop: true, refuse: 1006 })
+  const { id, audioMs } = await theTask()
+  await expect
+    .poll(async () => (await theTask()).audioMs, { timeout: 30_000 })
+    .toBeGreaterThan(audioMs + 6000)
+  expect(told).toEqual(['Network unstable, reconnecting…', RESTORED])
+  // A frame may have been in the line when it was cut.
+  expect(compareSound(await receivedSound(stage.service, id)).missingSeconds).toBeLessThan(0.5)
+  await endTask(page)
+})
+
+it.each<[string, Faults]>([
+  ['an outage longer than what is kept', { drop: true, answer: { to: 'resume', delayMs: 10_000 } }],
+  ['a line that has died without a word', { stall: true }],
+])('tells of speech that was lost in %s', { timeout: 90_000 }, async (_name, faults) => {
+  await cause(stage.service, faults)
+  const { audioMs } = await theTask()
+  await page.getByText(SPEECH_LOST).waitFor({ timeout: 50_000 })
+  await expect
+    .poll(async () => (await theTask()).audioMs, { timeout: 20_000 })
+    .toBeGreaterThan(audioMs + 1000)
+  expect(told).toEqual(['Network unstable, reconnecting…', expect.stringMatching(SPEECH_LOST)])
+})
+
+it('says that the login expired when it is revoked during a task, and offers the sign-in', async () => {
+  await cause(stage.service, { revokeSessions: true })
+  await page.getByRole('dialog', { name: 'Welcome to Rovuze' }).waitFor()
+  expect(told).toEqual(['Login expired, please login again'])
+  expect(await theTask()).toMatchObject({ connected: false })
+})

@@ -1,0 +1,2 @@
+/** Ends a subscription made through the bridge. */
+export type Unsubscribe = () => void
