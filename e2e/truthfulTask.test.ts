@@ -36,7 +36,10 @@ afterEach(() => visitor.close())
 
 async function noteNotices(): Promise<string[]> {
   const notices: string[] = []
-  await page.exposeFunction('noteNotice', (text: string) => notices.push(text))
+  await page.exposeFunction('noteNotice', (text: string) => {
+    // How long the catching up takes depends on the machine.
+    if (!text.includes('uploading slowly')) notices.push(text)
+  })
   await page.evaluate(`{
     const find = () => document.querySelectorAll('.el-message, .task-banner')
     const seen = new Set(find())

@@ -13,6 +13,9 @@ const RULES: axe.RuleObject = {
 /** The language that is chosen on the picker's other side is faint on purpose. */
 const FAINT_ON_PURPOSE = '.language-row.is-dimmed'
 
+/** The rule's own list, and tooltips: like dialogs they are reached from their trigger, not by landmarks. */
+const OUTSIDE_LANDMARKS = 'dialog, [role=dialog], [role=alertdialog], svg, [role=tooltip]'
+
 /** Something that fades in has no contrast yet. Loops (spinner, caret) never end and are not waited for. */
 async function waitForTransitions(page: Page): Promise<void> {
   await page.waitForFunction(
@@ -30,8 +33,10 @@ export async function findAccessibilityFaults(page: Page): Promise<string[]> {
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source)
   await waitForTransitions(page)
   return page.evaluate(
-    async ({ rules, faint }) => {
-      const { violations } = await (window as unknown as { axe: typeof axe }).axe.run(document, {
+    async ({ rules, faint, floating }) => {
+      const checker = (window as unknown as { axe: typeof axe }).axe
+      checker.configure({ checks: [{ id: 'region', options: { regionMatcher: floating } }] })
+      const { violations } = await checker.run(document, {
         rules,
         elementRef: true,
         resultTypes: ['violations'],
@@ -44,7 +49,7 @@ export async function findAccessibilityFaults(page: Page): Promise<string[]> {
           ),
       )
     },
-    { rules: RULES, faint: FAINT_ON_PURPOSE },
+    { rules: RULES, faint: FAINT_ON_PURPOSE, floating: OUTSIDE_LANDMARKS },
   )
 }
 

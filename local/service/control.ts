@@ -1,11 +1,13 @@
 import { applyFaults, type Faults } from './faults'
 import type { Routes } from './http'
+import { sampleRecordRoutes } from './records/samples'
 import { wavFile } from './sound'
 import type { World } from './world'
 
 /** What tests and developers ask of the service beside its own calls. */
 export function controlRoutes(world: World): Routes {
   return {
+    ...sampleRecordRoutes(world),
     'GET /_local/tasks': () => ({
       data: [...world.tasks.values()].map((task) => ({
         id: task.id,

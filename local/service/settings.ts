@@ -28,6 +28,8 @@ export interface Settings {
   ownerResolve: boolean
   /** Every sentence also comes as one combined `transcript`. */
   transcripts: boolean
+  /** How long after its end a record gets its title. */
+  titleDelayMs: number
 }
 
 export const MONTHLY_CREDIT_SECONDS = 36_000
@@ -45,4 +47,5 @@ export const defaultSettings = (): Settings => ({
   replacedModels: {},
   ownerResolve: false,
   transcripts: false,
+  titleDelayMs: 2000,
 })

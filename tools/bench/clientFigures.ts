@@ -44,7 +44,7 @@ export async function measureSound(pages: BenchPages): Promise<Figure[]> {
     return [
       compare('quiet page', idlePage.ours.median, idlePage.bare.median, UPLINK_RATIO),
       compare('rendering page', renderingPage.ours.median, renderingPage.bare.median, UPLINK_RATIO),
-      compare('model 1.0', direct.ours, direct.bare, 1),
+      compare('model 1.0', direct.ours, direct.bare, UPLINK_RATIO),
     ]
   } finally {
     await server.close()

@@ -22,6 +22,7 @@ export {
   ensureArmsInitialized,
   getArmsDiagnosticIdentity,
   getArmsSessionId,
+  sendMonitoringEvent,
   trackArmsCustomEvent,
 } from './monitoring/monitoring'
 export {

@@ -7,7 +7,7 @@ export interface MonitoringEvent {
   name: string
   type: string
   group: string
-  value: number
+  value: number | string
   properties: DiagnosticFields
 }
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, it } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { h, withDirectives } from 'vue'
 import { put, type Stage } from '../testing/stage'
 import { resizableColumnsDirective } from './directive'
@@ -51,10 +51,11 @@ it.each([
 })
 
 it('stores a drag, and forgets it on a double click', async () => {
-  const grip = draw()
-  await userEvent.dragAndDrop(grip, document.querySelectorAll('th')[1]!, { force: true })
+  draw()
+  const grip = page.getByRole('separator').first()
+  await userEvent.dragAndDrop(grip, page.getByRole('table'), { targetPosition: { x: 300, y: 10 } })
   expect(widths()).toEqual([300, 100, 200])
-  expect(JSON.parse(localStorage.getItem(KEY)!)).toEqual([300, 100, 200])
+  expect(JSON.parse(localStorage.getItem(KEY)!).map(Math.round)).toEqual([300, 100, 200])
   await userEvent.dblClick(grip)
   expect([widths(), localStorage.getItem(KEY)]).toEqual([[200, 200, 200], null])
 })

@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, reactive, readonly, watch, type Ref } from 'vue'
 
 /** Follows the part of the page that an on-screen keyboard leaves visible, at most once a frame. */
@@ -16,27 +17,10 @@ export function useVisualViewportBounds(enabled: Readonly<Ref<boolean>>) {
     cancelAnimationFrame(frame)
     frame = requestAnimationFrame(read)
   }
-  const sources = (): (EventTarget | null)[] => [window, window.visualViewport]
-  const stop = (): void => {
-    cancelAnimationFrame(frame)
-    for (const source of sources()) {
-      source?.removeEventListener('resize', refresh)
-      source?.removeEventListener('scroll', refresh)
-    }
-  }
+  const sources = (): EventTarget[] => (enabled.value ? [window, window.visualViewport ?? []].flat() : [])
 
-  watch(
-    enabled,
-    (isOn) => {
-      if (!isOn) return stop()
-      read()
-      for (const source of sources()) {
-        source?.addEventListener('resize', refresh)
-        source?.addEventListener('scroll', refresh)
-      }
-    },
-    { immediate: true },
-  )
-  onScopeDispose(stop)
+  useEventListener(sources, ['resize', 'scroll'], refresh)
+  watch(enabled, (isOn) => (isOn ? read() : cancelAnimationFrame(frame)), { immediate: true })
+  onScopeDispose(() => cancelAnimationFrame(frame))
   return { bounds: readonly(bounds), refresh }
 }

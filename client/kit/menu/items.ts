@@ -1,3 +1,4 @@
+import type { VNodeChild } from 'vue'
 import type { IconName } from '../icons/sprite'
 
 export interface MenuItem {
@@ -5,6 +6,15 @@ export interface MenuItem {
   key: string
   label: string
   icon?: IconName
+  /** Address of a small picture, such as a flag, in the place of a glyph. */
+  image?: string
+  title?: string
+  /** Drawn after the label. */
+  end?: () => VNodeChild
+  /** The row turns something on and off, which a tick shows or a switch that `end` draws. The menu stays open. */
+  toggle?: 'tick' | 'switch'
+  /** The menu stays open, for a row that exchanges the items. */
+  keepsOpen?: boolean
   /** Set on every row of a choice, true on the current one. */
   checked?: boolean
   /** For deleting; such a row comes last. */
@@ -14,6 +24,17 @@ export interface MenuItem {
   divided?: boolean
   /** The row opens these as a submenu. */
   children?: readonly MenuItem[]
+}
+
+export function keepsMenuOpen(items: readonly MenuItem[], key: string): boolean {
+  return items.some((item) =>
+    item.key === key ? Boolean(item.toggle ?? item.keepsOpen) : keepsMenuOpen(item.children ?? [], key),
+  )
+}
+
+export function roleOf({ toggle, checked }: MenuItem): string {
+  if (toggle) return 'menuitemcheckbox'
+  return checked === undefined ? 'menuitem' : 'menuitemradio'
 }
 
 /** The row to which a key moves the focus from row `at` (-1: none yet); undefined where it moves nothing. */

@@ -44,12 +44,13 @@ async function start(load = async (): Promise<RouteComponent> => Page) {
 const ghost = (): Element | null => document.querySelector('.settings-route-ghost')
 
 it('refuses a second opening, and drops one that was cancelled while its code loaded', async () => {
-  const code = Promise.withResolvers<RouteComponent>()
-  const router = await start(() => code.promise)
+  let arrive!: (page: RouteComponent) => void
+  const code = new Promise<RouteComponent>((resolve) => (arrive = resolve))
+  const router = await start(() => code)
   const open = () => openSettingsRoute(router, settingsRouteLocation('transTask'))
   const answers = [open(), open()]
   cancelSettingsRouteOpen()
-  code.resolve(Page)
+  arrive(Page)
   expect([await Promise.all(answers), router.currentRoute.value.name]).toEqual([[false, false], 'home'])
   expect(await open()).toBe(true)
 })

@@ -1,4 +1,5 @@
-import { onScopeDispose, readonly, type Ref, ref } from 'vue'
+import { useEventListener } from '@vueuse/core'
+import { readonly, type Ref, ref } from 'vue'
 import { isApp } from '@/core/platform'
 
 const QUERIES = ['(hover: none)', '(pointer: coarse)']
@@ -9,9 +10,6 @@ export function useTouchFirst(): Readonly<Ref<boolean>> {
   const read = (): boolean => isApp() || conditions.some(({ matches }) => matches)
   const isTouchFirst = ref(read())
   const update = (): void => void (isTouchFirst.value = read())
-  for (const condition of conditions) condition.addEventListener('change', update)
-  onScopeDispose(() => {
-    for (const condition of conditions) condition.removeEventListener('change', update)
-  })
+  useEventListener(conditions, 'change', update)
   return readonly(isTouchFirst)
 }

@@ -1,4 +1,5 @@
-import { computed, onScopeDispose, ref } from 'vue'
+import { useEventListener } from '@vueuse/core'
+import { computed, ref } from 'vue'
 
 const MEDIUM_WIDTH = 1000
 const MOBILE_WIDTH = 640
@@ -12,8 +13,7 @@ export function useWindowSize() {
     width.value = window.innerWidth
     height.value = window.innerHeight
   }
-  window.addEventListener('resize', read)
-  onScopeDispose(() => window.removeEventListener('resize', read))
+  useEventListener(window, 'resize', read)
   return {
     width,
     height,

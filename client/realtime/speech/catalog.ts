@@ -1,6 +1,6 @@
 /** The voice catalogue, as the service publishes it and the client caches it. */
 import type { TtsCatalogScope } from '@shared/service/speech'
-import { isRecord } from '@shared/util/record'
+import { fieldsOf, isRecord } from '@shared/util/record'
 
 export type TtsProvider = 'qwen_audio' | 'qwen_audio31' | 'qwen3' | 'fish'
 export type { TtsCatalogScope }
@@ -46,6 +46,18 @@ export interface TtsCatalogHeader {
 export interface ProductTtsCatalog extends TtsCatalogHeader {
   readonly scope: 'product'
   readonly languages: Readonly<Record<string, TtsCatalogLanguage>>
+  readonly voices: Readonly<Record<string, TtsVoice>>
+}
+
+export interface SpeechShareTtsTarget extends Omit<TtsCatalogLanguage, 'enabled'> {
+  readonly cloneSupported: boolean
+  readonly playbackSupported: boolean
+}
+
+/** The voices in which the service speaks to an audience. */
+export interface SpeechShareTtsCatalog extends TtsCatalogHeader {
+  readonly scope: 'speechShare'
+  readonly targets: Readonly<Record<string, SpeechShareTtsTarget>>
   readonly voices: Readonly<Record<string, TtsVoice>>
 }
 
@@ -105,19 +117,42 @@ function parseTable<T>(
   )
 }
 
-/** The product catalogue behind a value, or null when it isn't one that this client can read. */
-export function parseProductTtsCatalog(value: unknown): ProductTtsCatalog | null {
-  if (!isRecord(value) || value.scope !== 'product') return null
-  const { schemaVersion, catalogVersion, languages, voices } = value
+function parseTarget(code: string, value: unknown): SpeechShareTtsTarget | undefined {
+  const language = parseLanguage(code, value)
+  const { cloneSupported, playbackSupported } = fieldsOf(value)
+  return (
+    language && {
+      ...language,
+      cloneSupported: cloneSupported === true,
+      playbackSupported: playbackSupported === true,
+    }
+  )
+}
+
+function parseCommon<Scope extends TtsCatalogScope>(scope: Scope, value: unknown) {
+  if (!isRecord(value) || value.scope !== scope) return null
+  const { schemaVersion, catalogVersion, voices } = value
   if (typeof schemaVersion !== 'number' || schemaVersion < TTS_CATALOG_MIN_SCHEMA_VERSION) return null
-  if (!text(catalogVersion) || !isRecord(languages) || !isRecord(voices)) return null
+  if (!text(catalogVersion) || !isRecord(voices)) return null
   return {
-    scope: 'product',
+    scope,
     schemaVersion,
     catalogVersion: text(catalogVersion),
     region: text(value.region),
     locale: text(value.locale),
-    languages: parseTable(languages, parseLanguage),
     voices: parseTable(voices, parseVoice),
   }
+}
+
+/** The product catalogue behind a value, or null when it isn't one that this client can read. */
+export function parseProductTtsCatalog(value: unknown): ProductTtsCatalog | null {
+  const common = parseCommon('product', value)
+  const { languages } = fieldsOf(value)
+  return common && isRecord(languages) ? { ...common, languages: parseTable(languages, parseLanguage) } : null
+}
+
+export function parseSpeechShareTtsCatalog(value: unknown): SpeechShareTtsCatalog | null {
+  const common = parseCommon('speechShare', value)
+  const { targets } = fieldsOf(value)
+  return common && isRecord(targets) ? { ...common, targets: parseTable(targets, parseTarget) } : null
 }

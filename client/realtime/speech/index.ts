@@ -1,6 +1,9 @@
 /** Speech synthesis: the service's calls, the voices on offer, and the rules of speaking them. */
 export {
   parseProductTtsCatalog,
+  parseSpeechShareTtsCatalog,
+  type SpeechShareTtsCatalog,
+  type SpeechShareTtsTarget,
   type ProductTtsCatalog,
   TTS_CATALOG_MIN_SCHEMA_VERSION,
   type TtsCatalogHeader,
@@ -17,6 +20,7 @@ export {
   readCachedTtsCatalog,
   ttsCatalogCacheKey,
 } from './catalogCache'
+export { savePanelTts } from './panelSettings'
 export * from './playerTuning'
 export {
   PRODUCT_TTS_CATALOG_REFRESH_INTERVAL_MS,

@@ -3,6 +3,12 @@ import { shallowRef } from 'vue'
 
 export const TTS_SYNTHESIS_TIMEOUT_MS = 30_000
 
+/** Synthesis speed of preset voices. */
+export const TTS_DEFAULT_SPEED = 1.1
+
+/** Most clips that are synthesised ahead. */
+export const TTS_BUFFER_SIZE = 5
+
 /** From this many waiting clips on, the player counts as behind the latest translation. */
 export const TTS_BEHIND_LATEST_BACKLOG = 15
 

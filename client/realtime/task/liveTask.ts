@@ -217,9 +217,7 @@ export function createLiveTask() {
     ...selection,
     ...transcript,
     taskStatus,
-    get ttsSoundList() {
-      return speech.ttsSoundList.value
-    },
+    ttsSoundList: speech.ttsSoundList,
     normalizedLocalMultiTargetBroadcastTargetLang: speech.normalizedLocalMultiTargetBroadcastTargetLang,
     isSoftDrainPending: reconnect.isSoftDrainPending,
     triggerDrainingReconnect: reconnect.triggerDrainingReconnect,

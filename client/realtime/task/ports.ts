@@ -6,7 +6,6 @@
 import type { Ref } from 'vue'
 import type { ResumableTaskInfo } from '@shared/service/realtime'
 import { definePort } from '@/core/port'
-import { createIdleVoiceClone, createSilentTtsConfigSync, createSilentTtsSound } from './speech/silentSpeech'
 import type {
   TtsConfigSync,
   TtsConfigSyncContext,
@@ -159,26 +158,32 @@ export const speechSharePort = definePort<SpeechSharePort>({
   getLatestResumable: async () => null,
 })
 
-/** The speech feature: one player a panel, and the two controllers that keep the service informed. */
+/**
+ * The speech feature: one player a panel, and the two controllers that keep the service informed. A
+ * factory answers null until its script has loaded.
+ */
 export interface SpeechPort {
+  /** Something is to be spoken: fetches the players, which then connect `createTtsSound`. */
+  loadPlayers(): void
   createTtsSound(
     langPair: string,
     defaultEnabled: boolean,
     panelIndex: 0 | 1,
     serverTtsOwnerActive: Readonly<Ref<boolean>>,
     playbackConfig: Readonly<Ref<TtsPlaybackConfig | null>>,
-  ): TtsSound
-  createTtsConfigSync(context: TtsConfigSyncContext): TtsConfigSync
-  createVoiceCloneController(context: VoiceCloneContext): VoiceCloneController
+  ): TtsSound | null
+  createTtsConfigSync(context: TtsConfigSyncContext): TtsConfigSync | null
+  createVoiceCloneController(context: VoiceCloneContext): VoiceCloneController | null
   refreshSpeechShareTtsCatalog(force?: boolean): Promise<unknown>
   isSpeechShareTargetPlayable(lang: string, withClone: boolean): boolean
   speechShareTargetSupportsClone(lang: string, provider: string): boolean
 }
 
 export const speechPort = definePort<SpeechPort>({
-  createTtsSound: createSilentTtsSound,
-  createTtsConfigSync: createSilentTtsConfigSync,
-  createVoiceCloneController: createIdleVoiceClone,
+  loadPlayers: () => {},
+  createTtsSound: () => null,
+  createTtsConfigSync: () => null,
+  createVoiceCloneController: () => null,
   refreshSpeechShareTtsCatalog: async () => null,
   isSpeechShareTargetPlayable: () => false,
   speechShareTargetSupportsClone: () => false,

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createTaskWorld, type TaskWorld } from './testing/taskWorld'
+import { uplinkHealth } from '../uplink/uplinkHealth'
 
 const SPEECH_LOST = expect.stringContaining('may be missing from the translation')
 const LOGIN_EXPIRED = 'Login expired, please login again'
@@ -77,6 +78,8 @@ describe.each(['1.1', '1.0'])('with model %s', (model) => {
 
   it('an outage that outlasts a try loses no speech, and ends with one notice', async () => {
     cutLine(3000)
+    await world.run(7000)
+    expect(uplinkHealth.value).toBe('healthy')
     await world.run(60_000)
     expect(service.heard).toEqual(service.heard.map((_, index) => service.heard[0]! + index))
     expect(service.heard.at(-1)).toBe(world.microphone.spoken)

@@ -243,7 +243,8 @@ export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers 
     gauge.enqueued(item.data.byteLength)
     items.push(item)
     backlogBytes += item.data.byteLength
-    health.sample(backlogMs())
+    // Sound that waits for a connection says nothing about the speed of the line.
+    if (transport.isConnected()) health.sample(backlogMs())
     dropOldest()
     tell(options.onEnqueue, { sequence: item.seq, queuedAudioMs: backlogMs() })
     pumpNow()

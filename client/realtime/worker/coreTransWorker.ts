@@ -213,7 +213,7 @@ export class CoreTransWorker {
     const message = inspect(text)
     if (message) {
       this.connection.noteServer(message.action)
-      this.obey(orderOfServer(message, this.ready))
+      this.obey(orderOfServer(message))
     }
     this.post({ type: 'message', connectionId: this.connectionId, data: text })
   }

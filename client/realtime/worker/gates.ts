@@ -9,17 +9,20 @@ import { errorTextOf, saysNoResponse } from './serviceError'
  */
 export type GateOrder = 'run' | 'hold' | 'end'
 
-export function orderOfServer(message: InspectedMessage, isRunning: boolean): GateOrder | null {
+/**
+ * The service can stop the sound, but only the page knows whether what is said next is private or wanted
+ * for a reconnection. It says so as soon as it has read the same message.
+ */
+export function orderOfServer(message: InspectedMessage): GateOrder | null {
   switch (message.action) {
     case 'start_response':
     case 'resume_response':
       return fieldsOf(message.data).status === 'running' ? 'run' : null
     case 'pause_response':
     case 'stop_response':
-      return 'end'
+      return 'hold'
     case 'error':
-      // As the answer to a resume it only fails that try: what waits is wanted for the next.
-      return isRunning && saysNoResponse(errorTextOf(message)) ? 'end' : null
+      return saysNoResponse(errorTextOf(message)) ? 'hold' : null
     default:
       return null
   }

@@ -2,6 +2,7 @@ import * as calls from '../../../src/shared/service/account'
 import { signedIn } from '../access'
 import { serve, type HandlerFor } from '../contract'
 import { text, type Routes } from '../http'
+import { removeRecordsOf } from '../records/removal'
 import { endSession, sessionsOf } from '../sessions'
 import { answerInvitation, invitationsOf, organisationsOf } from '../workspaces'
 import type { World } from '../world'
@@ -49,7 +50,7 @@ export function accountRoutes(world: World): Routes {
           : text(call.body.code) === LOCAL_SIGN_IN_CODE
       if (!isProven) return wrongCode
       for (const { id } of sessionsOf(world, user.id)) endSession(world, id)
-      for (const task of world.tasks.values()) if (task.owner.userId === user.id) world.tasks.delete(task.id)
+      removeRecordsOf(world, user.id)
       world.users.delete(user.id)
       return {}
     }),

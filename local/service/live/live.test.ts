@@ -111,6 +111,7 @@ it('goes on counting after a pause, and keeps the task as a record with its spea
       sentenceRefs: [{ sentenceId: 2, segmentIndex: 0 }],
     },
   ])
+  service.world.settings.titleDelayMs = 0
   const recent = (await client.call('GET', '/api/trans_task/recent?limit=3', { token })).envelope.data
   expect(recent).toMatchObject([{ id: 1001, useCustomName: true }])
 

@@ -54,6 +54,7 @@ it('keeps sign-ins, sign-outs, records, deletions and used time over a restart',
   await line.closed
   await first.begin(token, PAIR)
   await first.call('DELETE', '/api/trans_task/1002', { token })
+  await first.call('PUT', '/api/trans_task/1001/rename', { token, body: { name: 'Board' } })
   const record = await first.get('/trans_task/1001', token)
   const user = await first.get('/user/info', token)
   await first.close()

@@ -43,7 +43,21 @@ export const clientMessages = {
   speech_share_main_target: object({ targetLang: v.string() }),
   enableVoiceClone: object({ provider: word }),
   tts_subscribe: object({ enabled: flag, transTypes: codes }),
-  tts_config: object({ langPair: v.string(), enabled: flag }),
+  tts_config: object({
+    langPair: v.string(),
+    enabled: flag,
+    volume: optional(v.number()),
+    autoPlay: flag,
+    timestamp: optional(v.number()),
+    speed: optional(v.number()),
+    voiceId: word,
+    /** The provider. */
+    platform: word,
+    /** Only for an audience. */
+    voiceKind: optional(v.picklist(['preset', 'clone'])),
+    voiceSelectionSource: word,
+    voiceResolvedFrom: word,
+  }),
 } satisfies { [Action in WsAction]?: v.GenericSchema }
 
 export type ClientAction = keyof typeof clientMessages

@@ -1,24 +1,6 @@
 /** What the home screen and a live task ask of the stored tasks. */
 import * as v from 'valibot'
-import { anything, defineCall, id, list, nullish, object, optional } from './contract'
-
-const titleFields = {
-  id,
-  name: optional(v.string(), ''),
-  useCustomName: optional(v.boolean()),
-  status: optional(v.number()),
-  endTime: nullish(v.union([v.number(), v.string()])),
-  updateTime: nullish(v.union([v.number(), v.string()])),
-}
-
-export const getRecentTasks = defineCall('GET /trans_task/recent', {
-  query: object({ limit: optional(v.number()) }),
-  answer: optional(list(object(titleFields)), []),
-})
-
-export const getTaskTitleStatus = defineCall('GET /trans_task/{id}/title_status', {
-  answer: object({ ...titleFields, autoTitleEnabled: optional(v.boolean()) }),
-})
+import { anything, defineCall, object, optional } from './contract'
 
 /** A resumed task restores its transcript from the paragraphs, with a parser of its own. */
 export const getTask = defineCall('GET /trans_task/{id}', {
@@ -40,5 +22,3 @@ export const stopOptions = object({ shareTranscriptWithParticipants: optional(v.
 export type StopTaskOptions = v.InferOutput<typeof stopOptions>
 
 export const stopTask = defineCall('PUT /trans_task/stop_task/{id}', { body: stopOptions, answer: anything })
-
-export const deleteTask = defineCall('DELETE /trans_task/{id}', { answer: anything })

@@ -80,10 +80,10 @@ export function createMonitoring(start: StartSdk = startSdk) {
   }
 
   /** Also before the initialisation, for which these reports wait instead of being refused. */
-  function sendMonitoringEvent(event: Omit<MonitoringEvent, 'value'>): boolean {
+  function sendMonitoringEvent(event: Omit<MonitoringEvent, 'value'> & Partial<MonitoringEvent>): boolean {
     if (state === 'failed' || !readSettings()) return false
-    if (sdk) sdk.sendCustom({ ...event, value: 1 })
-    else if (waiting.length < MAX_WAITING_EVENTS) waiting.push({ ...event, value: 1 })
+    if (sdk) sdk.sendCustom({ value: 1, ...event })
+    else if (waiting.length < MAX_WAITING_EVENTS) waiting.push({ value: 1, ...event })
     else return false
     return true
   }

@@ -1,57 +1,14 @@
-/** Stands in for the speech feature: a task runs in full and stays silent. */
-import { computed, reactive, ref } from 'vue'
-import type { TtsConfigSync, TtsOptions, TtsSound, VoiceCloneController } from './speechTypes'
+/** What the two speech controllers answer until the speech area is set up. */
+import { computed, ref } from 'vue'
+import type { TtsConfigSync, TtsConfigSyncContext, VoiceCloneController } from './speechTypes'
 
-const never = () => ref(false)
+type ServerFlags = Pick<
+  TtsConfigSyncContext,
+  'serverTtsOwnerAvailable' | 'serverTtsOwnerActive' | 'speechShareServerTtsEnabled'
+>
 
-export function createSilentTtsSound(langPair: string): TtsSound {
-  const ttsOptions = reactive<TtsOptions>({
-    langPair,
-    enabled: false,
-    volume: 0.8,
-    autoPlay: false,
-    speed: 1.1,
-    voice: '',
-    voiceCloneEnabled: false,
-    bufferSize: 5,
-    playbackDelay: 1,
-  })
-  return {
-    ttsOptions,
-    isPlaying: never(),
-    isBroadcasting: never(),
-    playbackHealth: ref({ state: 'idle' }),
-    lastPlayStatus: ref(null),
-    lastPlayTime: ref(null),
-    ttsQueue: ref([]),
-    currentPlayingText: ref(null),
-    currentPlayingTransType: ref(null),
-    currentPlayingSentenceKeys: ref([]),
-    readPlaybackPosition: () => null,
-    hasPendingPlaySession: () => false,
-    isPlaybackInterruptible: never(),
-    ttsBacklogCount: ref(0),
-    ttsBehindLatest: never(),
-    getTtsState: computed(() => ({ ...ttsOptions, isPlaying: false, queueLength: 0 })),
-    addSentenceToQueue: () => {},
-    handleTtsAudioData: () => {},
-    pauseTtsAudio: () => {},
-    preparePlayback: async () => false,
-    recoverPlayback: async () => false,
-    resumeTtsPlayback: () => {},
-    clearTtsQueue: () => {},
-    pauseTtsFetchQueue: () => {},
-    resumeTtsFetchQueue: () => {},
-    jumpToLatest: () => {},
-    setTtsOptions: (options) => void Object.assign(ttsOptions, options),
-    toggleTtsEnabled: () => false,
-    checkLanguageSupport: () => {},
-    resetPlaybackGate: () => {},
-    dispose: async () => {},
-  }
-}
-
-export function createSilentTtsConfigSync(): TtsConfigSync {
+/** The switches are kept, so that the real controller can tell the service when it arrives. */
+export function createSilentTtsConfigSync(flags: ServerFlags): TtsConfigSync {
   return {
     getSpeechShareTargetVoiceConfig: () => ({
       voice: '',
@@ -60,18 +17,22 @@ export function createSilentTtsConfigSync(): TtsConfigSync {
     }),
     setSpeechShareTargetVoice: () => false,
     applyLocalMultiTargetTtsOptions: () => {},
+    syncHostTtsSubscriptionToServer: () => {},
     syncAllTtsConfigToServer: () => {},
-    setServerTtsOwnerActive: () => {},
-    setSpeechShareServerTtsEnabled: () => {},
+    setServerTtsOwnerActive(isAvailable) {
+      flags.serverTtsOwnerAvailable.value = isAvailable
+      flags.serverTtsOwnerActive.value = isAvailable
+    },
+    setSpeechShareServerTtsEnabled: (isOn) => void (flags.speechShareServerTtsEnabled.value = isOn),
   }
 }
 
 export function createIdleVoiceClone(): VoiceCloneController {
   return {
     speechShareVoiceCloneReady: computed(() => false),
-    isVoiceCloneActionAwaitingResponse: never(),
+    isVoiceCloneActionAwaitingResponse: ref(false),
     isVoiceCloneEnablePending: computed(() => false),
-    requiresVoiceCloneReEnrollment: never(),
+    requiresVoiceCloneReEnrollment: ref(false),
     pendingVoiceClonePanelIndex: ref(null),
     pendingVoiceCloneAction: ref(null),
     startVoiceCloneForCurrentMode: () => 'deferred',

@@ -3,7 +3,7 @@ import { computed, watch, type Ref } from 'vue'
 import type { TtsSound } from './speechTypes'
 
 export interface SpeechPlayersOptions {
-  players: Readonly<Ref<readonly [TtsSound, TtsSound]>>
+  players: readonly [TtsSound, TtsSound]
   channelInfoList: Readonly<Ref<readonly { langPair: string }[]>>
   /** The service speaks, and the players only play what it sends. */
   isServerSpeaking: Readonly<Ref<boolean>>
@@ -13,9 +13,9 @@ export function createSpeechPlayers({ players, channelInfoList, isServerSpeaking
   let isRecovering = false
 
   watch(
-    () => players.value.map((_, panel) => channelInfoList.value[panel]?.langPair),
+    () => players.map((_, panel) => channelInfoList.value[panel]?.langPair),
     (pairs) => {
-      for (const [panel, player] of players.value.entries()) {
+      for (const [panel, player] of players.entries()) {
         const pair = pairs[panel]
         if (pair && player.ttsOptions.langPair !== pair) player.ttsOptions.langPair = pair
       }
@@ -24,17 +24,17 @@ export function createSpeechPlayers({ players, channelInfoList, isServerSpeaking
   )
 
   const isAnyTtsBroadcasting = computed(() =>
-    players.value.some((player) => (isServerSpeaking.value ? player.isPlaying : player.isBroadcasting).value),
+    players.some((player) => (isServerSpeaking.value ? player.isPlaying : player.isBroadcasting).value),
   )
 
   function pauseAll(): void {
-    for (const player of players.value) player.pauseTtsAudio()
+    for (const player of players) player.pauseTtsAudio()
   }
 
   async function recoverAllTtsPlayback(): Promise<void> {
     if (isRecovering) return
     isRecovering = true
-    const interrupted = players.value.filter(
+    const interrupted = players.filter(
       (player) => player.isPlaying.value || player.hasPendingPlaySession(),
     )
     const outcomes = await Promise.allSettled(interrupted.map((player) => player.recoverPlayback()))
@@ -47,9 +47,9 @@ export function createSpeechPlayers({ players, channelInfoList, isServerSpeaking
   return {
     isAnyTtsBroadcasting,
     pauseAll,
-    clearAll: (): void => players.value.forEach((player) => player.clearTtsQueue()),
-    checkLanguageSupport: (): void => players.value.forEach((player) => void player.checkLanguageSupport()),
-    getTtsSound: (panel: 0 | 1): TtsSound => players.value[panel],
+    clearAll: (): void => players.forEach((player) => player.clearTtsQueue()),
+    checkLanguageSupport: (): void => players.forEach((player) => player.checkLanguageSupport()),
+    getTtsSound: (panel: 0 | 1): TtsSound => players[panel],
     interruptAllTts(): void {
       console.debug('[TransRecord] speech interrupted')
       pauseAll()

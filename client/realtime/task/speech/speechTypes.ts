@@ -1,6 +1,8 @@
 /** The shapes of the speech output of a task. The speech feature builds them, the task drives them. */
 import type { ComputedRef, Ref } from 'vue'
-import type { useUserConfigStore } from '@/core/config'
+import type { VoiceCloneStatus } from '@shared/service/speech'
+import type { useUserConfigStore, VoiceResolvedFrom, VoiceSelectionSource } from '@/core/config'
+import type { MessageKey } from '@/locales'
 import type { WebsocketClient } from '../../socket/useWebsocket'
 import type { TaskStatus } from '../types'
 
@@ -11,11 +13,13 @@ export interface TtsOptions {
   autoPlay: boolean
   speed: number
   voice: string
-  voiceSelectionSource?: string
-  voiceResolvedFrom?: string
+  voiceSelectionSource?: VoiceSelectionSource
+  voiceResolvedFrom?: VoiceResolvedFrom
   voiceCloneEnabled: boolean
   bufferSize: number
+  /** Seconds of quiet after the last recognised speech before the next clip starts. */
   playbackDelay: number
+  /** When set, `voice` is this provider's id and is sent as it is. */
   platform?: string
 }
 
@@ -25,24 +29,59 @@ export interface TtsPlaybackConfig {
   speed?: number
 }
 
+export interface TtsPlaybackHealth {
+  state: 'idle' | 'ready' | 'playing' | 'suspended' | 'unavailable' | 'disposed'
+  audioContextState: string
+  trackReadyState: string
+  trackMuted: boolean
+}
+
+/** Times in seconds. */
+export interface TtsPlaybackPosition {
+  /** Tells one clip from the next. */
+  source: string
+  currentTime: number
+  duration: number
+}
+
+/** Audio that waits for its turn. */
+export interface TtsReadyItem {
+  readonly audioUrl: string
+  readonly audioDataBase64: string
+  readonly sentenceKeys: readonly string[]
+  readonly text: string
+  readonly transType: string
+  /** Seconds. */
+  readonly duration?: number
+  readonly seq: number
+}
+
+export interface TtsState extends TtsOptions {
+  isPlaying: boolean
+  lastPlayStatus: 'success' | 'error' | null
+  lastPlayTime: string | null
+  queueLength: number
+}
+
 /** The speech player of one panel. */
 export interface TtsSound {
+  /** Read it from the player each time: the record is replaced when the players have loaded. */
   ttsOptions: TtsOptions
   isPlaying: Readonly<Ref<boolean>>
   isBroadcasting: Readonly<Ref<boolean>>
-  playbackHealth: Readonly<Ref<unknown>>
+  playbackHealth: Readonly<Ref<TtsPlaybackHealth>>
   lastPlayStatus: Readonly<Ref<'success' | 'error' | null>>
   lastPlayTime: Readonly<Ref<string | null>>
-  ttsQueue: Readonly<Ref<readonly unknown[]>>
+  ttsQueue: Readonly<Ref<readonly TtsReadyItem[]>>
   currentPlayingText: Readonly<Ref<string | null>>
   currentPlayingTransType: Readonly<Ref<string | null>>
   currentPlayingSentenceKeys: Readonly<Ref<readonly string[]>>
-  readPlaybackPosition(): { source: string; currentTime: number; duration: number } | null
+  readPlaybackPosition(): TtsPlaybackPosition | null
   hasPendingPlaySession(): boolean
   isPlaybackInterruptible: Readonly<Ref<boolean>>
   ttsBacklogCount: Readonly<Ref<number>>
   ttsBehindLatest: Readonly<Ref<boolean>>
-  getTtsState: Readonly<Ref<TtsOptions & { isPlaying: boolean; queueLength: number }>>
+  getTtsState: Readonly<Ref<TtsState>>
   addSentenceToQueue(
     text: string,
     transType: string,
@@ -52,7 +91,7 @@ export interface TtsSound {
   handleTtsAudioData(langPair: string, data: unknown): void
   pauseTtsAudio(): void
   preparePlayback(): Promise<boolean>
-  recoverPlayback(): Promise<unknown>
+  recoverPlayback(): Promise<boolean>
   resumeTtsPlayback(): void
   clearTtsQueue(): void
   pauseTtsFetchQueue(): void
@@ -60,7 +99,7 @@ export interface TtsSound {
   jumpToLatest(): void
   setTtsOptions(options: Partial<TtsOptions>, how?: { persist?: boolean }): void
   toggleTtsEnabled(): boolean
-  checkLanguageSupport(): unknown
+  checkLanguageSupport(): void
   resetPlaybackGate(): void
   dispose(): Promise<void>
 }
@@ -68,8 +107,8 @@ export interface TtsSound {
 export interface TargetVoiceConfig {
   voice: string
   platform?: string
-  voiceSelectionSource: string
-  voiceResolvedFrom: string
+  voiceSelectionSource: VoiceSelectionSource
+  voiceResolvedFrom: VoiceResolvedFrom
 }
 
 type UserConfigStore = ReturnType<typeof useUserConfigStore>
@@ -77,8 +116,9 @@ type UserConfigStore = ReturnType<typeof useUserConfigStore>
 /** What the speech controllers share of the task. */
 interface SpeechContext {
   userConfig: UserConfigStore
-  wsStore: WebsocketClient
-  ttsSoundList: readonly TtsSound[]
+  wsStore: Pick<WebsocketClient, 'isConnected' | 'send'>
+  ttsSoundList: readonly [TtsSound, TtsSound]
+  channelInfoList: Readonly<Ref<readonly { langPair: string }[]>>
   serverTtsOwnerActive: Ref<boolean>
   speechShareModeEnabled: Readonly<Ref<boolean>>
   isLocalMultiTargetMode: Readonly<Ref<boolean>>
@@ -104,6 +144,7 @@ export interface TtsConfigSync {
   getSpeechShareTargetVoiceConfig(lang: string): TargetVoiceConfig
   setSpeechShareTargetVoice(lang: string, voiceKey: string): boolean
   applyLocalMultiTargetTtsOptions(): void
+  syncHostTtsSubscriptionToServer(forcedOff?: boolean): void
   syncAllTtsConfigToServer(forcedOff?: boolean): void
   setServerTtsOwnerActive(active: boolean): void
   setSpeechShareServerTtsEnabled(enabled: boolean): void
@@ -114,14 +155,13 @@ export type VoiceCloneActionResult = 'action_success' | 'action_failed' | 'defer
 export interface VoiceCloneContext extends SpeechContext {
   getCurrentUserId(): number | null
   taskStatus: Readonly<Ref<TaskStatus>>
-  channelInfoList: Readonly<Ref<readonly { langPair: string }[]>>
   /** Nothing may sound on this device just now. */
   isLocalPlaybackSuppressed(): boolean
   hasSpeechShareVoiceCloneSupportedTarget: Readonly<Ref<boolean>>
   hasLocalMultiTargetVoiceCloneSupportedTarget: Readonly<Ref<boolean>>
   applyLocalMultiTargetTtsOptions(): void
   syncAllTtsConfigToServer(forcedOff?: boolean): void
-  translate(key: string): string
+  translate(key: MessageKey): string
   showSuccess(message: string): void
   showWarning(message: string): void
   showPlainMessage(message: string, duration: number): void
@@ -148,6 +188,7 @@ export interface VoiceCloneController {
   handlePanelTtsEnabledChange(panelIndex: 0 | 1, before: boolean, after: boolean): void
   resetVoiceClone(options?: { showError?: boolean }): Promise<'action_success' | 'action_failed'>
   resetVoiceCloneLocally(): void
-  refreshVoiceCloneStatus(): Promise<unknown>
-  markVoiceCloneReadyLocally(status: unknown): void
+  /** Null only before the speech area is set up. */
+  refreshVoiceCloneStatus(): Promise<VoiceCloneStatus | null>
+  markVoiceCloneReadyLocally(status: VoiceCloneStatus): void
 }

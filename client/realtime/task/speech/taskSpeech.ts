@@ -2,16 +2,18 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import type { useUserConfigStore } from '@/core/config'
 import { isMobile } from '@/core/platform'
-import { t, type MessageKey } from '@/locales'
+import { t } from '@/locales'
 import { langMatches } from '../../catalogue/languageCodes'
 import type { WebsocketClient } from '../../socket/useWebsocket'
 import { normalizeVoiceCloneConfig } from '../../speech/voiceClone'
 import type { TaskNotices } from '../feedback/notices'
 import type { SpeechPort } from '../ports'
 import { resolveBroadcastTarget } from './broadcastTarget'
-import { followController, useSpeechOutput, type SpeechOutput } from './speechOutput'
+import { useLatePart } from './latePart'
+import { usePanelPlayer } from './panelPlayer'
+import { createIdleVoiceClone, createSilentTtsConfigSync } from './silentSpeech'
 import { createSpeechPlayers } from './speechPlayers'
-import type { VoiceCloneContext } from './speechTypes'
+import type { TtsConfigSyncContext, VoiceCloneContext } from './speechTypes'
 
 /** The languages that speech follows. */
 export interface SpeechSelection {
@@ -71,68 +73,76 @@ export function createTaskSpeech(options: TaskSpeechOptions) {
     resolveBroadcast(multiTarget().activeBroadcastTargetLang),
   )
 
-  const createPlayer = (panel: 0 | 1, isEnabled: boolean) => {
-    const pair = selection.channelInfoList.value[panel]?.langPair ?? ''
-    return port.createTtsSound(pair, isEnabled, panel, isServerSpeaking, playback)
+  const createPlayer = (panel: 0 | 1, defaultEnabled: boolean) =>
+    usePanelPlayer({
+      port,
+      panel,
+      defaultEnabled,
+      isServerSpeaking,
+      playback,
+      langPair: selection.channelInfoList.value[panel]?.langPair ?? '',
+      config: () => userConfig.config,
+    })
+  const ttsSoundList = [createPlayer(0, false), createPlayer(1, isMobile())] as const
+  // In a multilingual task the first player follows the broadcast language, not the panel's saved switch.
+  const { checkLanguageSupport } = ttsSoundList[0]
+  ttsSoundList[0].checkLanguageSupport = () => void (isLocalMultiTargetMode.value || checkLanguageSupport())
+
+  const shared = {
+    userConfig,
+    wsStore,
+    ttsSoundList,
+    serverTtsOwnerActive,
+    speechShareVoiceCloneEnabled,
+    localMultiTargetVoiceCloneEnabled,
+    ...selection,
   }
+  const syncContext: TtsConfigSyncContext = {
+    ...shared,
+    serverTtsOwnerAvailable,
+    speechShareServerTtsEnabled,
+    normalizedLocalMultiTargetBroadcastTargetLang,
+    speechShareLangMatches: langMatches,
+    targetLangOf: targetOf,
+    buildLocalMultiTargetBroadcastLangPair: (lang) =>
+      `${selection.normalizedSpeechShareSourceLang.value || 'auto'}-${lang}`,
+  }
+  const { part: sync, real: realSync } = useLatePart({
+    port,
+    factory: 'createTtsConfigSync',
+    create: () => port.createTtsConfigSync(syncContext),
+    standIn: createSilentTtsConfigSync(syncContext),
+  })
+
   const supportsClone = (lang: string): boolean => {
     const { provider } = normalizeVoiceCloneConfig(userConfig.config.global.voiceClone)
-    return port.speechShareTargetSupportsClone(lang, provider)
+    return lang !== '' && port.speechShareTargetSupportsClone(lang, provider)
   }
-
-  function createOutput(): SpeechOutput {
-    const ttsSoundList = [createPlayer(0, false), createPlayer(1, isMobile())] as const
-    const shared = {
-      userConfig,
-      wsStore,
-      ttsSoundList,
-      serverTtsOwnerActive,
-      speechShareModeEnabled,
-      isLocalMultiTargetMode,
-      speechShareVoiceCloneEnabled,
-      localMultiTargetVoiceCloneEnabled,
-    }
-    const sync = port.createTtsConfigSync({
-      ...shared,
-      ...selection,
-      serverTtsOwnerAvailable,
-      speechShareServerTtsEnabled,
-      normalizedLocalMultiTargetBroadcastTargetLang,
-      speechShareLangMatches: langMatches,
-      targetLangOf: targetOf,
-      buildLocalMultiTargetBroadcastLangPair: (lang) =>
-        `${selection.normalizedSpeechShareSourceLang.value || 'auto'}-${lang}`,
-    })
-    const voiceClone = port.createVoiceCloneController({
-      ...shared,
-      taskStatus: options.taskStatus,
-      getCurrentUserId: options.getCurrentUserId,
-      isLocalPlaybackSuppressed: options.isLocalPlaybackSuppressed,
-      showSuccess: (message) => notices.show(message, 'success', { manual: true }),
-      showWarning: (message) => notices.show(message, 'warning'),
-      showPlainMessage: (message, duration) =>
-        notices.show(message, 'warning', { duration, showClose: false }),
-      captureNoticeValidity: notices.holdGeneration,
-      channelInfoList: selection.channelInfoList,
-      translate: (key) => t(key as MessageKey),
-      hasSpeechShareVoiceCloneSupportedTarget: computed(() =>
-        selection.normalizedSpeechShareAudienceTargetLangs.value.some(supportsClone),
-      ),
-      hasLocalMultiTargetVoiceCloneSupportedTarget: computed(
-        () =>
-          normalizedLocalMultiTargetBroadcastTargetLang.value !== '' &&
-          supportsClone(normalizedLocalMultiTargetBroadcastTargetLang.value),
-      ),
-      applyLocalMultiTargetTtsOptions: sync.applyLocalMultiTargetTtsOptions,
-      syncAllTtsConfigToServer: sync.syncAllTtsConfigToServer,
-    })
-    return { ttsSoundList, sync, voiceClone }
+  const cloneContext: VoiceCloneContext = {
+    ...shared,
+    taskStatus: options.taskStatus,
+    getCurrentUserId: options.getCurrentUserId,
+    isLocalPlaybackSuppressed: options.isLocalPlaybackSuppressed,
+    showSuccess: (message) => notices.show(message, 'success', { manual: true }),
+    showWarning: (message) => notices.show(message, 'warning'),
+    showPlainMessage: (message, duration) => notices.show(message, 'warning', { duration, showClose: false }),
+    captureNoticeValidity: notices.holdGeneration,
+    translate: t,
+    hasSpeechShareVoiceCloneSupportedTarget: computed(() =>
+      selection.normalizedSpeechShareAudienceTargetLangs.value.some(supportsClone),
+    ),
+    hasLocalMultiTargetVoiceCloneSupportedTarget: computed(() =>
+      supportsClone(normalizedLocalMultiTargetBroadcastTargetLang.value),
+    ),
+    applyLocalMultiTargetTtsOptions: sync.applyLocalMultiTargetTtsOptions,
+    syncAllTtsConfigToServer: sync.syncAllTtsConfigToServer,
   }
-
-  const output = useSpeechOutput(port, createOutput)
-  const ttsSoundList = computed(() => output.value.ttsSoundList)
-  const sync = followController(() => output.value.sync)
-  const voiceClone = followController(() => output.value.voiceClone)
+  const { part: voiceClone, real: realVoiceClone } = useLatePart({
+    port,
+    factory: 'createVoiceCloneController',
+    create: () => port.createVoiceCloneController(cloneContext),
+    standIn: createIdleVoiceClone(),
+  })
   const players = createSpeechPlayers({
     players: ttsSoundList,
     channelInfoList: selection.channelInfoList,
@@ -159,6 +169,10 @@ export function createTaskSpeech(options: TaskSpeechOptions) {
         isLocalMultiTargetMode.value,
         normalizedLocalMultiTargetBroadcastTargetLang.value,
         localMultiTargetVoiceCloneEnabled.value,
+        // A new pair of the panel is written into its player, over the broadcast language.
+        selection.channelInfoList.value[0]?.langPair,
+        // The voice comes from the catalogue, which may arrive later.
+        sync.getSpeechShareTargetVoiceConfig(normalizedLocalMultiTargetBroadcastTargetLang.value).voice,
         volume,
         playbackDelay,
         speed,
@@ -170,7 +184,7 @@ export function createTaskSpeech(options: TaskSpeechOptions) {
 
   /** A cloned voice belongs to a person: nobody speaks with the one of the user before. */
   watch(
-    [options.identity, output],
+    [options.identity, realVoiceClone],
     ([identity]) => {
       voiceClone.resetVoiceCloneRuntimeState()
       Object.assign(userConfig.config.global.voiceClone, { hasClone: false, clonedVoiceId: '' })
@@ -182,16 +196,15 @@ export function createTaskSpeech(options: TaskSpeechOptions) {
     { flush: 'sync', immediate: true },
   )
 
-  /** Players that arrive late catch up with what the task has done since it was created. */
+  /** A controller that arrives late catches up with what the task has done since it was created. */
   watch(
-    output,
+    realSync,
     () => {
       sync.applyLocalMultiTargetTtsOptions()
       syncToOwner()
       port
         .refreshSpeechShareTtsCatalog(true)
         .catch((error: unknown) => console.warn('[TransRecord] voices not loaded:', error))
-      players.checkLanguageSupport()
     },
     { flush: 'sync' },
   )
@@ -200,8 +213,8 @@ export function createTaskSpeech(options: TaskSpeechOptions) {
     pauseAll: players.pauseAll,
     /** The task is over, and so is everything that it had to say. */
     reset(): void {
-      voiceClone.resetVoiceCloneRuntimeState()
       players.clearAll()
+      voiceClone.resetVoiceCloneRuntimeState()
     },
     startVoiceClone: (failureLog: string): void => void voiceClone.startVoiceCloneForCurrentMode(failureLog),
     failPendingVoiceClone: voiceClone.handlePendingVoiceCloneEnableFailure,

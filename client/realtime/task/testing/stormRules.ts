@@ -1,6 +1,7 @@
 /** What must hold at every moment of a storm, judged by what the service hears and the user reads. */
 import { watch } from 'vue'
 import { t } from '@/locales'
+import { ACTIVE_TASK_STATUSES } from '../status'
 import type { ServiceSocket } from './fakeService'
 import { shown } from './fakeToasts'
 import type { TaskWorld } from './taskWorld'
@@ -18,8 +19,10 @@ const OWN_ERRORS = /refused to go|the handler of .* failed|a listener of .* fail
 
 const isComingBack = ({ store }: TaskWorld): boolean =>
   store.isAutoReconnecting || store.isDrainingReconnecting
+/** A start listens from the moment at which the service has confirmed it. */
 const isListening = (world: TaskWorld): boolean =>
-  ['running', 'resuming'].includes(world.store.taskStatus) || isComingBack(world)
+  (ACTIVE_TASK_STATUSES.has(world.store.taskStatus) && world.store.currentTaskId !== null) ||
+  isComingBack(world)
 
 /** Nothing is sent that was said after Pause or End was pressed, or while the task stood still. */
 function watchPrivacy(world: TaskWorld, fault: Fault) {

@@ -1,0 +1,9 @@
+import { createFolder, deleteFolder, type FolderFields, getFolders, updateFolder } from '@shared/service/records'
+import { callService } from '@/core/http'
+
+export const folderApi = {
+  getList: () => callService(getFolders),
+  create: (body: FolderFields) => callService(createFolder, { body }),
+  update: (id: number, body: FolderFields) => callService(updateFolder, { path: { id }, body }),
+  delete: (id: number) => callService(deleteFolder, { path: { id } }),
+}

@@ -1,0 +1,47 @@
+import { ref, shallowRef } from 'vue'
+import { createLatest } from '@shared/util/latest'
+import { sharedRecordApi } from '../api/sharedRecordApi'
+import { transTaskApi } from '../api/transTaskApi'
+import { normaliseOwnedTaskDetail, normaliseSharedRecordDetail, type RecordDetail } from './recordDetail'
+import type { RecordLocator } from './titles'
+
+const fetchDetail = async (locator: RecordLocator): Promise<RecordDetail> =>
+  locator.accessType === 'owned_task'
+    ? normaliseOwnedTaskDetail(await transTaskApi.getTransTaskById(locator.taskId))
+    : normaliseSharedRecordDetail(await sharedRecordApi.getSharedRecord(locator.grantId))
+
+/** The record that is open. The last `load` or `clear` wins; an earlier load still answers its own caller. */
+export function useRecordDetail() {
+  // Shallow: a record may hold thousands of paragraphs.
+  const detail = shallowRef<RecordDetail | null>(null)
+  const loading = ref(false)
+  const error = ref('')
+  const loads = createLatest()
+
+  function clear(): void {
+    loads.cancel()
+    detail.value = null
+    error.value = ''
+    loading.value = false
+  }
+
+  async function load(locator: RecordLocator): Promise<RecordDetail> {
+    clear()
+    const isCurrent = loads.hold()
+    loading.value = true
+    try {
+      const loaded = await fetchDetail(locator)
+      if (isCurrent()) detail.value = loaded
+      return loaded
+    } catch (failure) {
+      if (isCurrent()) error.value = failure instanceof Error ? failure.message : 'load failed'
+      throw failure
+    } finally {
+      if (isCurrent()) loading.value = false
+    }
+  }
+
+  return { detail, loading, error, load, clear }
+}
+
+export type RecordDetailLoader = ReturnType<typeof useRecordDetail>

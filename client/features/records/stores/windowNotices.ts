@@ -1,0 +1,42 @@
+/** How the windows of the client tell each other of changed records: through local storage. */
+import { useEventListener } from '@vueuse/core'
+import * as v from 'valibot'
+import { writeLocalMark } from '@/core/platform'
+
+export const TRANS_TASK_TITLE_EVENT_KEY = 'transTaskTitleChanged'
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    // What is no JSON fails every schema.
+    return undefined
+  }
+}
+
+function defineNotice<Value>(key: string, schema: v.GenericSchema<Value>) {
+  return {
+    send: (value: Value): void => void writeLocalMark(key, JSON.stringify(value)),
+    /** Hears the other windows until the current scope ends. */
+    listen(hear: (value: Value) => void): void {
+      useEventListener('storage', (event) => {
+        if (event.key !== key || !event.newValue) return
+        const { success, output } = v.safeParse(schema, parseJson(event.newValue))
+        if (success) hear(output)
+      })
+    },
+  }
+}
+
+const title = { name: v.string(), useCustomName: v.boolean(), sentAt: v.number() }
+
+export const refreshNotice = defineNotice('transTaskRefresh', v.number())
+export const titleNotice = defineNotice(TRANS_TASK_TITLE_EVENT_KEY, v.object({ taskId: v.number(), ...title }))
+export const sharedTitleNotice = defineNotice(
+  'speechShareRecordTitleChanged',
+  v.object({ grantId: v.number(), ...title }),
+)
+export const sharedDeletedNotice = defineNotice(
+  'speechShareRecordDeleted',
+  v.object({ grantId: v.number(), sentAt: v.number() }),
+)

@@ -1,0 +1,17 @@
+import { connectPort } from '@/core/port'
+import { speechPort } from '@/realtime/task'
+import { createVoiceCloneController } from './cloneController/createVoiceCloneController'
+import { createTtsConfigSync } from './serverConfig/createTtsConfigSync'
+import { refreshSpeechShareTtsCatalog } from './serverConfig/speechShareCatalog'
+import { isSpeechShareTargetPlayable, speechShareTargetSupportsClone } from './serverConfig/speechShareVoices'
+
+export function connectControllers(loadPlayers: () => void): void {
+  connectPort(speechPort, {
+    loadPlayers,
+    createTtsConfigSync,
+    createVoiceCloneController,
+    refreshSpeechShareTtsCatalog,
+    isSpeechShareTargetPlayable,
+    speechShareTargetSupportsClone,
+  })
+}

@@ -1,0 +1,16 @@
+/** Spoken translations: the players, the voices on offer, the cloned voice, and their controls. */
+export { ensureSpeechLoaded, loadTtsSound } from './load'
+export type { NativeTtsPlayer } from './output/types'
+export {
+  refreshSpeechShareTtsCatalog,
+  speechShareTtsCatalog,
+  speechShareTtsCatalogStatus,
+} from './serverConfig/speechShareCatalog'
+export {
+  getSpeechShareTtsTarget,
+  getSpeechShareTtsVoices,
+  isSpeechShareTargetPlayable,
+  resolveSpeechShareTtsVoice,
+  speechShareTargetSupportsClone,
+  type SpeechShareVoiceOption,
+} from './serverConfig/speechShareVoices'
