@@ -44,7 +44,7 @@ export default defineConfig({
           ...patience,
           name: 'node',
           environment: 'node',
-          include: ['{src,local,tools}/**/*.test.ts'],
+          include: ['{src,native-helpers,local,tools}/**/*.test.ts'],
           exclude: [browserTests],
         },
       },

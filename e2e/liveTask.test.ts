@@ -31,7 +31,7 @@ it('carries a whole task: sign in, speak, read, pause, resume, end', async () =>
   await expectAccessible(page)
   await endTask(page)
   await expectAccessible(page)
-  expect(await page.getByRole('log').first().textContent()).toContain('Good morning, everyone')
+  expect(await page.getByRole('log').first().textContent()).not.toContain('Good morning, everyone')
 
   const [task] = await listTasks(stage.service)
   expect(task).toMatchObject({ state: 'ended', strayAudioMs: 0 })

@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { CLIENT_DIST } from '../tools/clientBuild'
 import { FIRST_SCREEN_LIMIT_KB, weighFirstScreen } from '../tools/firstScreenScript'
+import { expectAccessible } from './support/accessibility'
 import { endTask, readUntil, signIn, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 
@@ -85,6 +86,7 @@ it.each(NEEDED_AT_ONCE)('offers a reload after lasting failures of %s', async (_
   await page.goto(stage.client.url)
   const reload = page.getByRole('alert').getByRole('button', { name: 'Reload' })
   await reload.waitFor()
+  await expectAccessible(page, 'the failure screen')
   line.mend()
   await reload.click()
   await startButton(page).click({ trial: true })

@@ -1,16 +1,20 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import type { Locator, Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest'
+import type { Browser, Locator, Page } from 'playwright-core'
 import { expectAccessible } from './support/accessibility'
 import { readUntil, signIn, startButton } from './support/journey'
-import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
+import { launchBrowser, openStage, openVisitorIn, type Stage, type Visitor } from './support/stage'
 
 let stage: Stage
-let visitor: Visitor
+let browser: Browser
 let page: Page
 beforeAll(async () => {
   stage = await openStage()
+  browser = await launchBrowser(stage)
 })
-afterAll(() => stage?.close())
+afterAll(async () => {
+  await browser?.close()
+  await stage?.close()
+})
 
 const button = (name: string | RegExp) => page.getByRole('button', { name }).first()
 const dialog = (name: string) => page.getByRole('dialog', { name, exact: true })
@@ -46,16 +50,36 @@ describe.each([
   { colorScheme: 'light', width: 390, hasTouch: true },
   { colorScheme: 'dark', width: 390, hasTouch: true },
 ] as const)('$colorScheme, $width px', { timeout: 120_000 }, (screen) => {
-  beforeEach(async () => {
+  let visitor: Visitor | undefined
+  let isSignedIn = false
+
+  async function leave(): Promise<void> {
+    isSignedIn = false
+    await visitor?.close()
+  }
+
+  async function arriveAsGuest(): Promise<void> {
+    await leave()
     stage.service.world.reset()
-    visitor = await openVisitor(stage, screen)
+    visitor = await openVisitorIn(browser, screen)
     page = visitor.page
     await page.goto(stage.client.url)
     await startButton(page).waitFor()
-  })
-  afterEach(() => visitor.close())
+  }
+
+  /** The cases of a screen share one page and one sign-in, so each closes what it opens. */
+  async function arriveSignedIn(): Promise<void> {
+    if (isSignedIn) return
+    await arriveAsGuest()
+    await signIn(page)
+    isSignedIn = true
+  }
+
+  afterEach(({ task }) => (task.result?.state === 'fail' ? leave() : undefined))
+  afterAll(leave)
 
   it('lets everybody find the way to an account', async () => {
+    await arriveAsGuest()
     await expectAccessible(page, 'the home screen of a guest')
     await button('Sign Up/In').click()
     await dialog('Select server region').waitFor()
@@ -78,7 +102,7 @@ describe.each([
   })
 
   it('lets everybody prepare a task', async () => {
-    await signIn(page)
+    await arriveSignedIn()
     await expectAccessible(page, 'the home screen')
     // The tip for a first start covers no control.
     await page.getByText('Click to start real-time translation').waitFor()
@@ -86,7 +110,11 @@ describe.each([
       await button(name).click({ trial: true })
     }
     if (screen.hasTouch) {
-      for (const control of [button('EN ZH'), page.getByRole('switch').first(), button('More')]) {
+      for (const control of [
+        button('EN ZH'),
+        page.getByRole('button', { name: /^Voice playback/ }).nth(1),
+        button('More'),
+      ]) {
         await expectRoomForFinger(control)
       }
     }
@@ -106,20 +134,23 @@ describe.each([
   })
 
   it('lets everybody change the settings', async () => {
-    await signIn(page)
+    await arriveSignedIn()
     await button('Profile').click()
     await dialog('Settings').waitFor()
     await expectAccessible(page, 'the settings')
     await visit('Log out')
     await button('General').click()
     await visit(/Nickname/)
-    if (screen.hasTouch) await button('Back').click()
+    if (screen.hasTouch) await button(/^Back/).click()
     await button('Appearance').click()
     await visit('English')
+    if (screen.hasTouch) await button(/^Back/).click()
+    await page.keyboard.press('Escape')
+    await dialog('Settings').waitFor({ state: 'hidden' })
   })
 
   it('lets everybody correct a speaker', async () => {
-    await signIn(page)
+    await arriveSignedIn()
     await visit('More', () => button('Speaker diarization activated').click())
     await startButton(page).click()
     await readUntil(page, 0, 'Good morning')

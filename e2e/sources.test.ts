@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { Page } from 'playwright-core'
+import { expectAccessible } from './support/accessibility'
 import { scriptDevices, type ScriptedDevices } from './support/devices'
 import { readUntil, signIn, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
@@ -54,6 +55,7 @@ it('pauses and tells when the microphone is gone for good, and resumes once it i
   const dialog = page.getByRole('dialog', { name: 'Audio input interrupted' })
   await dialog.getByText('The audio source is no longer available').waitFor()
   expect((await task()).state).toBe('paused')
+  await expectAccessible(page, 'the notice of a lost microphone')
 
   await dialog.getByRole('button', { name: 'Got it' }).click()
   await devices.plugMicrophoneIn()

@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { Page } from 'playwright-core'
 import type { Faults } from '../local/service/faults'
 import { sleep } from '../src/shared/util/time'
+import { expectAccessible } from './support/accessibility'
 import { endTask, readUntil, signIn, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 import { cause, listTasks, receivedSound } from './support/tasks'
@@ -88,6 +89,7 @@ it.each<[string, Faults]>([
   await cause(stage.service, faults)
   const { audioMs } = await theTask()
   await page.getByText(SPEECH_LOST).waitFor({ timeout: 50_000 })
+  await expectAccessible(page, 'the notice of lost speech')
   await expect
     .poll(async () => (await theTask()).audioMs, { timeout: 20_000 })
     .toBeGreaterThan(audioMs + 1000)
@@ -99,4 +101,16 @@ it('says that the login expired when it is revoked during a task, and offers the
   await page.getByRole('dialog', { name: 'Welcome to Rovuze' }).waitFor()
   expect(told).toEqual(['Login expired, please login again'])
   expect(await theTask()).toMatchObject({ connected: false })
+})
+
+it.each<[string, Faults]>([
+  ['the socket', { answer: { to: 'start', close: 4401 } }],
+  ['a request', { http: { path: '/realtime/resolve', status: 401 } }],
+])('says once that the login expired when %s refuses it at a start', async (_name, faults) => {
+  await endTask(page)
+  await cause(stage.service, faults)
+  told.length = 0
+  await startButton(page).click()
+  await page.getByRole('dialog', { name: 'Welcome to Rovuze' }).waitFor()
+  expect(told).toEqual(['Login expired, please login again'])
 })

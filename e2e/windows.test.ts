@@ -37,6 +37,30 @@ it('follows a region switch of another window, and signs nobody out when it is r
   expect([pathOf(first), pathOf(second)]).toEqual(['/global', '/global'])
 })
 
+it('takes a tab that comes back at the old region to the new one, and signs nobody out', async () => {
+  const first = visitor.page
+  const stale = await visitor.context.newPage()
+  await stale.goto(`${stage.client.url}/cn`)
+  await stale.waitForFunction(() => localStorage.getItem('app_region') === 'cn')
+  await stale.getByRole('log').first().waitFor()
+  await stale.goto('about:blank')
+  await first.goto(`${stage.client.url}/global`)
+  await signIn(first)
+
+  const comebacks = [
+    () => stale.goBack(),
+    // As a tab that slept through the switch.
+    () => stale.evaluate(() => history.replaceState(null, '', '/cn')).then(() => stale.reload()),
+  ]
+  for (const comeBack of comebacks) {
+    await comeBack()
+    await expect.poll(() => pathOf(stale), { timeout: 10_000 }).toBe('/global')
+    await profileButton(stale).waitFor()
+  }
+  expect(await first.evaluate(() => localStorage.getItem('app_region'))).toBe('global')
+  await profileButton(first).waitFor()
+})
+
 it('runs a task in a window of the oldest browser that the start-up accepts', async () => {
   const { page, problems } = visitor
   await page.addInitScript(() => {

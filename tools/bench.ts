@@ -3,16 +3,20 @@ import { availableParallelism, loadavg } from 'node:os'
 import { chromium } from 'playwright-core'
 import { openBenchPages } from './bench/benchPage'
 import {
+  measureAssistant,
   measureFrame,
   measureLookup,
+  measureRecords,
   measureResults,
   measureSettings,
   measureSound,
+  measureSpeech,
   measureTranscript,
 } from './bench/clientFigures'
 import { type Figure, formatTable } from './bench/figure'
 import { measureLongTask } from './bench/longTask'
 import { measureOpening } from './bench/opening'
+import { measureRecordings } from './bench/recordings'
 import { needBrowser } from './machine'
 
 /** Ratios mostly hold on a busy machine; what stands alone is higher there than it should be. */
@@ -33,10 +37,14 @@ const measurements: Record<string, () => Promise<Figure[]>> = {
   sound: () => measureSound(pages),
   frame: () => measureFrame(pages),
   transcript: () => measureTranscript(pages),
+  records: () => measureRecords(pages),
+  speech: () => measureSpeech(pages),
   results: () => measureResults(pages),
   settings: () => measureSettings(pages),
+  assistant: () => measureAssistant(pages),
   texts: () => measureLookup(pages),
   opening: () => measureOpening(browser),
+  recordings: measureRecordings,
   hours: () => measureLongTask(browser),
 }
 const names = Object.keys(measurements)

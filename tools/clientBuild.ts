@@ -5,6 +5,8 @@ import { build, loadEnv } from 'vite'
 
 /** Base that a local build carries; whoever serves the build puts the real port in its place. */
 export const LOCAL_API_BASE = 'http://127.0.0.1:8080'
+/** A local build offers links into the phone app on this origin, which nobody serves. */
+export const LOCAL_HANDOFF_ORIGIN = 'https://open.rovuze.example'
 /** `ROVUZE_DIST` gives a run a build of its own, so that several can go on in one checkout. */
 export const CLIENT_DIST = process.env.ROVUZE_DIST ?? 'dist/client'
 
@@ -50,8 +52,10 @@ export async function buildClient(apiBase: string, { quiet = false } = {}): Prom
     return
   const before = process.env.VITE_API_BASE_URL
   process.env.VITE_API_BASE_URL = apiBase
+  const localSettings = { 'import.meta.env.VITE_APP_HANDOFF_ORIGIN': JSON.stringify(LOCAL_HANDOFF_ORIGIN) }
+  const define = apiBase === LOCAL_API_BASE ? localSettings : {}
   try {
-    await build({ logLevel: quiet ? 'error' : 'warn', build: { outDir: resolve(CLIENT_DIST) } })
+    await build({ logLevel: quiet ? 'error' : 'warn', define, build: { outDir: resolve(CLIENT_DIST) } })
   } finally {
     if (before === undefined) delete process.env.VITE_API_BASE_URL
     else process.env.VITE_API_BASE_URL = before

@@ -1,4 +1,5 @@
 import type { Plugin } from 'vite'
+import { RECORDING_SCHEME } from '../src/shared/recordingStorage.ts'
 import { VENDOR_SCRIPTS } from '../src/shared/vendorScripts.ts'
 
 /** A service on this machine speaks plain http, which the policy otherwise refuses. */
@@ -41,8 +42,8 @@ export function contentPolicy(env: BuildSettings): string {
     'style-src': ["'self'", "'unsafe-inline'"],
     'img-src': ["'self'", 'data:', 'blob:', 'https:'],
     'font-src': ["'self'", 'data:'],
-    'media-src': ["'self'", 'data:', 'blob:', 'https:', 'rovuze-recording:'],
-    'connect-src': ["'self'", 'https:', 'wss:', ...(isLocal ? LOOPBACK : [])],
+    'media-src': ["'self'", 'data:', 'blob:', 'https:', `${RECORDING_SCHEME}:`, ...(isLocal ? LOOPBACK : [])],
+    'connect-src': ["'self'", 'https:', 'wss:', `${RECORDING_SCHEME}:`, ...(isLocal ? LOOPBACK : [])],
     'frame-src': ['https:'],
     'object-src': ["'none'"],
     'base-uri': ["'none'"],

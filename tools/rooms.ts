@@ -22,7 +22,7 @@ const ALLOWED_BESIDE: Record<string, string[]> = {
   'src/main': [SHARED],
   'native-helpers': [],
   tools: ['local', SHARED],
-  local: [SHARED, 'src/main', 'src/bridge', 'tools'],
+  local: [SHARED, 'src/main', 'src/bridge', 'native-helpers', 'tools'],
   e2e: ['*'],
 }
 

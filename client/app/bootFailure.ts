@@ -25,5 +25,8 @@ export function renderBootFailure(
     reload.addEventListener('click', () => location.reload())
     block.append(reload)
   }
-  container.replaceChildren(block)
+  const page = document.createElement('main')
+  page.style.height = '100%'
+  page.append(block)
+  container.replaceChildren(page)
 }

@@ -18,7 +18,7 @@ import {
 import { initRegion } from '@/core/region'
 import { ATTEMPTS_WHILE_WAITING, retryLoading } from '@/core/retryLoading'
 import { useVersionStore } from '@/core/versions'
-import { i18n, loadFirstTexts } from '@/locales'
+import { i18n, loadFirstTexts, withAllTexts } from '@/locales'
 import App from './App.vue'
 import { renderBootFailure } from './bootFailure'
 import { installAll } from './connections'
@@ -67,13 +67,20 @@ async function configure(app: Application): Promise<void> {
   useNativeAppearanceSync()
   if (isApp()) {
     await useVersionStore().initNativeCapabilities()
-    const { connectPhoneAudio } = await import('@/realtime/phone')
-    connectPhoneAudio()
+    const { preparePhone } = await import('./phone/beforeMount')
+    preparePhone()
   }
   app.use(router)
   app.use(i18n)
   const { token, userId } = readCredentials()
   if (token) ensureArmsInitialized({ userName: userId, platform: null, version: null })
+}
+
+async function connectPhoneShell(): Promise<void> {
+  const phone = await retryLoading('links and widgets', () =>
+    withAllTexts(() => import('./phone/afterMount')),
+  )
+  await phone.startPhoneServices(router)
 }
 
 function startAttributionAfterConsent(): void {
@@ -114,5 +121,6 @@ export async function bootstrapApp(): Promise<void> {
   installButtonHaptics()
   if (!isApp()) await initializeSocialSignIn()
   requestAnimationFrame(() => void runDeferredSetup())
+  if (isApp()) await tolerate('links and widgets', connectPhoneShell)
   startAttributionAfterConsent()
 }

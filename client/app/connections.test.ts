@@ -13,10 +13,6 @@ import { installAll } from './connections'
 
 /** Ports, or single members, that a started browser client leaves at their defaults, and why. */
 const UNCONNECTED: Record<string, string> = {
-  aiSettingsPort: 'area not built: assistant',
-  assistantParts: 'area not built: assistant',
-  keywordAssistantPort: 'area not built: assistant',
-  personalizationPort: 'area not built: assistant',
   callModePort: 'area not built: call',
   signInPort: 'area not built: call',
   homeParts: 'area not built: call, share',
@@ -24,9 +20,8 @@ const UNCONNECTED: Record<string, string> = {
   speechSharePort: 'area not built: share',
   floatingWindowPort: 'area not built: floating subtitles',
   nativeChunkTracePort: 'area not built: onboarding',
-  localRecordingsPort: 'area not built: records',
-  recordsPort: 'area not built: records',
-  speechPort: 'area not built: speech',
+  localRecordingsPort: 'shells only',
+  'speechPort.createTtsSound': 'until speech is switched on',
   phoneAudioPort: 'phones only',
   phoneFailurePort: 'phones only',
   phoneTaskAudioPort: 'phones only',

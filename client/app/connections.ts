@@ -1,9 +1,13 @@
 /** Everything that installs itself at start-up, from the ground up. A new area adds one line. */
 import { installAudio } from '@/audio/install'
 import { installCore } from '@/core/install'
+import { installAssistant } from '@/features/assistant/install'
 import { installHome } from '@/features/home/install'
+import { installOrganisation } from '@/features/organisation/install'
+import { installRecords } from '@/features/records/install'
 import { installSettings } from '@/features/settings/install'
 import { installSignIn } from '@/features/signin/install'
+import { installSpeech } from '@/features/speech/install'
 import { installKit } from '@/kit/install'
 import { installRealtime } from '@/realtime/install'
 import { installRouter } from './router'
@@ -14,8 +18,12 @@ const INSTALLERS = [
   installAudio,
   installRealtime,
   installHome,
+  installAssistant,
+  installOrganisation,
+  installRecords,
   installSettings,
   installSignIn,
+  installSpeech,
   // Last: it takes up the pages that the others have added.
   installRouter,
 ]

@@ -10,12 +10,13 @@ import { initConsoleLog } from '@/core/log'
 import { installArrayFallbacks } from '@shared/util/arrayFallbacks'
 import { renderBootFailure } from './bootFailure'
 import { bootstrapApp, isMounted } from './bootstrap'
+import { initVConsole } from './debugConsole'
 import { markBootPhase } from './watchdog'
 
 function start(): void {
   document.documentElement.classList.toggle('is-desktop', isDesktop())
   initHarnessMode()
-  initConsoleLog()
+  if (!initVConsole()) initConsoleLog()
   void notifyLiveUpdateReady()
 
   bootstrapApp().catch((error: unknown) => {

@@ -7,7 +7,7 @@ import {
 } from 'vue-router'
 import { accountPort } from '@/core/account'
 import { connectPort } from '@/core/port'
-import { getCurrentRegion, isSupportedRegion, switchRegion } from '@/core/region'
+import { getCurrentRegion, isRegionLeftBehind, isSupportedRegion, switchRegion } from '@/core/region'
 import { ATTEMPTS_WHILE_WAITING, retryLoading } from '@/core/retryLoading'
 import { addedPages, type Page, RouteName } from '@/core/routes'
 import { toast } from '@/kit/toast'
@@ -78,6 +78,8 @@ router.beforeEach((to: RouteLocationNormalized, from: RouteLocationNormalized): 
     console.log('[Router] shouldReplace:', replace)
     return { path: `/${region}${to.path}`, query: to.query, replace }
   }
+  if (from === START_LOCATION && isRegionLeftBehind(to.params.region))
+    return { path: regionRoot(), replace: true }
   if (isSupportedRegion(to.params.region)) void switchRegion(to.params.region, { replacePath: to.fullPath })
   return true
 })

@@ -101,6 +101,18 @@ describe.each<RealtimePcmCaptureMode>(['legacy', 'stable_v1'])('capture with a %
 })
 
 describe('devices', () => {
+  it.each([
+    ['start', () => store.stopRecording(), () => store.startRecording()],
+    ['resume', () => store.pauseRecording(), () => store.resumeRecording()],
+  ])('lets a %s wait for a device that is just being opened', async (_name, halt, goOn) => {
+    await record(store)
+    halt()
+    const opening = store.forceReinitializeAudioStream()
+    while (store.getDeviceState !== 'INITIALIZING') await Promise.resolve()
+    await Promise.all([goOn(), opening])
+    await expectLevel(QUIET_LEVEL)
+  })
+
   it('captures from another microphone without a new start', async () => {
     await record(store)
     await collectFrames(store)

@@ -13,6 +13,15 @@ export const RouteName = {
 } as const
 export type RouteName = (typeof RouteName)[keyof typeof RouteName]
 
+/** Where people work in their own account, as against the pages of a viewer, a call's guest or a sign-in. */
+export const ACCOUNT_PAGES: readonly RouteName[] = [
+  RouteName.HOME,
+  RouteName.TRANS_TASK,
+  RouteName.ORDER,
+  RouteName.USAGE,
+  RouteName.ORGANIZATION,
+]
+
 export interface Page {
   name: RouteName
   /** Below the region, without a slash in front. */

@@ -10,6 +10,7 @@
  * - `dataDialog`: a dialog that waits for its content; `devices`: signed-in devices
  * - `settingsRoute`: from the settings panel to a page and back; `columns`: resizable table columns
  * - `captcha`, `support` (its address), `fileAccess` (what the store build may touch)
+ * - `appHandoff`: links from the browser into the phone app, and their banner
  */
 export { type ActionButtonSize, DIALOG_ACTION_BUTTON_CLASS } from './buttons/ActionButton.vue'
 export { default as CircleLoading } from './buttons/CircleLoading.vue'

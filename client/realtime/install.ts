@@ -8,6 +8,7 @@ import {
 } from '@/audio'
 import { accountPort } from '@/core/account'
 import { catalogPort } from '@/core/config'
+import { expiredLoginPort } from '@/core/http'
 import { connectPort } from '@/core/port'
 import { echoRiskPort } from '@/kit'
 import { getDefaultModelForPair, isModelSupportedForPair } from './catalogue/modelChoice'
@@ -29,7 +30,9 @@ export function installRealtime(): void {
     normalizeVoiceCloneConfig,
     getVoices: (language) => (productTtsCatalogStatus.value === 'ready' ? getTtsVoices(language) : null),
   })
-  connectPort(accountPort, { isWorkspaceInUse: () => useTransRecordStore().taskStatus !== 'idle' })
+  const hasTask = (): boolean => useTransRecordStore().taskStatus !== 'idle'
+  connectPort(accountPort, { isWorkspaceInUse: hasTask })
+  connectPort(expiredLoginPort, { isToldByTask: hasTask })
   connectPort(runningTaskPort, {
     isTaskRunning: () => ACTIVE_TASK_STATUSES.has(useTransRecordStore().taskStatus),
   })

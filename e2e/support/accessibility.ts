@@ -13,8 +13,8 @@ const RULES: axe.RuleObject = {
 /** The language that is chosen on the picker's other side is faint on purpose. */
 const FAINT_ON_PURPOSE = '.language-row.is-dimmed'
 
-/** The rule's own list, and tooltips: like dialogs they are reached from their trigger, not by landmarks. */
-const OUTSIDE_LANDMARKS = 'dialog, [role=dialog], [role=alertdialog], svg, [role=tooltip]'
+/** The rule's own list, tooltips and menus: like dialogs they are reached from their trigger, not by landmarks. */
+const OUTSIDE_LANDMARKS = 'dialog, [role=dialog], [role=alertdialog], svg, [role=tooltip], [role=menu]'
 
 /** Something that fades in has no contrast yet. Loops (spinner, caret) never end and are not waited for. */
 async function waitForTransitions(page: Page): Promise<void> {

@@ -3,8 +3,16 @@ import type { Page } from 'playwright-core'
 import { LOCAL_SIGN_IN_CODE } from '../../local/service/areas/signIn'
 
 /** What a person does, by the names that a person sees. */
-export async function signIn(page: Page, { address = 'ada@example.com', again = false } = {}): Promise<void> {
+export async function signIn(page: Page, options: { address?: string; again?: boolean } = {}): Promise<void> {
   await page.getByRole('button', { name: 'Sign Up/In' }).click()
+  await answerSignIn(page, options)
+}
+
+/** For a sign-in that is being asked for already. */
+export async function answerSignIn(
+  page: Page,
+  { address = 'ada@example.com', again = false } = {},
+): Promise<void> {
   if (!again) {
     // Asked once on a device: in which region the account lives.
     await page
@@ -23,12 +31,20 @@ export async function signIn(page: Page, { address = 'ada@example.com', again = 
 
 export const startButton = (page: Page) => page.getByRole('button', { name: 'Start Translation' })
 
-export async function endTask(page: Page): Promise<void> {
+/** Ends the task and waits for its record. */
+export async function endTaskAtRecord(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'End Translation' }).click()
   await page
     .getByRole('dialog', { name: 'End Translation' })
     .getByRole('button', { name: 'End', exact: true })
     .click()
+  await page.getByRole('heading', { name: 'Meeting Records' }).waitFor()
+}
+
+/** Ends the task and returns from its record to the home screen. */
+export async function endTask(page: Page): Promise<void> {
+  await endTaskAtRecord(page)
+  await page.locator('[data-records-route-surface] > header').getByRole('button', { name: 'Close' }).click()
   await startButton(page).waitFor()
 }
 
@@ -37,4 +53,15 @@ export async function readUntil(page: Page, panel: number, words: string): Promi
   await expect
     .poll(() => page.getByRole('log').nth(panel).textContent(), { timeout: 20_000 })
     .toContain(words)
+}
+
+export const loudspeaker = (page: Page, panel = 0) =>
+  page.getByRole('button', { name: /^Voice playback: o/ }).nth(panel)
+
+/** Opens the settings behind a panel's loudspeaker. Escape closes them. */
+export async function openSpeechSettings(page: Page, panel = 0) {
+  await loudspeaker(page, panel).click()
+  const settings = page.getByRole('dialog', { name: 'Voice playback' })
+  await settings.waitFor()
+  return settings
 }

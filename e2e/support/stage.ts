@@ -62,9 +62,18 @@ export interface VisitorOptions {
   hasTouch?: boolean
 }
 
+export const launchBrowser = (stage: Stage): Promise<Browser> =>
+  chromium.launch({ executablePath: findBrowser(), args: stage.microphoneArgs })
+
+/** In a browser of their own, so that the microphone's file plays from its beginning. */
 export async function openVisitor(stage: Stage, options: VisitorOptions = {}): Promise<Visitor> {
+  const browser = await launchBrowser(stage)
+  return { ...(await openVisitorIn(browser, options)), close: () => browser.close() }
+}
+
+/** With a profile of their own in a browser that stays open. */
+export async function openVisitorIn(browser: Browser, options: VisitorOptions = {}): Promise<Visitor> {
   const { microphone = 'granted', width = 1200, height = 800, colorScheme, hasTouch } = options
-  const browser = await chromium.launch({ executablePath: findBrowser(), args: stage.microphoneArgs })
   const context = await browser.newContext({
     viewport: { width, height },
     locale: 'en-US',
@@ -73,7 +82,7 @@ export async function openVisitor(stage: Stage, options: VisitorOptions = {}): P
   })
   if (microphone === 'granted') await context.grantPermissions(['microphone'])
   const page = await context.newPage()
-  return { browser, context, page, problems: watchProblems(page), close: () => browser.close() }
+  return { browser, context, page, problems: watchProblems(page), close: () => context.close() }
 }
 
 export function watchProblems(page: Page): string[] {

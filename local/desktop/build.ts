@@ -5,6 +5,7 @@
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build, type BuildOptions } from 'esbuild'
+import { buildRecordingHelper } from '../../native-helpers/recording-m4a/build'
 import type { BuildEnvironment } from '../../src/main/stage/build'
 
 const root = fileURLToPath(new URL('../..', import.meta.url))
@@ -22,14 +23,12 @@ const FIXED = [
 ]
 
 export interface ShellBuild {
-  /** Gets `main.mjs`, which Electron is started with, and `preload.cjs`. */
+  /** Gets `main.mjs`, which Electron is started with, `preload.cjs`, and the folder `native-helpers`. */
   outdir: string
   environment?: BuildEnvironment
   /** Where the client is served in a development build. */
   localAppUrl?: string
   host?: 'electron' | 'browser'
-  /** Another main file than the shell's own. */
-  entry?: string
 }
 
 export async function buildShell({
@@ -37,7 +36,6 @@ export async function buildShell({
   environment = 'production',
   localAppUrl,
   host = 'electron',
-  entry = here('src/main/index.ts'),
 }: ShellBuild): Promise<void> {
   const values: Record<string, string | undefined> = {
     ...Object.fromEntries(FIXED.map((name) => [name, process.env[name]])),
@@ -58,7 +56,7 @@ export async function buildShell({
   await Promise.all([
     build({
       ...shared,
-      entryPoints: { main: entry },
+      entryPoints: { main: here('src/main/index.ts') },
       outdir,
       outExtension: { '.js': '.mjs' },
       platform: 'node',
@@ -77,6 +75,7 @@ export async function buildShell({
         ? { platform: 'browser', format: 'iife', alias: { electron: here('local/desktop/page/electron.ts') } }
         : { platform: 'node', format: 'cjs', external: ['electron'] }),
     }),
+    buildRecordingHelper(join(outdir, 'native-helpers')),
     inBrowser &&
       build({ ...shared, entryPoints: [here('local/desktop/page/pageWorld.ts')], outdir, format: 'iife' }),
   ])

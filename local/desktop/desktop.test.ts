@@ -3,7 +3,6 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { DesktopBridge } from '@shared/desktopApi'
@@ -47,7 +46,6 @@ beforeAll(async () => {
     headless: true,
     extraBrowserArgs: ['--use-fake-device-for-media-stream'],
     environment: { HARNESS_MODE: 'true', DESKTOP_HARNESS_AUDIO_FILE: join(userData, 'voice.ogg') },
-    entry: fileURLToPath(new URL('testing/recordingShell.ts', import.meta.url)),
   })
   tester = await chromium.connectOverCDP(desktop.devtoolsUrl, { noDefaults: true })
   page = tester.contexts()[0]!.pages()[0]!
@@ -186,8 +184,12 @@ it('leaves a second start to the first, which shows its window', async () => {
 
 it('holds the closing of a window until its recording is finished, then ends', async () => {
   page.on('dialog', () => undefined)
-  await page.evaluate(() => {
-    desktopAPI.recordingStorage!.onFlushRequested(
+  await page.evaluate(async () => {
+    const storage = desktopAPI.recordingStorage!
+    const scope = { userId: 1, region: 'global' }
+    await storage.setAutoSave(scope, true)
+    await storage.begin(scope, 1, {}, await storage.authorizeSession(scope))
+    storage.onFlushRequested(
       () => new Promise((resolve) => Object.assign(window, { finishRecording: resolve })),
     )
   })

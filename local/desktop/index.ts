@@ -7,14 +7,20 @@
  * browser library answers the question first.
  */
 import { type ChildProcess, spawn } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { homedir, tmpdir } from 'node:os'
+import { join, parse } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import type { SaveDialogOptions } from 'electron'
 import type { BuildEnvironment } from '../../src/main/stage/build'
 import { buildShell } from './build'
-import { HOST_SETTINGS, type HostSettings } from './electron/settings'
+import {
+  HOST_SETTINGS,
+  type HostMessage,
+  type HostSettings,
+  type SaveDialogAnswer,
+} from './electron/settings'
 
 export { buildShell, type ShellBuild } from './build'
 
@@ -33,8 +39,6 @@ export interface DesktopOptions {
   build?: BuildEnvironment
   /** Let links open in the system's browser, not only be kept in `openedAddresses`; the rule on a screen. */
   openLinks?: boolean
-  /** Another main file than the shell's own, for tests. */
-  entry?: string
 }
 
 export interface Desktop {
@@ -42,6 +46,14 @@ export interface Desktop {
   readonly remoteDebuggingPort: number
   /** Addresses that the application has handed to the system. Electron itself doesn't tell them. */
   readonly openedAddresses: string[]
+  /** The same for folders that it has opened, and for files that it has shown in their folder. */
+  readonly openedPaths: string[]
+  readonly shownItems: string[]
+  /**
+   * Stands in for the user at a save dialog: a path, or null to cancel. Until a test sets its own, the file goes
+   * to the Downloads folder where there is a screen. Electron itself shows its real dialog.
+   */
+  answerSaveDialog(options: SaveDialogOptions): string | null | Promise<string | null>
   /** The last that the shell's process has written. */
   output(): string
   /** Quits the application, as its user would. */
@@ -64,6 +76,15 @@ async function findElectron(): Promise<string | null> {
 const hasScreen = (): boolean =>
   process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 
+function freePathInDownloads({ defaultPath = 'Download' }: SaveDialogOptions): string {
+  const folder = join(homedir(), 'Downloads')
+  mkdirSync(folder, { recursive: true })
+  const { name, ext } = parse(defaultPath)
+  let path = join(folder, name + ext)
+  for (let copy = 2; existsSync(path); copy++) path = join(folder, `${name} (${copy})${ext}`)
+  return path
+}
+
 function endOf(child: ChildProcess): Promise<number | null> {
   return new Promise((resolve) => child.once('close', (code) => resolve(code)))
 }
@@ -78,7 +99,6 @@ export async function launchShell(options: DesktopOptions) {
     environment: options.build ?? 'development',
     localAppUrl: appUrl,
     host: electron ? 'electron' : 'browser',
-    entry: options.entry,
   })
   const settings: HostSettings = {
     headless,
@@ -110,10 +130,6 @@ export async function launchShell(options: DesktopOptions) {
 
 export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
   const { child, exited } = await launchShell(options)
-  const openedAddresses: string[] = []
-  child.on('message', (message: { openedAddress?: string }) => {
-    if (message.openedAddress) openedAddresses.push(message.openedAddress)
-  })
 
   let output = ''
   let port = 0
@@ -140,14 +156,17 @@ export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
     })
   })
 
-  return {
+  const desktop: Desktop = {
     get remoteDebuggingPort() {
       return port
     },
     get devtoolsUrl() {
       return `http://127.0.0.1:${port}`
     },
-    openedAddresses,
+    openedAddresses: [],
+    openedPaths: [],
+    shownItems: [],
+    answerSaveDialog: (options.headless ?? !hasScreen()) ? () => null : freePathInDownloads,
     output: () => output,
     exited,
     async close() {
@@ -157,4 +176,13 @@ export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
       clearTimeout(timer)
     },
   }
+  child.on('message', async ({ openedAddress, openedPath, shownItem, saveDialog }: HostMessage) => {
+    if (openedAddress) desktop.openedAddresses.push(openedAddress)
+    if (openedPath) desktop.openedPaths.push(openedPath)
+    if (shownItem) desktop.shownItems.push(shownItem)
+    if (!saveDialog) return
+    const filePath = await desktop.answerSaveDialog(saveDialog.options)
+    if (child.connected) child.send({ dialogId: saveDialog.id, filePath } satisfies SaveDialogAnswer)
+  })
+  return desktop
 }

@@ -2,13 +2,22 @@
 import { FakeBinaryChannel } from './binaryChannel'
 import { FakeIosAppAudio } from './iosAppAudio'
 import { FakeMobileAudio } from './mobileAudio'
-import { FakeApp, FakeAudioDevice, FakePermission, FakeRovaraDir } from './otherPlugins'
+import {
+  FakeApp,
+  FakeAudioDevice,
+  FakeBrowser,
+  FakeDevice,
+  FakePermission,
+  FakeRovaraDir,
+} from './otherPlugins'
+import { FakeRecordingStorage } from './recordingStorage'
 
 export { encodeBinaryMessage, FakeBinaryChannel, type BinaryMessage } from './binaryChannel'
 export { FakePlugin, nativeError } from './fakePlugin'
 export { FakeIosAppAudio } from './iosAppAudio'
 export { FakeMobileAudio, FRAME_SAMPLES } from './mobileAudio'
 export { FakeApp, FakeAudioDevice, FakePermission, FakeRovaraDir } from './otherPlugins'
+export { FakeRecordingStorage, recordingRow } from './recordingStorage'
 
 export type PhonePlatform = 'ios' | 'android'
 
@@ -26,7 +35,10 @@ export function createPhone(platform: PhonePlatform, capabilities: readonly stri
     IosAppAudio: new FakeIosAppAudio(),
     Permission: new FakePermission(),
     RovaraDir: new FakeRovaraDir(),
+    RecordingStorage: new FakeRecordingStorage(),
     App: new FakeApp(),
+    Device: new FakeDevice(),
+    Browser: new FakeBrowser(),
   }
   plugins.RovaraDir.capabilities = Object.fromEntries(capabilities.map((name) => [name, true]))
   const scope = globalThis as PhoneGlobals
@@ -39,7 +51,10 @@ export function createPhone(platform: PhonePlatform, capabilities: readonly stri
     iosAppAudio: plugins.IosAppAudio,
     permission: plugins.Permission,
     rovaraDir: plugins.RovaraDir,
+    recordingStorage: plugins.RecordingStorage,
     app: plugins.App,
+    device: plugins.Device,
+    browser: plugins.Browser,
     /** From now on the page runs in this phone. */
     install(): void {
       scope.Capacitor = { isNativePlatform: () => true, getPlatform: () => platform, Plugins: plugins }

@@ -41,22 +41,56 @@ export class FakePermission extends FakePlugin<object> {
     this.answer('getPermissionStatus', options, () => ({ status: this.status }))
 }
 
+interface RovaraDirEvents {
+  networkStatusChanged: { connected: boolean }
+  translationActivityControl: object
+}
+
 /** The application's own plugin. */
-export class FakeRovaraDir extends FakePlugin<{ networkStatusChanged: { connected: boolean } }> {
+export class FakeRovaraDir extends FakePlugin<RovaraDirEvents> {
   capabilities: Record<string, boolean> = {}
   channel = 'official'
   country = 'DE'
+  /** What the widgets and the Live Activity show. */
+  widgetLanguage: string | null = null
+  widgetSnapshot: object | null = null
+  activity: { taskID: string; sessionID: string; phase: string } | null = null
+
+  /** The user presses a button of the Live Activity. */
+  pressActivityButton(action: 'pause' | 'resume'): void {
+    const { taskID, sessionID } = this.activity ?? {}
+    const request = { requestID: crypto.randomUUID(), expiresAt: Date.now() + 10_000 }
+    this.emit('translationActivityControl', { ...request, taskID, sessionID, action })
+  }
 
   getNativeCapabilities = () => this.answer('getNativeCapabilities', undefined, () => this.capabilities)
   getPlatform = () => this.answer('getPlatform', undefined, () => ({ platform: this.channel }))
   getLocale = () => this.answer('getLocale', undefined, () => ({ locale: this.country }))
   startNetworkMonitoring = () => this.answer('startNetworkMonitoring', undefined, () => undefined)
   stopNetworkMonitoring = () => this.answer('stopNetworkMonitoring', undefined, () => undefined)
+  syncWidgetLanguage = (options: { language: string }) =>
+    this.answer('syncWidgetLanguage', options, () => void (this.widgetLanguage = options.language))
+  syncWidgetSnapshot = (options: { snapshot: object | null }) =>
+    this.answer('syncWidgetSnapshot', options, () => void (this.widgetSnapshot = options.snapshot))
+  syncTranslationActivity = (options: { activity: FakeRovaraDir['activity'] }) =>
+    this.answer('syncTranslationActivity', options, () => void (this.activity = options.activity))
+  completeTranslationActivityControl = (options: { accepted: boolean }) =>
+    this.answer('completeTranslationActivityControl', options, () => undefined)
 }
 
 /** The application's life in the system. */
-export class FakeApp extends FakePlugin<{ appStateChange: { isActive: boolean } }> {
+export class FakeApp extends FakePlugin<{
+  appStateChange: { isActive: boolean }
+  appUrlOpen: { url: string }
+}> {
   isActive = true
+  /** The address that started the app, if one did. */
+  launchUrl: string | null = null
+
+  /** The system hands an address to the running app. */
+  openUrl(url: string): void {
+    this.emit('appUrlOpen', { url })
+  }
 
   setActive(isActive: boolean): void {
     this.isActive = isActive
@@ -65,4 +99,18 @@ export class FakeApp extends FakePlugin<{ appStateChange: { isActive: boolean } 
 
   getState = () => this.answer('getState', undefined, () => ({ isActive: this.isActive }))
   getInfo = () => this.answer('getInfo', undefined, () => ({ version: '3.0.0', build: '300000' }))
+  getLaunchUrl = () =>
+    this.answer('getLaunchUrl', undefined, () => (this.launchUrl ? { url: this.launchUrl } : undefined))
+}
+
+export class FakeDevice extends FakePlugin<object> {
+  info = { model: 'iPhone17,1', osVersion: '18.2', isVirtual: false }
+
+  getInfo = () => this.answer('getInfo', undefined, () => this.info)
+  getId = () => this.answer('getId', undefined, () => ({ identifier: 'fake-phone' }))
+}
+
+/** The system's browser. */
+export class FakeBrowser extends FakePlugin<object> {
+  open = (options: { url: string }) => this.answer('open', options, () => undefined)
 }

@@ -1,5 +1,6 @@
 import { applyFaults, type Faults } from './faults'
-import type { Routes } from './http'
+import { type Routes, text } from './http'
+import { tellKeyword } from './live/sendResults'
 import { sampleRecordRoutes } from './records/samples'
 import { wavFile } from './sound'
 import type { World } from './world'
@@ -24,6 +25,14 @@ export function controlRoutes(world: World): Routes {
       return task
         ? { plain: wavFile(task.audio), type: 'audio/wav' }
         : { code: 404, msg: 'No such task', status: 404 }
+    },
+    // The conversation has a word to learn too, but only after half a minute.
+    'POST /_local/tasks/{id}/keyword': (call) => {
+      const task = world.tasks.get(Number(call.params.id))
+      if (!task) return { code: 404, msg: 'No such task', status: 404 }
+      const { hotWord, targetWord } = call.body
+      tellKeyword(world, task, { hotWord: text(hotWord), targetWord: text(targetWord) || undefined })
+      return {}
     },
     'POST /_local/faults': (call) => {
       applyFaults(world, call.body as Faults)

@@ -30,7 +30,7 @@ export interface HttpFault extends Counted {
 
 /** Makes the next socket answer to an action late, different or absent. */
 export interface AnswerFault extends Counted {
-  /** The action: `start`, `pause`, `resume`, `stop`, `speech_share_main_target`, `enableVoiceClone`. */
+  /** The action: `start`, `pause`, `resume`, `stop`, `speech_share_main_target`, `enableVoiceClone`; or a point of `records/summarySocket.ts`. */
   to: string
   delayMs?: number
   /** Says and does nothing more: no answer, and no close after it. */

@@ -125,7 +125,9 @@ export async function readBody(request: IncomingMessage): Promise<Buffer> {
 export function parseBody(raw: Buffer, type: string | undefined): Fields {
   if (!raw.length || !type?.includes('json')) return {}
   try {
-    return fields(JSON.parse(raw.toString('utf8')))
+    const parsed: unknown = JSON.parse(raw.toString('utf8'))
+    // A list passes too: the contract of a call that takes one checks it.
+    return parsed && typeof parsed === 'object' ? (parsed as Fields) : {}
   } catch {
     return {} // a broken body reads as an empty one; the endpoint then misses its fields
   }

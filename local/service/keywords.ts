@@ -37,17 +37,27 @@ export const assistantOf = (world: World, userId: string): AssistantSettings =>
 const learnedIn = (world: World, taskId: number): { events: LearnedKeyword[]; nextAppliedAt: number } =>
   world.area(`keywords of task ${taskId}`, () => ({ events: [], nextAppliedAt: 0 }))
 
-/** Puts entries into the list; one with a known word replaces the known one. */
-export function putKeywords(settings: AssistantSettings, entries: KeywordEntry[]): void {
-  const words = new Set(entries.map(({ hotWord }) => hotWord))
-  settings.keywordEntries = [
-    ...settings.keywordEntries.filter(({ hotWord }) => !words.has(hotWord)),
-    ...entries,
-  ]
+const isWord = (hotWord: string) => (entry: Keyword) => entry.hotWord.toLowerCase() === hotWord.toLowerCase()
+
+/** Puts entries into the list. A known word keeps its place and spelling, and takes a new target word. */
+export function putKeywords({ keywordEntries }: AssistantSettings, entries: KeywordEntry[]): void {
+  for (const entry of entries) {
+    const known = keywordEntries.find(isWord(entry.hotWord))
+    if (!known && entry.hotWord) keywordEntries.push({ ...entry })
+    if (known && entry.targetWord) known.targetWord = entry.targetWord
+  }
 }
 
 export function dropKeyword(settings: AssistantSettings, hotWord: string): void {
-  settings.keywordEntries = settings.keywordEntries.filter((entry) => entry.hotWord !== hotWord)
+  settings.keywordEntries = settings.keywordEntries.filter((entry) => !isWord(hotWord)(entry))
+}
+
+/** The new entry takes the place of the old one, and of any other with its word. */
+export function replaceKeyword(settings: AssistantSettings, hotWord: string, entry: KeywordEntry): void {
+  const at = settings.keywordEntries.findIndex(isWord(hotWord))
+  dropKeyword(settings, hotWord)
+  dropKeyword(settings, entry.hotWord)
+  settings.keywordEntries.splice(at < 0 ? Infinity : at, 0, entry)
 }
 
 /** The state of a task's keyword learning, as the client follows it. */
@@ -70,11 +80,12 @@ export function keywordSnapshot(world: World, userId: string, taskId: number) {
   }
 }
 
-/** Learns a word that was spoken; false for one that the user has, or where learning is off. */
+/** Learns a word that was spoken; false for one that the user has or has judged, or where learning is off. */
 export function learnKeyword(world: World, userId: string, taskId: number, word: Keyword): boolean {
   const settings = assistantOf(world, userId)
-  const isKnown = settings.keywordEntries.some(({ hotWord }) => hotWord === word.hotWord)
-  if (isKnown || !settings.keywordLearningEnabled) return false
+  const offered = learnedIn(world, taskId).events.map(({ originalHotWord }) => ({ hotWord: originalHotWord }))
+  const isKnown = [...settings.keywordEntries, ...offered].some(isWord(word.hotWord))
+  if (isKnown || !settings.isActivated || !settings.keywordLearningEnabled) return false
   const keyword: KeywordEntry = { ...word, source: 'auto' }
   putKeywords(settings, [keyword])
   learnedIn(world, taskId).events.push({

@@ -1,5 +1,4 @@
 import type { OfferedUpdate, ServiceNotice } from '../../src/shared/service/product'
-import type { Fields } from './http'
 
 /**
  * How the service treats its users until a reset: read and changed through `/_local/settings`, or as
@@ -20,14 +19,16 @@ export interface Settings {
   onboarding: 'off' | 'control' | 'treatment'
   /** Updates on offer. A client gets the one of its platform when its version is lower. */
   updates: OfferedUpdate[]
-  /** Notices for the home screen's banner. */
-  notices: (ServiceNotice & Fields)[]
+  /** Notices for the home screen's banner; with `platforms` (`WEB`, `MAC`, …) only for those. */
+  notices: (ServiceNotice & { platforms?: string[] })[]
   /** Model codes that are out of order, and the models that serve in their place. */
   replacedModels: Record<string, string>
   /** Presentations are resolved in two steps, as when their owner lives in another region. */
   ownerResolve: boolean
   /** Every sentence also comes as one combined `transcript`. */
   transcripts: boolean
+  /** Texts are really spoken, or answered with short tones that a test can tell apart. */
+  speech: 'voice' | 'tones'
   /** How long after its end a record gets its title. */
   titleDelayMs: number
 }
@@ -47,5 +48,6 @@ export const defaultSettings = (): Settings => ({
   replacedModels: {},
   ownerResolve: false,
   transcripts: false,
+  speech: 'voice',
   titleDelayMs: 2000,
 })

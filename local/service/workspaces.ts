@@ -9,6 +9,8 @@ export interface Organisation {
   role: number
 }
 
+const OWNER = 1
+
 const organisation = (number: number, enterpriseName: string, role: number): Organisation => ({
   enterpriseAccountId: 500 + number,
   enterpriseId: 70 + number,
@@ -27,12 +29,24 @@ const ORGANISATIONS: readonly Organisation[] = [
 const answers = (world: World, userId: string): Map<number, 'accepted' | 'declined'> =>
   world.area(`invitations of ${userId}`, () => new Map())
 
+/** The organisations that users have created, oldest first. */
+const created = (world: World): { ownerId: string; organisation: Organisation }[] =>
+  world.area('created organisations', () => [])
+
+export function createOrganisation(world: World, ownerId: string, name: string): Organisation {
+  const made = organisation(ORGANISATIONS.length + created(world).length + 1, name, OWNER)
+  created(world).push({ ownerId, organisation: made })
+  return made
+}
+
 export function organisationsOf(world: World, userId: string): Organisation[] {
   const answered = answers(world, userId)
-  return ORGANISATIONS.filter(
+  const joined = ORGANISATIONS.filter(
     ({ enterpriseId }, index) =>
       index < world.settings.organisations || answered.get(enterpriseId) === 'accepted',
   )
+  const owned = created(world).filter(({ ownerId }) => ownerId === userId)
+  return [...joined, ...owned.map((one) => one.organisation)]
 }
 
 export const belongsTo = (world: World, userId: string, enterpriseAccountId: string): boolean =>

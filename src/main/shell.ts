@@ -22,7 +22,7 @@ export interface Shell {
   readonly stage: RuntimeStage
   readonly windows: ShellWindows
   readonly channels: Channels
-  /** Null until the platform is ready, and in a shell that keeps no recordings. */
+  /** Null until the platform is ready. */
   recordings: RecordingService | null
   readonly quitStops: QuitStop[]
 }

@@ -1,22 +1,21 @@
 /** The life of the shell: one instance, its services, the main window, and an orderly end. */
 import { join } from 'node:path'
 import { app, nativeTheme, protocol, session } from 'electron'
+import { RECORDING_SCHEME } from '@shared/recordingStorage'
 import { isMac } from '@shared/systemName'
 import { createChannels } from './channels'
-import type { RecordingService, Shell, ShellService } from './shell'
+import { createRecordingStorageService } from './recordings/service/service'
+import type { Shell, ShellService } from './shell'
 import { buildEnvironment } from './stage/build'
 import { createRuntimeStage, OVERRIDE_FILE } from './stage/runtimeStage'
 import { closeFloatingWindow, createMainWindow, focusOrCreateMainWindow } from './window/mainWindow'
 import { createShellWindows } from './window/shellWindows'
 import { applyMainWindowTheme } from './window/theme'
 
-const RECORDING_SCHEME = 'rovuze-recording'
 const APP_USER_MODEL_ID = 'example.rovuze.desktop'
 
 export interface ShellOptions {
   services: ShellService[]
-  /** Called once the platform is ready. */
-  createRecordings?(shell: Shell): RecordingService
 }
 
 export const applicationName = (locale: string): string =>
@@ -49,8 +48,8 @@ function createShell(): Shell {
   return { stage, windows, channels: createChannels(windows, stage), recordings: null, quitStops: [] }
 }
 
-function startWhenReady(shell: Shell, { createRecordings }: ShellOptions): void {
-  shell.recordings = createRecordings?.(shell) ?? null
+function startWhenReady(shell: Shell): void {
+  shell.recordings = createRecordingStorageService(shell)
   app.setName(applicationName(app.getLocale()))
   const userAgent = cleanUserAgent(app.userAgentFallback)
   app.userAgentFallback = userAgent
@@ -67,7 +66,7 @@ export function startShell(options: ShellOptions): void {
   protocol.registerSchemesAsPrivileged([
     {
       scheme: RECORDING_SCHEME,
-      privileges: { standard: true, secure: true, stream: true, supportFetchAPI: true },
+      privileges: { standard: true, secure: true, stream: true, supportFetchAPI: true, corsEnabled: true },
     },
   ])
   nativeTheme.on('updated', () => applyMainWindowTheme(shell.windows.main))
@@ -82,7 +81,7 @@ export function startShell(options: ShellOptions): void {
   })
   app.on('will-quit', () => stopNativeHelpersOnQuit(shell))
   app.whenReady().then(
-    () => startWhenReady(shell, options),
+    () => startWhenReady(shell),
     (error: unknown) => {
       console.error('[shell] The shell did not start:', error)
       app.exit(1)

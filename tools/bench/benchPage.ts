@@ -8,10 +8,13 @@ import { build, preview } from 'vite'
 const MODULES = {
   uplink: 'client/realtime/worker/bench/uplinkBench.ts',
   transcript: 'client/features/transcript/bench/index.ts',
+  records: 'client/features/records/detail/bench/index.ts',
+  speech: 'client/features/speech/player/bench/speechBench.ts',
   results: 'client/realtime/results/bench/resultsBench.ts',
   frame: 'client/realtime/task/bench/frameBench.ts',
   directSocket: 'client/realtime/task/bench/directSocketBench.ts',
   settings: 'client/core/config/bench/settingsBench.ts',
+  assistant: 'client/features/assistant/bench/editorBench.ts',
   lookup: 'client/locales/bench/lookupBench.ts',
 }
 const DIST = resolve('.cache/bench')

@@ -75,6 +75,35 @@ export async function measureTranscript(pages: BenchPages): Promise<Figure[]> {
   ]
 }
 
+export async function measureRecords(pages: BenchPages): Promise<Figure[]> {
+  const { shortMs, longMs, keyMs, loneKeyMs } = await pages.run<
+    Record<'shortMs' | 'longMs' | 'keyMs' | 'loneKeyMs', number>
+  >('records', 'runRecordsBench')
+  const compare = (what: string, ours: number, rival: number, ratio: number): Figure => ({
+    what: `Record of 5,000 paragraphs: ${what}`,
+    unit: 'ms',
+    ours,
+    rival,
+    aim: { ratio },
+  })
+  return [
+    compare('from the service’s answer to the first screen, against 50', longMs, shortMs, 2),
+    compare('a key press, against a lone text area', keyMs, loneKeyMs, 1.5),
+  ]
+}
+
+const SPEECH_RATIO = 1.2
+
+export async function measureSpeech(pages: BenchPages): Promise<Figure[]> {
+  const gap = await pages.run<{ ours: number; rival: number }>('speech', 'runSpeechBench')
+  const band = await pages.run<{ ours: number; rival: number }>('transcript', 'runSpokenBandBench')
+  const common = { unit: 'ms', aim: { ratio: SPEECH_RATIO } }
+  return [
+    { what: 'Speech, from the end of a clip to the sound of the next', ...gap, ...common },
+    { what: 'A result among 10,000 paragraphs with the spoken band, against without', ...band, ...common },
+  ]
+}
+
 export async function measureResults(pages: BenchPages): Promise<Figure[]> {
   const { short, long } = await pages.run<Record<'short' | 'long', { costUs: number }>>(
     'results',
@@ -110,6 +139,12 @@ export async function measureSettings(pages: BenchPages): Promise<Figure[]> {
       aim: { amount: 1 },
     },
   ]
+}
+
+export async function measureAssistant(pages: BenchPages): Promise<Figure[]> {
+  const { full, empty } = await pages.run<Record<'full' | 'empty', number>>('assistant', 'runEditorBench')
+  const what = 'A key press beside 1,000 keywords, against an empty editor'
+  return [{ what, unit: 'ms', ours: full, rival: empty, aim: { ratio: 1.5 } }]
 }
 
 export async function measureLookup(pages: BenchPages): Promise<Figure[]> {

@@ -68,6 +68,7 @@ async function endTask(page: Page): Promise<void> {
     .getByRole('dialog', { name: 'End Translation' })
     .getByRole('button', { name: 'End', exact: true })
     .click()
+  await page.locator('[data-records-route-surface] > header').getByRole('button', { name: 'Close' }).click()
   await button(page, 'Start Translation').waitFor()
 }
 

@@ -1,5 +1,5 @@
 /** Starts, pauses, resumes and ends the flow of frames. The sources are open before, and stay open. */
-import { isAndroidApp, isIosApp, isUiForeground } from '@/core/platform'
+import { isAndroidApp, isApp, isIosApp, isUiForeground } from '@/core/platform'
 import type { MicrophoneAcquisitionCoordinator } from '../devices/acquisitionCoordinator'
 import type { MacVoiceMic } from '../desktop/macVoiceMic'
 import { keyedError } from '../failures'
@@ -60,6 +60,9 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
 
   /** The phone's broadcast extension uploads the sound itself. */
   const isUploadedByExtension = (): boolean => isIosInternalAudio(state) && iosBroadcastActive.value
+
+  /** As when a headset was plugged in just before the press. A phone's session has an order of its own. */
+  const isDeviceOpening = (): boolean => state.isSwitchingAudioSource && !isApp()
 
   function requireReadyDevice(): void {
     if (state.deviceState === 'READY') return
@@ -185,6 +188,7 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
     const own = beginAttempt()
     await needs.restoreMicrophoneAfterConflict(signal)
     await needs.waitForPendingIosAudioSourceSwitch()
+    if (isDeviceOpening()) await needs.queue.whenIdle()
     if (signal?.aborted) return
     if (own.aborted) throw superseded()
     requireReadyDevice()
@@ -214,6 +218,8 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
   }
 
   async function resumeCapture(own: AbortSignal): Promise<void> {
+    if (isDeviceOpening()) await needs.queue.whenIdle()
+    if (own.aborted) throw superseded()
     requireReadyDevice()
     if (!state.nativeOwnerActive) return await captureSources('recording_resume', own)
     if (!state.androidReconnectRetained) return await recordPhoneMicrophone(own)

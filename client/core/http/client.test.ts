@@ -1,6 +1,6 @@
 import { inspect } from 'node:util'
 import { AxiosError, type InternalAxiosRequestConfig } from 'axios'
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { commitAuthCredentials, runAuthCommit } from '../credentials/commit'
 import { type AuthCredentials, readCredentials } from '../credentials/record'
 import { versionPort } from '../platform/ports'
@@ -9,7 +9,7 @@ import { HttpClient } from './client'
 import { BusinessError } from './errors'
 import type { RequestOptions } from './types'
 import { fakeInterface, fakeService, ok, refused, tokenOf } from './testing/fakeService'
-import { accountContextPort, onboardingPort } from './ports'
+import { accountContextPort, expiredLoginPort, onboardingPort } from './ports'
 
 const ADA = tokenOf({ id: 7, region: 'global', sid: 's1' })
 const ADA_LATER = tokenOf({ id: 7, region: 'global', sid: 's1', n: 2 })
@@ -285,6 +285,14 @@ describe('a refused token', () => {
     await client.get('/x', { auxiliaryRequest: true }).catch(() => undefined)
     expect(readCredentials().token).toBe(BOB)
     expect(ui.toasts).toEqual([])
+  })
+
+  it('is cleared without a notice when a task that ends with it gives one', async () => {
+    onTestFinished(connectPort(expiredLoginPort, { isToldByTask: () => readCredentials().token !== null }))
+    await signIn(ADA)
+    fakeService(unauthorised)
+    await client.get('/x').catch(() => undefined)
+    expect([readCredentials().token, ui.toasts]).toEqual([null, []])
   })
 
   it('of another region is cleared too', async () => {

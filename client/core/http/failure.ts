@@ -6,7 +6,7 @@ import { type AuthCredentials, readCredentials, sameAccount, sameCredentials } f
 import { readEnvelope } from './envelope'
 import type { ServiceFailure } from './errors'
 import { identityIsGone } from './identityCheck'
-import { requestDiagnosticsPort, toastPort } from './ports'
+import { expiredLoginPort, requestDiagnosticsPort, toastPort } from './ports'
 import { forgetCall, takeNewToken } from './secrets'
 import type { PreparedCall } from './types'
 import { ENTERPRISE_ACCOUNT_NOT_FOUND, refuseWorkspace, workspaceOf } from './workspace'
@@ -44,8 +44,10 @@ function replacementFor({ credentialSnapshot, authRetried }: PreparedCall): Auth
 async function dropRefusedCredential(call: PreparedCall): Promise<void> {
   const { credentialSnapshot, authCommitContext } = call
   if (!credentialSnapshot || !sameCredentials(credentialSnapshot, readCredentials())) return
+  const isToldByTask = credentialSnapshot.token !== null && expiredLoginPort.isToldByTask()
   try {
     await invalidateCredentials(credentialSnapshot, authCommitContext)
+    if (isToldByTask) return
   } catch (error) {
     console.warn('[request] The refused credential was not cleared:', error)
   }

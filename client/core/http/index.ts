@@ -11,6 +11,7 @@ export {
 export {
   type AccountContextPort,
   accountContextPort,
+  expiredLoginPort,
   type LoadingOverlay,
   type LoadingPort,
   loadingPort,

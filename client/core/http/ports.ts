@@ -8,6 +8,13 @@ export interface ToastPort {
 
 export const toastPort = definePort<ToastPort>({ error: () => undefined })
 
+export interface ExpiredLoginPort {
+  /** A task would end with the sign-in, and then says itself that the login expired. */
+  isToldByTask(): boolean
+}
+
+export const expiredLoginPort = definePort<ExpiredLoginPort>({ isToldByTask: () => false })
+
 export interface LoadingOverlay {
   close(): void
 }

@@ -77,6 +77,7 @@ export {
   isIosApp,
   type NativeAppInfo,
   PHONE_PLUGIN,
+  type PhoneAppPlugin,
   type PhoneListenerHandle,
   phonePlugin,
 } from './plugins'

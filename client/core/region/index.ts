@@ -33,6 +33,7 @@ export {
   getSubRegion,
   getTimeZone,
   initRegion,
+  isRegionLeftBehind,
   type RegionSwitchOptions,
   switchRegion,
 } from './region'

@@ -21,6 +21,7 @@ let currentRegion: Region | null = null
 let deviceRegion = ''
 let timeZone = ''
 let initialised = false
+let wasRegionStored = false
 
 const storedRegion = (): Region | null => {
   const stored = readLocalText(REGION_KEY)
@@ -90,6 +91,18 @@ function followOtherWindows(): void {
   window.addEventListener('pageshow', ({ persisted }) => persisted && followStoredRegion())
 }
 
+/** The page was reloaded, or brought back from the history or with a sleeping tab: nobody followed a link. */
+function isPageRevisited(): boolean {
+  const [navigation] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  const { wasDiscarded } = document as { wasDiscarded?: boolean }
+  return wasDiscarded === true || navigation?.type === 'reload' || navigation?.type === 'back_forward'
+}
+
+/** Whether the region in the address that this page was loaded at is one that the user has left since. */
+export function isRegionLeftBehind(region: unknown): boolean {
+  return wasRegionStored && isSupportedRegion(region) && region !== getCurrentRegion() && isPageRevisited()
+}
+
 /** Decides the region once; the first step of the client's start. */
 export async function initRegion(): Promise<void> {
   if (initialised) {
@@ -98,6 +111,7 @@ export async function initRegion(): Promise<void> {
   }
   timeZone = readTimeZone()
   if (isApp()) deviceRegion = await askDeviceRegion()
+  wasRegionStored = storedRegion() !== null
   setRegion(await chooseRegion())
   initialised = true
   followOtherWindows()

@@ -13,8 +13,6 @@ export {
   type ShareBilling,
 } from './multipliers'
 export {
-  type AssistantParts,
-  assistantParts,
   type CallModePort,
   callModePort,
   type CallStage,
@@ -31,3 +29,5 @@ export {
 export const MobileModeSwitcher = loadLater(() => import('./modes/MobileModeSwitcher.vue'))
 /** The user's name with the dialog that changes it. */
 export const ProfileNicknameButton = loadLater(() => import('./profile/ProfileNicknameButton.vue'))
+/** The ways to get help, as a popover around the button in its slot. */
+export const SupportOptionsModal = loadLater(() => import('./support/SupportOptionsModal.vue'))

@@ -1,5 +1,23 @@
-import { addPage, RouteName } from '@/core/routes'
+import { ACCOUNT_PAGES, addPage, RouteName } from '@/core/routes'
+import { useUiStore } from '@/core/ui'
+import { addGlobalDialog } from '@/kit/dialog/globalDialogs'
 
 export function installHome(): void {
   addPage({ name: RouteName.HOME, path: '', load: () => import('./HomePage.vue') })
+  // A task goes on, and the answer of an update check arrives, wherever the user has gone meanwhile.
+  addGlobalDialog({
+    name: 'task',
+    pages: ACCOUNT_PAGES,
+    isWanted: () => true,
+    load: () => import('./dialogs/TaskDialogs.vue'),
+  })
+  addGlobalDialog({
+    name: 'updates',
+    pages: ACCOUNT_PAGES,
+    isWanted() {
+      const ui = useUiStore()
+      return ui.showAppUpdateModal || ui.showAppUpdateDesktopModal || ui.showUpdateNotifyInfo !== null
+    },
+    load: () => import('./updates/UpdateDialogs.vue'),
+  })
 }

@@ -100,26 +100,6 @@ export interface SettingsPort {
 
 export const settingsPort = definePort<SettingsPort>({ back: () => false })
 
-/** The AI assistant. Until its button is connected the header has no place for it. */
-export interface AssistantParts {
-  /** `isEnabled`, `displayState`, `iconOnly`, `textVisible`; emits `click`. */
-  button: Component | null
-  /** Its settings; `modelValue`. */
-  editor: Component | null
-  /** What it says about new keywords, beside the first anchor that can be seen. */
-  feedback: Component | null
-  registerAnchor(anchor: HTMLElement): void
-  unregisterAnchor(anchor: HTMLElement): void
-}
-
-export const assistantParts = definePort<AssistantParts>({
-  button: null,
-  editor: null,
-  feedback: null,
-  registerAnchor: () => {},
-  unregisterAnchor: () => {},
-})
-
 /** Components that other areas put on the home screen; a place without one stays empty. */
 export interface HomeParts {
   /** Stands in place of the panels in call mode. */

@@ -6,6 +6,7 @@ export type { VerifyCodeAction, VerifyCodeRecord } from './code/verifyCode'
 export { useDeviceSessions } from './devices/useDeviceSessions'
 export { UI_LOCALE_OPTIONS, type UiLocaleOption } from './language/uiLocales'
 export { type SignInPort, signInPort } from './ports'
+export { isRegionQuestionDue } from './region/firstRegionQuestion'
 
 export const AgreementCheckbox = loadLater(() => import('./terms/AgreementCheckbox.vue'))
 export const AgreementConfirmation = loadLater(() => import('./terms/AgreementConfirmation.vue'))

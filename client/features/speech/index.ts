@@ -1,4 +1,5 @@
 /** Spoken translations: the players, the voices on offer, the cloned voice, and their controls. */
+export { VoiceCloneFlowDialog, VoiceCloneResetDialog } from './clone/dialogs'
 export { ensureSpeechLoaded, loadTtsSound } from './load'
 export type { NativeTtsPlayer } from './output/types'
 export {
@@ -14,3 +15,5 @@ export {
   speechShareTargetSupportsClone,
   type SpeechShareVoiceOption,
 } from './serverConfig/speechShareVoices'
+export { loadTtsConfigDialog, TtsLocalPlaybackControls } from './settings/lazy'
+export { buildTtsVoiceGroupTabs, resolveTtsVoicePreviewUrl } from './settings/voices'

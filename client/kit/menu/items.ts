@@ -6,9 +6,13 @@ export interface MenuItem {
   key: string
   label: string
   icon?: IconName
-  /** Address of a small picture, such as a flag, in the place of a glyph. */
-  image?: string
+  /** Address of a small picture, such as a flag; empty keeps its place free. */
+  picture?: string
+  /** Quiet text at the end of the row. */
+  note?: string
   title?: string
+  /** Drawn before the label, for a glyph that the kit doesn't have. */
+  start?: () => VNodeChild
   /** Drawn after the label. */
   end?: () => VNodeChild
   /** The row turns something on and off, which a tick shows or a switch that `end` draws. The menu stays open. */

@@ -19,7 +19,6 @@ export default {
     cannotModifyDuringTranslation: 'Cannot modify AI configuration during translation task',
     editInOrganizationAdmin: 'please edit this in organization admin',
     onlySupports11Model: 'AI-marked models only',
-    settings: 'AI Assistant Settings',
     invalidFormatMultipleEquals:
       'Invalid translation pair format: cannot contain multiple equal signs, please use source=target format',
     invalidFormatMissingLeft:

@@ -107,7 +107,6 @@ export default {
     bluetoothRecoveryFallback:
       'The Bluetooth headset could not be reconnected, so another microphone is in use. Check the headset and select it again.',
     bluetoothRecoveryAction: 'Select audio source',
-    internalAudioDisablesPlayback: 'Checking this will disable voice playback.',
     virtualMicSetupTitle: 'Virtual microphone configuration',
     virtualMicSetupStep2Visual: 'Voice broadcast switch',
     virtualMicSetupStep2Description:

@@ -92,6 +92,7 @@ export default {
   },
   header: {
     loginRegister: 'Sign Up/In',
+    records: 'Meeting Records',
     aiAssistant: 'AI Assistant',
     keywords: 'Keywords',
     context: 'Context',

@@ -8,6 +8,7 @@ export default {
     nativeCaptureFailed:
       'Could not start the microphone. If a call or another recording app is active, end it and try enabling the microphone again.',
     title: 'Select Audio Source',
+    internalAudioDisablesPlayback: 'Checking this will disable voice playback.',
     microphoneEnabled: 'Microphone enabled',
     systemAudioFailed: 'System audio toggle failed',
     microphoneFailed: 'Microphone toggle failed',
@@ -23,7 +24,8 @@ export default {
       'This feature is not supported by your browser. Please use the latest version of Chrome.',
   },
   ttsConfig: {
-    startPlayback: 'Start Playback',
+    entryOn: 'Voice playback: on',
+    entryOff: 'Voice playback: off',
   },
   voiceClone: {
     enableFailedToast: 'Voice cloning failed to start.',
@@ -68,6 +70,9 @@ export default {
     modeTitle: 'Call mode',
     modeDescription: 'A one-to-one translated call. Each person speaks and hears their own language.',
     modeLockedTip: "A call is in progress. You can't switch modes right now.",
+  },
+  aiAssistant: {
+    settings: 'AI Assistant Settings',
   },
   auth: {
     login: 'Login',

@@ -360,6 +360,9 @@ export default {
     submitSuccess: 'Thank you for your feedback',
   },
   update: {
+    versionTitle: 'Vavuze ZI v{version} Update',
+    plainTitle: 'Vavuze ZI Update',
+    preview: 'Update preview',
     confirmUpdate: 'Update now',
     updateSuccess: 'Update successful, please restart the app',
     updateFailed: 'Update failed, please try again later',

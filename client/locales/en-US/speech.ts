@@ -1,5 +1,7 @@
 export default {
   ttsConfig: {
+    title: 'Voice playback',
+    startPlayback: 'Start Playback',
     inactive: 'Inactive',
     active: 'Activated',
     selectVoice: 'Select Voice',

@@ -10,6 +10,7 @@
  * own; everything that belongs to one task is cleared in one place, when the status becomes `idle`.
  */
 export { useTransRecordStore } from './store'
+export { useRecordingScope } from './account/recordingScope'
 export { ACTIVE_TASK_STATUSES, canTransition, isActioning } from './status'
 export type {
   AiContextData,

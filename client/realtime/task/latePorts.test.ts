@@ -3,7 +3,9 @@ import { computed, ref, watch } from 'vue'
 import { createTaskWorld, type TaskWorld } from './testing/taskWorld'
 import { connectPort } from '@/core/port'
 import { aiSettingsPort, keywordAssistantPort, localRecordingsPort, speechPort } from './ports'
-import { createIdleVoiceClone, createSilentTtsConfigSync, createSilentTtsSound } from './speech/silentSpeech'
+import { useUserConfigStore } from '@/core/config'
+import { createIdleVoiceClone, createSilentTtsConfigSync } from './speech/silentSpeech'
+import { createWaitingPlayer } from './speech/waitingPlayer'
 
 let world: TaskWorld
 
@@ -72,6 +74,7 @@ function connectSpeech() {
     isBroadcasting: isSpeaking,
     pauseTtsAudio: vi.fn(),
     resetPlaybackGate: vi.fn(),
+    addSentenceToQueue: vi.fn(),
     dispose: vi.fn(async () => {}),
   }
   const clone = {
@@ -83,10 +86,13 @@ function connectSpeech() {
   const syncAllTtsConfigToServer = vi.fn()
   const onSpeaking = vi.fn()
   const undo = connect(speechPort, {
-    createTtsSound: (pair) => ({ ...createSilentTtsSound(pair), ...player }),
-    createTtsConfigSync() {
+    createTtsSound(langPair, _isOn, panel, isServerSpeaking) {
+      const config = () => useUserConfigStore().config
+      return { ...createWaitingPlayer({ langPair, panel, config, isServerSpeaking }).player, ...player }
+    },
+    createTtsConfigSync(context) {
       watch(isSpeaking, onSpeaking, { flush: 'sync' })
-      return { ...createSilentTtsConfigSync(), syncAllTtsConfigToServer }
+      return { ...createSilentTtsConfigSync(context), syncAllTtsConfigToServer }
     },
     createVoiceCloneController: () => ({ ...createIdleVoiceClone(), ...clone }),
   })
@@ -123,6 +129,33 @@ it('keeps late players on the languages of their panels, and the cloned voice wi
   world.signInAs(8)
   expect(clone.resetVoiceCloneRuntimeState).toHaveBeenCalled()
   expect(clone.refreshVoiceCloneStatus).toHaveBeenCalledTimes(2)
+})
+
+it('fetches the players when speech is switched on, and hands them what was set and said meanwhile', async () => {
+  const loadPlayers = vi.fn()
+  connect(speechPort, { loadPlayers })
+  const kept = world.store.getTtsSound(0)
+  const say = (text: string) => kept.addSentenceToQueue(text, kept.ttsOptions.langPair, text)
+  say('while off')
+  kept.setTtsOptions({ playbackDelay: 0 }, { persist: false })
+  world.store.setServerTtsOwnerActive(true)
+  await world.run(10)
+  expect(loadPlayers).not.toHaveBeenCalled()
+
+  kept.toggleTtsEnabled()
+  say('cleared')
+  kept.clearTtsQueue()
+  say('first')
+  say('second')
+  await world.run(10)
+  expect(loadPlayers).toHaveBeenCalled()
+  expect(useUserConfigStore().config.panels[0].tts).toMatchObject({ enabled: true, playbackDelay: 1 })
+
+  const { player, syncAllTtsConfigToServer } = connectSpeech()
+  say('third')
+  expect(player.addSentenceToQueue.mock.calls.map(([text]) => text)).toEqual(['first', 'second', 'third'])
+  expect(kept.ttsOptions).toMatchObject({ enabled: true, playbackDelay: 0 })
+  expect(syncAllTtsConfigToServer).toHaveBeenCalledWith(false)
 })
 
 it('closes players and their watchers when they are replaced, and only then', () => {

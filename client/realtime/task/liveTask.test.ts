@@ -86,10 +86,6 @@ describe('the lifecycle of a task', () => {
     expect(store.currentTaskId).toBeNull()
     expect(stopped).toHaveBeenCalledWith(1001, null)
     expect(world.callsTo('/trans_task/stop_task')).toEqual([])
-
-    // What was said can still be read, until the next task begins.
-    expect(store.sentenceList).toHaveLength(1)
-    await world.start()
     expect(store.sentenceList).toHaveLength(0)
   })
 

@@ -197,6 +197,7 @@ export function createLiveTask() {
         keywords.receiveReady(data, socket.clientConnectionId.value),
     }),
     showAutoPause: dialogs.showAutoPause,
+    askToSignInAgain: dialogs.askToSignInAgain,
     observer: createTaskObserver(task, audio, socket, lifecycle),
     preflight: {
       isSignedIn: () => account.auth.isAuthenticated,
@@ -268,6 +269,7 @@ export function createLiveTask() {
     observeStatus: lifecycle.statusChanged,
     setKeptAwake: createKeepAwake(),
     isReconnecting: reconnect.isReconnecting,
+    isPauseExplained: dialogs.isPauseExplained,
     dropOrphan() {
       control.endTask()
       connection.close('task_lost')
@@ -288,7 +290,7 @@ export function createLiveTask() {
       script.override.value = null
     },
     closeDialogs: dialogs.closeAll,
-    hasTask: () => currentTaskId.value !== null,
+    hasTask: () => taskStatus.value !== 'idle',
     isSigningOut: () => account.auth.isSigningOut,
     askToSignInAgain: dialogs.askToSignInAgain,
     endTask: control.endTask,
@@ -312,6 +314,7 @@ export function createLiveTask() {
   watchAudioConflicts({
     task,
     isPreparingVoice: () => speech.voiceClone.isVoiceCloneActionAwaitingResponse.value,
+    isInputLost: () => audio.isInputLost,
     pauseTransTask: operations.pauseTransTask,
     explain: dialogs.showAudioConflict,
   })

@@ -24,6 +24,8 @@ export interface AiSettingsPort {
   enterpriseEnabled(): boolean
   enterpriseKeywords(): string
   enterpriseContext(): string
+  /** Resolves once the answers above are the signed-in user's, or after a short wait. Never rejects. */
+  whenLoaded(): Promise<void>
 }
 
 export const aiSettingsPort = definePort<AiSettingsPort>({
@@ -33,6 +35,7 @@ export const aiSettingsPort = definePort<AiSettingsPort>({
   enterpriseEnabled: () => false,
   enterpriseKeywords: () => '',
   enterpriseContext: () => '',
+  whenLoaded: async () => {},
 })
 
 /** The keyword assistant, which learns and applies keywords while a task runs. */
@@ -116,6 +119,9 @@ export interface LocalRecordingsPort {
   complete(taskId: TaskId, userId: number | null): void
   /** Resolves when the player has given up microphone and speakers. */
   waitForRecordingHandoff(): Promise<unknown>
+  /** A voice sample is about to be recorded: resolves when the player has given the audio up. */
+  claimClone(): Promise<unknown>
+  releaseClone(): void
   /** The recording that is open in the player. */
   currentId(): string | null
 }
@@ -127,6 +133,8 @@ export const localRecordingsPort = definePort<LocalRecordingsPort>({
   syncCapture: () => {},
   complete: () => {},
   waitForRecordingHandoff: async () => {},
+  claimClone: async () => {},
+  releaseClone: () => {},
   currentId: () => null,
 })
 

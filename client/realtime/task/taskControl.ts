@@ -317,6 +317,8 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     quiet,
     noteUnconfirmedSound,
     isAsking: link.isAsking,
+    isSignedIn: options.preflight.isSignedIn,
+    askToSignInAgain: options.askToSignInAgain,
     retainAudioForReconnect: () => void audio.retainAndroidTaskAudioForReconnect(),
     endTask,
     suspendKeywords: () => options.keywords.suspend(),

@@ -75,6 +75,7 @@ export interface TaskControlOptions<Operation> {
     beginResume(reason: string): ResumeTrace
     copyCause(from: unknown, to: TransError): void
   }
+  askToSignInAgain(): void
   showAutoPause(reason: string): void
   events: Omit<TaskEvents, 'setOnTaskStopped'>
 }

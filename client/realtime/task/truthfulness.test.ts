@@ -190,6 +190,24 @@ describe('a running task', () => {
     expect(world.ui.showLoginModal).toBe(true)
   })
 
+  it.each([
+    ['the microphone is lost', () => window.dispatchEvent(new CustomEvent('audioConflict', { detail: {} }))],
+    ['recognition falls silent', () => service.last.says('error', 'NoResponse')],
+  ])('shows a dialog and no success when it pauses because %s', async (_name, interrupt) => {
+    interrupt()
+    await world.run(1000)
+    expect(store.taskStatus).toBe('paused')
+    expect(world.ui.showAudioConflictModal || world.ui.showAutoPauseModal).toBe(true)
+    expect(said()).toEqual([])
+  })
+
+  it('names only the expired login when the token is refused at a resume', async () => {
+    await Promise.all([store.pauseTransTask(), world.run(100)])
+    service.answers.resume = (socket) => service.later(() => socket.closes(4401))
+    await world.resume()
+    expect(said()).toEqual(['Translation paused', LOGIN_EXPIRED])
+  })
+
   it('ends without a word when the user signs out here', async () => {
     await Promise.all([world.auth.logout('user_manual'), world.run(5000)])
     expect(store.taskStatus).toBe('idle')
@@ -205,6 +223,29 @@ describe('a start', () => {
     await Promise.all([store.stopTransTask(), world.run()])
     expect(service.last.received.map(({ action }) => action)).toEqual(['start', 'stop'])
     expect(service.open).toEqual([])
+  })
+
+  it.each([
+    ['the service refuses the token', () => service.last.closes(4401)],
+    ['another window signs out', () => world.signInAs(null)],
+  ])('says that the login expired, and offers the sign-in, when %s', async (_name, revoke) => {
+    service.answers.start = () => undefined
+    await world.start()
+    revoke()
+    await world.run(1000)
+    expect(store.taskStatus).toBe('idle')
+    expect(world.said()).toEqual([LOGIN_EXPIRED])
+    expect(world.ui.showLoginModal).toBe(true)
+  })
+
+  it('blames the connection when the refused token has been renewed meanwhile', async () => {
+    service.answers.start = () => undefined
+    await world.start()
+    world.signInAs(7, 'renewed')
+    service.last.closes(4401)
+    await world.run(1000)
+    expect(world.said()).toEqual([expect.stringContaining('Connection failed during startup')])
+    expect(world.ui.showLoginModal).toBe(false)
   })
 
   it('fails on an answer that lets no sound through', async () => {

@@ -5,13 +5,14 @@
 export { app } from './app'
 export { ipcMain } from './ipc'
 export { nativeTheme } from './nativeTheme'
+export { protocol } from './privateSchemes'
 export { session } from './session'
 export {
   clipboard,
   ClipboardItem,
   desktopCapturer,
+  dialog,
   nativeImage,
-  protocol,
   shell,
   systemPreferences,
 } from './system'

@@ -8,6 +8,7 @@ import type {
 } from 'electron'
 import type { DisplayAnswer } from '../page/displayCapture'
 import { currentBrowser } from './host'
+import { privatePatterns, servedAddress } from './privateSchemes'
 import type { Events, Protocol } from './protocol'
 import type { Members } from './settings'
 import type { WebContents } from './webContents'
@@ -121,13 +122,14 @@ class Session implements Members<
   }
 
   /**
-   * Has the browser hold a page's requests to its own origin when the shell changes their headers. A foreign
-   * host would first be asked for leave by the browser if it were sent headers of ours.
+   * Has the browser hold a page's requests to private schemes, and those to its own origin when the shell
+   * changes their headers. A foreign host would first be asked for leave if it were sent headers of ours.
    */
   async holdRequests(address: string, page: WebContents): Promise<void> {
     const origin = originOf(address)
-    if (!this.changeHeaders || !origin) return
-    await page.command('Fetch.enable', { patterns: [{ urlPattern: `${origin}/*` }] })
+    const held = [...privatePatterns(), ...(this.changeHeaders && origin ? [`${origin}/*`] : [])]
+    if (held.length)
+      await page.command('Fetch.enable', { patterns: held.map((urlPattern) => ({ urlPattern })) })
   }
 
   private isGranted(address: string, page: WebContents, name: PermissionName, media?: 'audio' | 'video') {
@@ -137,8 +139,12 @@ class Session implements Members<
     return isGranted
   }
 
-  /** Sends on a request that the browser holds, with the headers that the shell wants. */
+  /** Sends on a request that the browser holds: to the shell's scheme, or with the headers that it wants. */
   continueRequest(page: WebContents, { requestId, request }: Events['Fetch.requestPaused']): void {
+    const served = servedAddress(request.url)?.then((url) =>
+      page.command('Fetch.continueRequest', { requestId, url }),
+    )
+    if (served) return void served.catch(() => undefined) // the page has given it up
     const goOn = (headers: Record<string, string | string[]>): void => {
       const list = Object.entries(headers).map(([name, value]) => ({ name, value: String(value) }))
       // A request that the page has given up can't be continued, and needn't be.

@@ -1,3 +1,5 @@
+import type { SaveDialogOptions } from 'electron'
+
 /** How `startDesktop` tells the shell's process which browser it gets. */
 export interface HostSettings {
   headless: boolean
@@ -6,6 +8,19 @@ export interface HostSettings {
   openLinks: boolean
   /** Holds the built shell, and the user's data when they aren't to be kept. It goes with the process. */
   temporaryFolder?: string
+}
+
+/** What the shell's process tells whoever started it. */
+export interface HostMessage {
+  openedAddress?: string
+  openedPath?: string
+  shownItem?: string
+  saveDialog?: { id: number; options: SaveDialogOptions }
+}
+
+export interface SaveDialogAnswer {
+  dialogId: number
+  filePath: string | null
 }
 
 export const HOST_SETTINGS = 'ROVUZE_DESKTOP_HOST'

@@ -1,16 +1,18 @@
 /** The system around the application. */
 import { spawn } from 'node:child_process'
+import { dirname } from 'node:path'
 import type {
   Clipboard,
   ClipboardItem as ElectronClipboardItem,
   DesktopCapturer,
   DesktopCapturerSource,
   NativeImage,
-  Protocol as ElectronProtocol,
+  SaveDialogOptions,
+  SaveDialogReturnValue,
   Shell,
   SystemPreferences,
 } from 'electron'
-import { hostSettings, type Members } from './settings'
+import { type HostMessage, hostSettings, type Members, type SaveDialogAnswer } from './settings'
 import { BrowserWindow } from './window'
 
 const OPENERS: Partial<Record<NodeJS.Platform, string[]>> = {
@@ -18,18 +20,50 @@ const OPENERS: Partial<Record<NodeJS.Platform, string[]>> = {
   win32: ['rundll32', 'url.dll,FileProtocolHandler'],
 }
 
-export const shell: Members<Shell, 'openExternal'> = {
-  async openExternal(address) {
-    process.send?.({ openedAddress: address })
-    if (!hostSettings.openLinks) return
-    const [program = 'xdg-open', ...args] = OPENERS[process.platform] ?? []
-    await new Promise<void>((resolve, reject) => {
-      const child = spawn(program, [...args, address], { detached: true, stdio: 'ignore' })
-      child.once('error', reject)
-      child.once('spawn', resolve)
-      child.unref()
-    })
+async function openWithSystem(target: string): Promise<void> {
+  if (!hostSettings.openLinks) return
+  const [program = 'xdg-open', ...args] = OPENERS[process.platform] ?? []
+  await new Promise<void>((resolve, reject) => {
+    const child = spawn(program, [...args, target], { detached: true, stdio: 'ignore' })
+    child.once('error', reject)
+    child.once('spawn', resolve)
+    child.unref()
+  })
+}
+
+const tellStarter = (message: HostMessage): void => void process.send?.(message)
+
+export const shell: Members<Shell, 'openExternal' | 'openPath' | 'showItemInFolder'> = {
+  openExternal(address) {
+    tellStarter({ openedAddress: address })
+    return openWithSystem(address)
   },
+  openPath(path) {
+    tellStarter({ openedPath: path })
+    return openWithSystem(path).then(() => '', String)
+  },
+  /** Opens the folder; the file isn't selected in it. */
+  showItemInFolder(path) {
+    tellStarter({ shownItem: path })
+    openWithSystem(dirname(path)).catch((error: unknown) => console.warn('[desktop]', error))
+  },
+}
+
+let lastDialog = 0
+
+/** A browser's own dialog tells no path, so whoever started the application answers. */
+export const dialog = {
+  showSaveDialog: (_window: unknown, options: SaveDialogOptions): Promise<SaveDialogReturnValue> =>
+    new Promise((resolve) => {
+      const id = ++lastDialog
+      const hear = ({ dialogId, filePath }: SaveDialogAnswer): void => {
+        if (dialogId !== id) return
+        process.off('message', hear)
+        resolve({ canceled: !filePath, filePath: filePath ?? '' })
+      }
+      process.on('message', hear)
+      tellStarter({ saveDialog: { id, options } })
+    }),
 }
 
 type ClipboardParts = ConstructorParameters<typeof ElectronClipboardItem>[0]
@@ -85,9 +119,4 @@ export const desktopCapturer: Members<DesktopCapturer, 'getSources'> = {
 
 export const systemPreferences: Members<SystemPreferences, 'getMediaAccessStatus'> = {
   getMediaAccessStatus: () => 'granted',
-}
-
-/** Private schemes are answered through the page's own requests and need no leave beforehand. */
-export const protocol: Members<ElectronProtocol, 'registerSchemesAsPrivileged'> = {
-  registerSchemesAsPrivileged: () => undefined,
 }

@@ -8,6 +8,7 @@ import {
   judgeKeyword,
   keywordSnapshot,
   putKeywords,
+  replaceKeyword,
   type AssistantSettings,
   type KeywordEntry,
   type Verdict,
@@ -91,8 +92,7 @@ export function assistantRoutes(world: World): Routes {
       const { originalHotWord, taskId, eventId } = call.body
       const settings = assistantOf(world, user.id)
       const entry = entryOf(call.body)
-      dropKeyword(settings, text(originalHotWord))
-      putKeywords(settings, [entry])
+      replaceKeyword(settings, text(originalHotWord), entry)
       return eventId
         ? judge(user.id, { taskId: Number(taskId), eventId: text(eventId), status: 'edited', keyword: entry })
         : { data: recordOf(settings) }

@@ -4,6 +4,7 @@ import { accountRoutes } from './account'
 import { assistantRoutes } from './assistant'
 import { catalogueRoutes } from './catalogue'
 import { deviceRoutes } from './devices'
+import { organisationRoutes } from './organisation'
 import { personalizationRoutes } from './personalization'
 import { productRoutes } from './product'
 import { realtimeRoutes } from './realtime'
@@ -12,6 +13,7 @@ import { seatRoutes } from './seats'
 import { signInRoutes } from './signIn'
 import { speechRoutes } from './speech'
 import { usageRoutes } from './usage'
+import { voiceCloneRoutes } from './voiceClone'
 
 /** One file an area: a new area adds its routes here and touches nothing else. */
 export const areas: ((world: World) => Routes)[] = [
@@ -23,8 +25,10 @@ export const areas: ((world: World) => Routes)[] = [
   realtimeRoutes,
   recordRoutes,
   speechRoutes,
+  voiceCloneRoutes,
   assistantRoutes,
   personalizationRoutes,
   usageRoutes,
   seatRoutes,
+  organisationRoutes,
 ]

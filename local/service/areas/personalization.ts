@@ -7,36 +7,58 @@ import type { World } from '../world'
 interface Memory {
   enabled: boolean
   includeInContext: boolean
-  /** Tasks that ended before are forgotten. */
-  forgottenAt: number
+  /** Tasks that have ended, whether or not they were learned from. */
+  seenTasks: Set<number>
+  /** Tasks learned from: ever, and since the memory was last cleared. */
+  version: number
+  remembered: number
 }
 
-const SUMMARY = '## Background\n\nWorks on **site installations** and often talks about deliveries.'
+/** Each task adds the next. */
+const TOPICS = [
+  '## Background\n\nCoordinates **site installations** of warehouse equipment with a supplier in Ningbo, and leads the meetings on deliveries, customs and handover dates.',
+  '## Recent topics\n\nThe first forty units, two weeks of testing before the handover, and the training of the people on site.',
+  '## Preferences\n\nSpeaks in short, polite sentences, and wants *dates and quantities* translated exactly.',
+]
 
 /** What the service remembers of a user from the tasks that have ended. */
 export function personalizationRoutes(world: World): Routes {
-  const memoryOf = (userId: string): Memory =>
-    world.area(`memory of ${userId}`, () => ({ enabled: true, includeInContext: true, forgottenAt: 0 }))
+  /** Catches up before a switch is changed, so that a task counts by the switch as it stood at its end. */
+  function memoryOf(userId: string): Memory {
+    const memory = world.area<Memory>(`memory of ${userId}`, () => ({
+      enabled: true,
+      includeInContext: true,
+      seenTasks: new Set(),
+      version: 0,
+      remembered: 0,
+    }))
+    for (const { id, owner, endedAt } of world.tasks.values()) {
+      if (owner.userId !== userId || !endedAt || memory.seenTasks.has(id)) continue
+      memory.seenTasks.add(id)
+      if (!memory.enabled) continue
+      memory.version += 1
+      memory.remembered += 1
+    }
+    return memory
+  }
 
   const answering = <Given extends AnyCall>(change: (memory: Memory, body: Given['body']) => void) =>
     signedIn<Given, DataFor<typeof calls.getPersonalization>>(world, (call, user) => {
       const memory = memoryOf(user.id)
       change(memory, call.body)
-      const ended = [...world.tasks.values()].filter((task) => task.owner.userId === user.id && task.endedAt)
-      const isEmpty = ended.every((task) => task.endedAt <= memory.forgottenAt)
       return {
         data: {
           enabled: memory.enabled,
           includeInContext: memory.includeInContext,
           capabilities: { pauseKeepsHistory: true },
-          learningEventVersion: ended.length,
+          learningEventVersion: memory.version,
           displaySeconds: 5,
-          summaryMarkdown: isEmpty ? '' : SUMMARY,
+          summaryMarkdown: TOPICS.slice(0, memory.remembered).join('\n\n'),
         },
       }
     })
 
-  const forget = (memory: Memory): void => void (memory.forgottenAt = Date.now())
+  const forget = (memory: Memory): void => void (memory.remembered = 0)
 
   return serve(calls, {
     'GET /user/personalization': answering(() => {}),

@@ -63,7 +63,12 @@ export function productRoutes(world: World): Routes {
     'GET /client_feature_flags': () => ({ data: settings().flags }),
     'GET /notification/active': (call) => {
       const excluded = (call.query.get('excludeIds') ?? '').split(',')
-      return { data: settings().notices.filter(({ id }) => !excluded.includes(String(id))) }
+      const platform = text(call.query.get('platform'))
+      return {
+        data: settings().notices.filter(
+          ({ id, platforms }) => !excluded.includes(String(id)) && (platforms?.includes(platform) ?? true),
+        ),
+      }
     },
     'POST /appVersion/checkUpdate': ({ body }) => ({
       data: settings().updates.find(

@@ -5,6 +5,7 @@ import { serve } from '../contract'
 import { text, type Answer, type Call, type Handler, type Routes } from '../http'
 import type { LiveTask } from '../live/task'
 import { invalid, NO_SUCH_RECORD, ofRecord } from '../records/access'
+import { detailRoutes } from '../records/detail'
 import { editRoutes, isProfileEdit, saveProfile } from '../records/edits'
 import { folderRoutes, isName } from '../records/folders'
 import { grantRoutes } from '../records/grants'
@@ -69,4 +70,5 @@ export const recordRoutes = (world: World): Routes => ({
   ...folderRoutes(world),
   ...editRoutes(world),
   ...grantRoutes(world),
+  ...detailRoutes(world),
 })

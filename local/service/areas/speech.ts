@@ -2,50 +2,49 @@ import * as calls from '../../../src/shared/service/speech'
 import { signedIn } from '../access'
 import { serve, type CallTo } from '../contract'
 import { text, type Answer, type Routes } from '../http'
-import { synthesize } from '../live/sendResults'
+import { SCRIPT } from '../live/script'
 import { regionOf } from '../login'
-import { loudness, SPEECH_LEVEL, toneMp3 } from '../sound'
-import type { TokenClaims } from '../tokens'
+import { synthesize } from '../speech/synthesize'
+import { idOf, keyOf, VOICES } from '../speech/voices'
 import type { World } from '../world'
 import { LANGUAGES } from './languages'
+import { cloneOf, providersOf } from './voiceClone'
 
-const NO_VOICE = 2012
-const CREATE_FAILED = 2013
-const PREVIEW_MS = 600
+const SPOKEN_LANGUAGES = [...LANGUAGES, 'zhHant', 'yue']
 
-interface VoiceClone {
-  provider: string
-  hasClone: boolean
-}
-
-const providersOf = (region: string): string[] => (region === 'cn' ? ['qwen_audio'] : ['fish', 'qwen_audio'])
-
-/** The user's cloned voice in the region that they are signed in to. */
-export const cloneOf = (world: World, { id, region }: Pick<TokenClaims, 'id' | 'region'>): VoiceClone =>
-  world.area(`voice of ${id} in ${region}`, () => ({ provider: providersOf(region)[0]!, hasClone: false }))
-
-const VOICES = ['Ava', 'Bruno', 'Mei'] as const
-const keyOf = (name: string): string => `local_${name.toLowerCase()}`
-
-function voicesOf(base: string) {
+function voicesOf(base: string, region: string) {
   return Object.fromEntries(
-    VOICES.map((displayName) => {
-      const key = keyOf(displayName)
-      const preview = `${base}/api/tts/preview/${key}.mp3`
+    VOICES.map((voice) => {
+      const key = keyOf(voice)
+      const previews = SPOKEN_LANGUAGES.map((lang) => [lang, `${base}/api/tts/preview/${key}.${lang}.mp3`])
       return [
         key,
         {
           key,
-          voiceId: `${key}_v1`,
-          displayName,
-          targetLanguages: LANGUAGES,
-          previewUrls: Object.fromEntries(LANGUAGES.map((lang) => [lang, preview])),
-          provider: 'qwen_audio',
-          ...(displayName === 'Mei' && { group: 'mandarin' }),
+          voiceId: idOf(voice),
+          displayName: voice.name,
+          targetLanguages: SPOKEN_LANGUAGES,
+          previewUrls: Object.fromEntries(previews),
+          provider: voice.isOfFirstProvider ? providersOf(region)[0] : 'qwen_audio',
+          group: voice.group,
         },
       ]
     }),
   )
+}
+
+/** The conversation's greeting, or in a language that it lacks, that language's own name. */
+function previewText(language: string): string {
+  const greetings: Record<string, string> = SCRIPT[0]!.text
+  const code = language === 'zhHant' || language === 'yue' ? 'zh-TW' : language
+  return greetings[code] ?? new Intl.DisplayNames(code, { type: 'language' }).of(code) ?? code
+}
+
+async function preview(world: World, file: string): Promise<Answer<never>> {
+  const [voiceId, language = ''] = file.split('.')
+  if (!SPOKEN_LANGUAGES.includes(language)) return { code: 404, msg: 'No such preview', status: 404 }
+  const { audioDataBase64 } = await synthesize(world, { text: previewText(language), language, voiceId })
+  return { plain: Buffer.from(audioDataBase64, 'base64'), type: 'audio/mpeg' }
 }
 
 function catalogue(call: CallTo<typeof calls.getTtsCatalog>): Answer {
@@ -69,38 +68,33 @@ function catalogue(call: CallTo<typeof calls.getTtsCatalog>): Answer {
       region,
       locale: call.query.get('locale') ?? 'en-US',
       [scope === 'product' ? 'languages' : 'targets']: Object.fromEntries(
-        [...LANGUAGES, 'zhHant', 'yue'].map((code) => [code, language]),
+        SPOKEN_LANGUAGES.map((code) => [code, language]),
       ),
-      voices: voicesOf(call.base),
+      voices: voicesOf(call.base, region),
     },
   }
 }
 
-/** Voices, speech and the user's cloned voice. Whoever speaks, it is the same short tone. */
+/** The voices on offer, and texts spoken in them. */
 export function speechRoutes(world: World): Routes {
-  const statusOf = ({ provider, hasClone }: VoiceClone) => ({
-    provider,
-    hasClone,
-    requiresReEnrollment: false,
-    unavailableReason: null,
-    availableInCurrentRegion: true,
-  })
-
   return serve(calls, {
     'GET /tts/catalog': catalogue,
-    'GET /tts/preview/{file}': () => ({ plain: toneMp3(PREVIEW_MS), type: 'audio/mpeg' }),
+    'GET /tts/preview/{file}': (call) => preview(world, call.params.file),
     'GET /tts/providers': (call) => ({
       data: {
         providers: Object.fromEntries(providersOf(regionOf(call)).map((name) => [name, { available: true }])),
       },
     }),
-    'POST /tts/synthesize': signedIn(world, (call, _user, claims) => {
+    'POST /tts/synthesize': signedIn(world, async (call, _user, claims) => {
       const said = text(call.body.text)
       const { hasClone } = cloneOf(world, claims)
+      const { transType, voiceId, voiceKind, speed } = call.body
+      const voice = { voiceId, speed, voiceKind: hasClone ? voiceKind : 'preset' } as const
+      const language = transType.slice(transType.indexOf('-') + 1)
       return {
         data: {
-          ...(said && synthesize(said)),
-          ...(call.body.voiceKind === 'clone' && {
+          ...(said && (await synthesize(world, { text: said, language, ...voice }))),
+          ...(voiceKind === 'clone' && {
             voiceCloneAvailable: hasClone,
             voiceCloneEnabled: hasClone,
           }),
@@ -109,25 +103,6 @@ export function speechRoutes(world: World): Routes {
           resolvedProvider: call.body.platform,
         },
       }
-    }),
-
-    'GET /voice-clone/status': signedIn(world, (_call, _user, claims) => ({
-      data: statusOf(cloneOf(world, claims)),
-    })),
-    'POST /voice-clone/reset': signedIn(world, (_call, _user, claims) => {
-      cloneOf(world, claims).hasClone = false
-      return {}
-    }),
-    'POST /voice-clone/create': signedIn(world, async (call, _user, claims) => {
-      const audio = call.body.get('audio')
-      const provider = text(call.body.get('provider'))
-      if (!(audio instanceof Blob)) return { code: CREATE_FAILED, msg: 'The recording could not be read' }
-      const sound = Buffer.from(await audio.arrayBuffer())
-      if (loudness(sound) < SPEECH_LEVEL) return { code: NO_VOICE, msg: 'No voice was heard' }
-      const clone = cloneOf(world, claims)
-      if (providersOf(claims.region).includes(provider)) clone.provider = provider
-      clone.hasClone = true
-      return { data: statusOf(clone) }
     }),
   })
 }

@@ -7,7 +7,7 @@ import {
   type TaskRequest,
 } from '../../../src/shared/service/liveSocket'
 import { launches, type Launch } from '../areas/realtime'
-import { cloneOf } from '../areas/speech'
+import { cloneOf } from '../areas/voiceClone'
 import { text } from '../http'
 import { keywordSnapshot } from '../keywords'
 import { purseOf, type World } from '../world'
@@ -167,7 +167,8 @@ export function taskActions(world: World, connection: Connection) {
     tts_subscribe({ enabled, transTypes }) {
       if (connection.task) connection.task.spokenPairs = enabled === true ? (transTypes ?? []) : []
     },
-    tts_config({ langPair, enabled }) {
+    tts_config({ langPair, enabled, voiceId, voiceKind, speed }) {
+      connection.task?.voices.set(langPair, { voiceId, voiceKind, speed })
       const muted = connection.task?.mutedPairs
       if (enabled === true) muted?.delete(text(langPair))
       else muted?.add(text(langPair))

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../http'
 import { startService, type LocalService } from '../server'
+import { wavFile } from '../sound'
 import { clientOf, type Line } from '../testing'
 
 let service: LocalService
@@ -195,7 +196,7 @@ it('also tells a sentence in one piece when it is set to', async () => {
 it('uses a cloned voice only after it heard one', async () => {
   const record = async (level: number) => {
     const form = new FormData()
-    form.append('audio', new Blob([Buffer.alloc(4000, level)]), 'sample.wav')
+    form.append('audio', new Blob([new Uint8Array(wavFile(Buffer.alloc(4000, level), 24_000))]), 'sample.wav')
     const answer = await fetch(`${service.url}/api/voice-clone/create`, {
       method: 'POST',
       headers: { authorization: token },

@@ -1,8 +1,8 @@
 import { applyKeyword, keywordSnapshot, learnKeyword } from '../keywords'
-import { toneMp3 } from '../sound'
+import { synthesize } from '../speech/synthesize'
 import { purseOf, type World } from '../world'
 import type { Result } from './recogniser'
-import type { Turn } from './script'
+import type { Keyword, Turn } from './script'
 import type { LiveTask } from './task'
 
 export function remainingTime(world: World, purse: string): number {
@@ -15,25 +15,20 @@ const remainingOf = (world: World, { owner }: LiveTask): number =>
 /** Tells the client a result, if one is there to hear it. */
 export function tellResult(world: World, task: LiveTask, { action, data }: Result): void {
   task.connection?.report({ action, data: { ...data, remainingTime: remainingOf(world, task) } })
-  if (action === 'translation' && data.sentenceEnd && task.isPresentation) speakToAudience(task, data)
+  if (action !== 'translation' || !data.sentenceEnd || !task.isPresentation) return
+  speakToAudience(world, task, data).catch((error: unknown) => console.error('[service] no speech:', error))
 }
 
-/** Short, since nobody listens to it for long. */
-const spokenMs = (text: string): number => Math.min(2000, 200 + text.length * 20)
-
-export const synthesize = (text: string) => ({
-  audioDataBase64: toneMp3(spokenMs(text)).toString('base64'),
-  duration: spokenMs(text) / 1000,
-})
-
 /** In a presentation the service speaks the translations that the presenter subscribed to. */
-function speakToAudience(task: LiveTask, { sentenceId, segmentIndex, text, lang }: Result['data']): void {
+async function speakToAudience(world: World, task: LiveTask, translation: Result['data']): Promise<void> {
+  const { sentenceId, segmentIndex, text, lang } = translation
   const transType = task.spokenPairs.find((pair) => pair.slice(pair.indexOf('-') + 1) === lang)
   if (!transType || task.mutedPairs.has(transType)) return
+  const speech = await synthesize(world, { text, language: lang, ...task.voices.get(transType) })
   task.connection?.report({
     action: 'tts_audio',
     data: {
-      ...synthesize(text),
+      ...speech,
       text,
       transType,
       sentenceRef: { sentenceId, segmentIndex },
@@ -47,8 +42,13 @@ export function tellSentence(world: World, task: LiveTask, { keyword }: Turn): v
   if (world.settings.transcripts) tellTranscript(world, task)
   const applied = applyKeyword(world, task.id)
   if (applied) task.connection?.post({ action: 'keyword_applied', data: applied })
+  if (keyword) tellKeyword(world, task, keyword)
+}
+
+/** Learns a word that was heard in a task, and tells its client. */
+export function tellKeyword(world: World, task: LiveTask, keyword: Keyword): void {
   const { userId } = task.owner
-  if (!keyword || !learnKeyword(world, userId, task.id, keyword)) return
+  if (!learnKeyword(world, userId, task.id, keyword)) return
   const assistantState = keywordSnapshot(world, userId, task.id)
   task.connection?.post({ action: 'keyword_added', data: { taskId: task.id, assistantState } })
 }

@@ -1,6 +1,8 @@
 import type { Server } from 'node:http'
 import { WebSocketServer, type RawData } from 'ws'
+import { SUMMARY_SOCKET_PATH } from '../../../src/shared/service/summary'
 import { fields } from '../http'
+import { summaryActions } from '../records/summarySocket'
 import { requestAddress } from '../requestAddress'
 import { SESSION_ENDED } from '../sessions'
 import type { World } from '../world'
@@ -15,7 +17,8 @@ export function attachSockets(server: Server, world: World): { close(): void } {
 
   server.on('upgrade', (request, stream, head) => {
     const address = requestAddress(request)
-    if (!address || !TASK_PATHS.includes(address.pathname.replace(/^\/owner(?=\/)/, ''))) {
+    const isSummary = address?.pathname === SUMMARY_SOCKET_PATH
+    if (!address || !(isSummary || TASK_PATHS.includes(address.pathname.replace(/^\/owner(?=\/)/, '')))) {
       stream.destroy()
       return
     }
@@ -30,7 +33,7 @@ export function attachSockets(server: Server, world: World): { close(): void } {
       const workspace = address.searchParams.get('enterpriseAccountId')
       const connection = new Connection(world, socket, claims, workspace)
       if (refusal) connection.close(refusal, 'refused')
-      else serve(connection, world)
+      else serve(connection, (isSummary ? summaryActions : taskActions)(world, connection))
     })
   })
 
@@ -42,12 +45,14 @@ export function attachSockets(server: Server, world: World): { close(): void } {
   }
 }
 
-function serve(connection: Connection, world: World): void {
-  const actions = taskActions(world, connection)
+function serve(
+  connection: Connection,
+  actions: { take(message: Message): void; hear?(sound: Buffer): void },
+): void {
   connection.socket.on('message', (raw: RawData, isBinary: boolean) => {
     const bytes = raw as Buffer
     if (isBinary) {
-      actions.hear(bytes)
+      actions.hear?.(bytes)
       return
     }
     const message = parse(bytes.toString('utf8'))

@@ -1,5 +1,6 @@
 import type { TaskRequest } from '../../../src/shared/service/liveSocket'
 import { text, type Fields } from '../http'
+import type { VoiceRequest } from '../speech/voices'
 import type { Connection } from './connection'
 import { languagesOf } from './languages'
 import { Recogniser, type Listener, type Result } from './recogniser'
@@ -30,6 +31,7 @@ export class LiveTask {
   /** Language pairs that the service speaks aloud, and those whose voice is switched off. */
   spokenPairs: string[] = []
   readonly mutedPairs = new Set<string>()
+  readonly voices = new Map<string, VoiceRequest>()
   readonly isPresentation: boolean
   private readonly pieces: Buffer[] = []
   private readonly recogniser: Recogniser

@@ -20,7 +20,11 @@ export const isProfileEdit = ({ speakerId, alias, color }: calls.SpeakerProfileE
   (alias === undefined || isName(alias)) &&
   (color === undefined || COLOR.test(text(color)))
 
-export const saveProfile = (world: World, taskId: number, { speakerId, alias, color }: calls.SpeakerProfileEdit) =>
+export const saveProfile = (
+  world: World,
+  taskId: number,
+  { speakerId, alias, color }: calls.SpeakerProfileEdit,
+) =>
   putProfile(speakersOf(world, taskId), {
     speakerId: text(speakerId),
     ...(alias !== undefined && { alias: text(alias) }),
@@ -79,7 +83,9 @@ export function editRoutes(world: World): Routes {
   }
 
   return serve(calls, {
-    'POST /trans_task/{id}/paragraph/confirm': ofRecord(world, (meeting, { body }) => applyEdits(meeting, body)),
+    'POST /trans_task/{id}/paragraph/confirm': ofRecord(world, (meeting, { body }) =>
+      applyEdits(meeting, body),
+    ),
     'POST /trans_task/{id}/speaker/confirm': ofRecord(world, (meeting, { body }) =>
       applyEdits(meeting, { speakerProfileEdits: body.speakerProfileEdits }),
     ),
@@ -90,7 +96,9 @@ export function editRoutes(world: World): Routes {
     ),
     'PATCH /trans_task/{id}/detail/paragraph/{paragraphOrder}/speaker': ofRecord(world, (meeting, call) =>
       applyEdits(meeting, {
-        paragraphEdits: [{ paragraphOrder: Number(call.params.paragraphOrder), speakerId: call.body.speakerId }],
+        paragraphEdits: [
+          { paragraphOrder: Number(call.params.paragraphOrder), speakerId: call.body.speakerId },
+        ],
       }),
     ),
   })

@@ -27,7 +27,11 @@ export const foldersOf = (world: World, owner: TaskOwner) =>
 export const findFolder = (world: World, owner: TaskOwner, id: number) =>
   foldersOf(world, owner).find((folder) => folder.id === id)
 
-export function addFolder(world: World, owner: TaskOwner, { name, icon }: calls.FolderFields): calls.TaskFolder {
+export function addFolder(
+  world: World,
+  owner: TaskOwner,
+  { name, icon }: calls.FolderFields,
+): calls.TaskFolder {
   const folders = allFolders(world)
   const folder = { id: folders.nextId, name: text(name), icon }
   folders.nextId += 1

@@ -26,7 +26,11 @@ export function libraryRoutes(world: World): Routes {
     return { data: true }
   }
 
-  function update(owner: TaskOwner, ids: number[], fields: Pick<calls.TransTask, 'name' | 'starred' | 'folderId'>) {
+  function update(
+    owner: TaskOwner,
+    ids: number[],
+    fields: Pick<calls.TransTask, 'name' | 'starred' | 'folderId'>,
+  ) {
     const { name, starred, folderId } = fields
     if (name !== undefined && !isName(name)) return invalid('Invalid name')
     if (typeof folderId === 'number' && !findFolder(world, owner, folderId)) return NO_SUCH_FOLDER
@@ -46,7 +50,9 @@ export function libraryRoutes(world: World): Routes {
     }),
     'GET /trans_task/search': signedIn(world, (call, user) => {
       const keyword = text(call.query.get('keyword'))
-      const found = meetingsOf(world, ownerOf(call, user)).filter((one) => matchesKeyword(world, one, keyword))
+      const found = meetingsOf(world, ownerOf(call, user)).filter((one) =>
+        matchesKeyword(world, one, keyword),
+      )
       const page = pageOf(found, call.query)
       return { data: { ...page, records: page.records.map((meeting) => listedRecord(world, meeting)) } }
     }),
@@ -72,7 +78,9 @@ export function libraryRoutes(world: World): Routes {
         .flatMap((id) => findMeeting(world, id) ?? [])
         .filter(({ owner }) => owner.userId === user.id)
         .map((meeting) => listedRecord(world, meeting))
-      return { data: { tasks, missingIds: ids.filter((id) => id < world.nextTaskId && !findMeeting(world, id)) } }
+      return {
+        data: { tasks, missingIds: ids.filter((id) => id < world.nextTaskId && !findMeeting(world, id)) },
+      }
     }),
 
     'PUT /trans_task/{id}': ofRecord(world, ({ id, owner }, { body }) => update(owner, [id], body)),

@@ -21,7 +21,8 @@ interface ParagraphEdit {
   targetTexts: Map<string, string>
 }
 
-export const allChanges = (world: World): Map<number, Changes> => world.area('record changes', () => new Map())
+export const allChanges = (world: World): Map<number, Changes> =>
+  world.area('record changes', () => new Map())
 
 /** By record, then by paragraph order. */
 export const allEdits = (world: World): Map<number, Map<number, ParagraphEdit>> =>
@@ -107,7 +108,9 @@ export function paragraphsOf(world: World, meeting: Meeting) {
     return paragraphsOfSentence(sentence, known, edits?.get(paragraphOrder))
   })
   const hasManyTargets =
-    meeting.modeCode === 'multi_target' || meeting.scenarioCode === 'speech_share' || meeting.targets.length > 1
+    meeting.modeCode === 'multi_target' ||
+    meeting.scenarioCode === 'speech_share' ||
+    meeting.targets.length > 1
   return {
     paragraphList: groups.map(([first]) => first!),
     multiTargetParagraphList: hasManyTargets ? groups.flat().filter(({ targetLang }) => targetLang) : [],
@@ -125,9 +128,11 @@ export function matchesKeyword(world: World, meeting: Meeting, keyword: string):
   const holds = (text = ''): boolean => text.toLowerCase().includes(wanted)
   if (holds(listedRecord(world, meeting).name)) return true
   const edits = allEdits(world).get(meeting.id)
-  return meeting.sentences().some((sentence, order) =>
-    paragraphsOfSentence(sentence, {}, edits?.get(order)).some(
-      ({ sourceText, targetText }) => holds(sourceText) || holds(targetText),
-    ),
-  )
+  return meeting
+    .sentences()
+    .some((sentence, order) =>
+      paragraphsOfSentence(sentence, {}, edits?.get(order)).some(
+        ({ sourceText, targetText }) => holds(sourceText) || holds(targetText),
+      ),
+    )
 }

@@ -4,6 +4,7 @@ import { allFolders } from './folders'
 import { allGrants } from './grants'
 import { samplesOf } from './meetings'
 import { allChanges, allEdits } from './record'
+import { removeSummaries } from './summaries'
 
 /** Ends a task from elsewhere; a client that still runs it is told why. */
 export function endTask(task: LiveTask, reasonCode: string, msg: string): void {
@@ -16,6 +17,7 @@ export function removeRecord(world: World, id: number): void {
   const task = world.tasks.get(id)
   if (task) endTask(task, 'task_deleted', 'The task was deleted')
   for (const kept of [world.tasks, samplesOf(world), allChanges(world), allEdits(world)]) kept.delete(id)
+  removeSummaries(world, id)
 }
 
 /** In every workspace, with their folders and what was shared with them. */

@@ -113,7 +113,8 @@ export function seedRecords(world: World, seed: Seed): number[] {
     case 'many':
       return Array.from(
         { length: records },
-        (_, position) => addSample(world, owner, position, { topic: `Site meeting ${records - position}` }).id,
+        (_, position) =>
+          addSample(world, owner, position, { topic: `Site meeting ${records - position}` }).id,
       )
   }
 }

@@ -2,7 +2,7 @@
  * Where the native programs and modules lie that come with the shell. Only a shell that runs unpackaged
  * also looks into its development tree: an installed one would run whatever lies in the working directory.
  */
-import { existsSync } from 'node:fs'
+import { accessSync, constants, existsSync, statSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { app } from 'electron'
 import { isMac, isWindows, systemName } from '@shared/systemName'
@@ -71,15 +71,30 @@ export function findMacModule(name: string, { resources, developmentTree: tree }
   return found?.path ?? null
 }
 
-/** The program that turns recorded sound into M4A files. */
+/** A script is run by the shell's own program, and need not be executable itself. */
+function isRunnable(path: string): boolean {
+  try {
+    accessSync(path, path.endsWith('.mjs') ? constants.R_OK : constants.X_OK)
+    return statSync(path).isFile()
+  } catch {
+    return false // not there, or not for us
+  }
+}
+
+/** The program that turns recorded sound into M4A files: a native one, else ours, which is built with the shell. */
 export function findRecordingHelper({ resources, developmentTree: tree } = places()): string | null {
   const folder = isWindows ? 'win-native-helpers' : 'mac-native-helpers'
-  const name = isWindows ? 'recording-m4a.exe' : 'recording-m4a'
-  const found = find(
-    resources ? [join(resources, folder, name)] : [],
-    tree ? [resolve(tree, 'release', shellVersionName(systemName), folder, name)] : [],
-  )
-  return found?.path ?? null
+  const names = [isWindows ? 'recording-m4a.exe' : 'recording-m4a', 'recording-m4a.mjs']
+  const folders = [
+    ...(resources ? [join(resources, folder)] : []),
+    ...(tree
+      ? [
+          resolve(tree, 'release', shellVersionName(systemName), folder),
+          join(import.meta.dirname, 'native-helpers'),
+        ]
+      : []),
+  ]
+  return folders.flatMap((one) => names.map((name) => join(one, name))).find(isRunnable) ?? null
 }
 
 export const isWindowsHelperAvailable = (name: string): boolean =>

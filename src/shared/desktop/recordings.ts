@@ -105,5 +105,5 @@ export interface RecordingStorageBridge {
   finish(handle: string): Promise<void>
   onDeleteProgress(scope: RecordingScope, callback: (result: RecordingDeleteResult) => void): Unsubscribe
   onStopped(callback: (handle: string, reason: RecordingStopReason) => void): Unsubscribe
-  onFlushRequested(callback: () => void | Promise<void>): Unsubscribe
+  onFlushRequested(callback: () => unknown): Unsubscribe
 }

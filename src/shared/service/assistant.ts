@@ -10,6 +10,34 @@ const keywordEntry = object({
 })
 export type KeywordEntry = v.InferOutput<typeof keywordEntry>
 
+const learnedKeyword = object({
+  eventId: v.string(),
+  status: v.picklist(['pending', 'kept', 'undone', 'edited']),
+  keyword: keywordEntry,
+  originalHotWord: optional(v.string()),
+})
+export type LearnedKeyword = v.InferOutput<typeof learnedKeyword>
+export type KeywordEventStatus = LearnedKeyword['status']
+
+/** Times are the service's: only their difference means something to the client. */
+const taskMoment = { taskId: id, serverNow: optional(v.number(), 0), nextAppliedAt: optional(v.number(), 0) }
+
+/** Where the learning of keywords stands in one task. */
+export const keywordAssistantSnapshot = object({
+  ...taskMoment,
+  /** Only in `keyword_assistant_ready`. */
+  clientConnectionId: optional(v.string()),
+  learningAvailable: optional(v.boolean(), false),
+  addedEvent: optional(learnedKeyword),
+})
+export type KeywordAssistantSnapshot = v.InferOutput<typeof keywordAssistantSnapshot>
+
+export const keywordAddedEvent = object({ taskId: id, assistantState: optional(keywordAssistantSnapshot) })
+export type KeywordAddedEvent = v.InferOutput<typeof keywordAddedEvent>
+
+export const keywordAppliedEvent = object({ ...taskMoment, eventId: optional(v.string()) })
+export type KeywordAppliedEvent = v.InferOutput<typeof keywordAppliedEvent>
+
 const aiConfig = object({
   isActivated: optional(v.boolean(), false),
   /** All entries as one text, separated by commas. */
@@ -18,7 +46,7 @@ const aiConfig = object({
   keywordLearningEnabled: optional(v.boolean()),
   context: optional(v.string(), ''),
   /** Only in answers that concern a keyword found during a task. */
-  assistantState: optional(anything),
+  assistantState: optional(keywordAssistantSnapshot),
 })
 export type AiConfigRecord = v.InferOutput<typeof aiConfig>
 
@@ -69,5 +97,6 @@ export const keepLearnedKeyword = defineCall('POST /user/ai-config/keyword-event
 export const undoLearnedKeyword = defineCall('POST /user/ai-config/keyword-events/{id}/undo', verdict)
 
 export const getEnterpriseAiConfig = defineCall('GET /enterprise/ai-config', {
+  query: object({ enterpriseId: id }),
   answer: optional(object({ keywords: optional(v.string(), ''), context: optional(v.string(), '') }), {}),
 })

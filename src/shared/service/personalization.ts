@@ -9,9 +9,11 @@ const switches = {
   includeInContext: optional(v.boolean()),
 }
 
+const itemId = v.pipe(id, v.transform(String))
+
 const section = object({
   key: optional(v.string()),
-  items: optional(list(object({ id: v.pipe(id, v.transform(String)), content: optional(v.string()) }))),
+  items: optional(list(object({ id: itemId, content: optional(v.string()) }))),
 })
 export type PersonalizationSection = v.InferOutput<typeof section>
 
@@ -25,7 +27,7 @@ const view = object({
   /** What was learned comes in one of three shapes: Markdown, sections with an overview, or lines. */
   summaryMarkdown: optional(v.string()),
   sections: optional(list(section)),
-  overview: optional(object({ items: optional(list(v.string())) })),
+  overview: optional(object({ items: optional(list(itemId)) })),
   text: optional(v.string()),
 })
 export type PersonalizationView = v.InferOutput<typeof view>

@@ -41,12 +41,32 @@ export const checkUpdate = defineCall('POST /appVersion/checkUpdate', {
   answer: optional(v.nullable(offeredUpdate), null),
 })
 
-const notice = object({ id })
-export type ServiceNotice = v.InferOutput<typeof notice>
+const notice = object({
+  id,
+  title: optional(v.string(), ''),
+  /** Plain text. */
+  content: optional(v.string(), ''),
+  actionUrl: optional(v.string(), ''),
+  actionText: optional(v.string(), ''),
+  dismissible: optional(v.boolean(), false),
+  /** Once dismissed, it never comes back. */
+  displayOnce: optional(v.boolean(), false),
+  /** Once dismissed, it comes back after this time; without one, with the next load. */
+  repeatIntervalHours: optional(v.number()),
+  priority: optional(v.number(), 0),
+  createTime: optional(v.number(), 0),
+})
+export type ServiceNotice = v.InferInput<typeof notice>
+export type AppNotification = v.InferOutput<typeof notice>
 
 export const getActiveNotices = defineCall('GET /notification/active', {
-  query: object({ excludeIds: optional(v.string()) }),
-  answer: optional(list(notice), []),
+  query: object({
+    platform: optional(v.string()),
+    versionCode: optional(v.number()),
+    /** Joined by commas. */
+    excludeIds: optional(v.string()),
+  }),
+  answer: list(notice),
 })
 
 export const getRolloutStatus = defineCall('GET /onboarding/rollout/status', {

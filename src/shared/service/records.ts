@@ -1,7 +1,9 @@
 /** The records library: stored tasks, their folders, and the records that presenters shared. */
 import * as v from 'valibot'
 import { anything, defineCall, file, id, list, nullish, object, optional } from './contract'
-import { sentenceRef } from './speakers'
+import { storedParagraphs } from './storedParagraphs'
+
+export type { TransTaskParagraph } from './storedParagraphs'
 
 const text = optional(v.string())
 const number = optional(v.number())
@@ -12,28 +14,6 @@ const recordIds = v.array(v.number())
 /** ms since the epoch, or a text that holds them or a date. */
 const time = optional(v.union([v.number(), v.string()]))
 const chineseScript = optional(v.picklist(['simplified', 'traditional']))
-
-const paragraph = object({
-  paragraphId: number,
-  /** Stands for `paragraphId` where that is absent. */
-  id: number,
-  transTaskId: number,
-  /** The key by which edits address a paragraph. */
-  paragraphOrder: number,
-  sourceText: text,
-  sourceTextOriginal: text,
-  sourceEdited: flag,
-  sourceLang: text,
-  targetText: text,
-  targetTextOriginal: text,
-  targetLang: text,
-  lastContentId: number,
-  speakerId: optional(v.pipe(id, v.transform(String))),
-  startTime: number,
-  endTime: number,
-  sentenceRefs: optional(list(sentenceRef)),
-})
-export type TransTaskParagraph = v.InferOutput<typeof paragraph>
 
 const recordFields = {
   name: text,
@@ -48,8 +28,8 @@ const recordFields = {
   scenarioCode: text,
   chineseScript,
   diarizationEnabled: flag,
-  paragraphList: optional(list(paragraph)),
-  multiTargetParagraphList: optional(list(paragraph)),
+  paragraphList: optional(storedParagraphs),
+  multiTargetParagraphList: optional(storedParagraphs),
 }
 
 /** Lists leave out the paragraphs; `getTask` answers with them. */
@@ -133,7 +113,10 @@ export const starTasks = defineCall('PUT /trans_task/batch/star', {
   answer: anything,
 })
 
-export const moveTask = defineCall('PUT /trans_task/{id}/move', { body: object({ folderId }), answer: anything })
+export const moveTask = defineCall('PUT /trans_task/{id}/move', {
+  body: object({ folderId }),
+  answer: anything,
+})
 
 export const moveTasks = defineCall('PUT /trans_task/batch/move', {
   body: object({ ids: recordIds, folderId }),
@@ -227,7 +210,10 @@ export type FolderFields = v.InferOutput<typeof folderFields>
 
 export const getFolders = defineCall('GET /trans_task_folder/list', { answer: optional(list(folder), []) })
 export const createFolder = defineCall('POST /trans_task_folder', { body: folderFields, answer: folder })
-export const updateFolder = defineCall('PUT /trans_task_folder/{id}', { body: folderFields, answer: anything })
+export const updateFolder = defineCall('PUT /trans_task_folder/{id}', {
+  body: folderFields,
+  answer: anything,
+})
 export const deleteFolder = defineCall('DELETE /trans_task_folder/{id}', { answer: anything })
 
 const capabilities = object({

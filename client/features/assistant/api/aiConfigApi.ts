@@ -24,4 +24,11 @@ export const aiConfigApi = {
       path: { id: eventId },
       body: { taskId },
     }),
+  /** An organisation's knowledge base. It is read in the background, so a failure shows nothing. */
+  getEnterpriseAiConfig: (enterpriseId: string | number, accountId: string | number) =>
+    callService(
+      calls.getEnterpriseAiConfig,
+      { query: { enterpriseId } },
+      { auxiliaryRequest: true, accountContextSnapshot: accountId, showError: false, showLoading: false },
+    ),
 }

@@ -73,7 +73,8 @@ export function useTaskControls({ onStartPressed, retryAudio }: TaskControlsOpti
       console.log('[AudioControl] starting with', audio.getAudioState)
       await task.startTransTask()
     })
-    if (wasSignedIn && !auth.isAuthenticated) askToSignInAgain()
+    // A start that had got further has offered the sign-in itself.
+    if (wasSignedIn && !auth.isAuthenticated && !ui.showLoginModal) askToSignInAgain()
   }
 
   async function startRecording(): Promise<void> {

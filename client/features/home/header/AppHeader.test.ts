@@ -10,6 +10,7 @@ vi.mock(import('@/realtime/task'), async (original) => ({
   ...(await original()),
   useTransRecordStore: (() => fakeTask) as never,
 }))
+vi.mock(import('./AssistantEntry.vue'), () => ({ default: (() => null) as never }))
 
 let screen: Screen
 beforeEach(async () => {

@@ -10,10 +10,11 @@ import {
   requestIosTrackingAuthorization,
   trackUserSignedUp,
 } from '@/core/analytics'
-import { hasPrivacyConsent, isIosApp } from '@/core/platform'
+import { hasPrivacyConsent, isHarnessMode, isIosApp } from '@/core/platform'
 import { useVersionStore } from '@/core/versions'
 import { useTransRecordStore } from '@/realtime/task'
 import { useAccountKey } from '../accountKey'
+import { useNotificationStore } from '../notifications/store'
 import { presentationPort } from '../ports'
 import { reportDistributionChannel } from './distributionChannel'
 import { logFailure } from './logFailure'
@@ -29,6 +30,7 @@ export function useAfterSignIn(): AfterSignIn {
   const auth = useAuthStore()
   const account = useAccountContextStore()
   const invitations = useEnterpriseInvitationStore()
+  const notifications = useNotificationStore()
   const task = useTransRecordStore()
   const version = useVersionStore()
   const accountKey = useAccountKey()
@@ -70,6 +72,7 @@ export function useAfterSignIn(): AfterSignIn {
       askForTracking,
       () => account.fetchAccountContexts().catch(logFailure('loading the workspaces')),
       () => reportClient().catch(logFailure('the report of the installation')),
+      () => isHarnessMode() || notifications.loadNotifications(true),
       () => invitations.checkPendingInvitations(true),
       offerUnfinishedTask,
     ]

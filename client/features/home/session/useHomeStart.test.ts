@@ -6,7 +6,7 @@ import {
   useEnterpriseInvitationStore,
   type UserInfo,
 } from '@/core/account'
-import { tokenOf } from '@/core/http/testing/fakeService'
+import { fakeService, ok, tokenOf } from '@/core/http/testing/fakeService'
 import { fakeTask } from '../testing/fakeTask'
 import { draw, type Screen } from '../testing/screen'
 import { useHomeStart } from './useHomeStart'
@@ -43,6 +43,7 @@ const waiting = new Map<number, () => void>()
 
 beforeEach(async () => {
   reported.length = 0
+  fakeService(ok([]))
   vi.spyOn(console, 'log').mockImplementation(() => {})
   screen = await draw({
     setup: () => {

@@ -11,6 +11,7 @@ import { useVersionStore } from '@/core/versions'
 import { useTransRecordStore } from '@/realtime/task'
 import { useUserTimeCreditStore } from '@/realtime/usage'
 import { useAccountKey } from '../accountKey'
+import { useNotificationStore } from '../notifications/store'
 import { logFailure } from './logFailure'
 import { useAfterSignIn } from './useAfterSignIn'
 
@@ -20,6 +21,7 @@ const RECORD_ROUTE = 'transTask'
 export function useHomeStart(): void {
   const auth = useAuthStore()
   const account = useAccountContextStore()
+  const notifications = useNotificationStore()
   const task = useTransRecordStore()
   const ui = useUiStore()
   const usage = useUserTimeCreditStore()
@@ -36,9 +38,9 @@ export function useHomeStart(): void {
     await reportClient()
   }
 
-  async function checkUpdate(): Promise<void> {
+  async function askForAnnouncements(): Promise<void> {
     await version.initVersionInfo()
-    if (!isHarnessMode()) await version.checkUpdate()
+    if (!isHarnessMode()) await Promise.all([version.checkUpdate(), notifications.loadNotifications(true)])
   }
 
   /** Back to the workspace that the task ran in, and on to its record. */
@@ -57,7 +59,7 @@ export function useHomeStart(): void {
     void flushExperiment()
     startReports().catch(logFailure('the report of the installation'))
     if (isIosApp()) task.reconcileIosAppAudioColdLaunch().catch(logFailure('ending an old broadcast'))
-    checkUpdate().catch(logFailure('the update check'))
+    askForAnnouncements().catch(logFailure('the update check'))
     task.setOnTaskStopped(followTask)
     if (accountKey.value === null) return
     welcome()

@@ -54,6 +54,7 @@ export function useLiveSessionEvents(): void {
       if (isRecovering) recovery.show(RECOVERY_TOAST, t('audio.interruptionRecovering'))
       else recovery.close(RECOVERY_TOAST)
     },
+    { immediate: true },
   )
   onScopeDispose(() => recovery.close(RECOVERY_TOAST))
 }

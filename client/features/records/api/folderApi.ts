@@ -1,4 +1,10 @@
-import { createFolder, deleteFolder, type FolderFields, getFolders, updateFolder } from '@shared/service/records'
+import {
+  createFolder,
+  deleteFolder,
+  type FolderFields,
+  getFolders,
+  updateFolder,
+} from '@shared/service/records'
 import { callService } from '@/core/http'
 
 export const folderApi = {

@@ -1,9 +1,10 @@
 /** A file that the service made: its name, and its way to the user. */
+import type { TaskExportRequest } from '@shared/service/records'
 import { fieldsOf } from '@shared/util/record'
 import { t } from '@/locales'
 
-export type ExportContent = 'original' | 'summary' | 'original_summary'
-export type ExportFormat = 'md' | 'docx' | 'pdf'
+export type ExportContent = TaskExportRequest['content']
+export type ExportFormat = TaskExportRequest['format']
 export type ShareOutcome = 'shared' | 'cancelled'
 
 export const EXPORT_FORMATS: readonly { format: ExportFormat; label: string }[] = [

@@ -11,4 +11,6 @@ export function removeIds(ids: Ids, removed: Ids): number[] {
 export const prependUniqueIds = (ids: Ids, added: Ids): number[] =>
   appendUniqueIds(removeIds(added, ids), ids)
 
-export const idsOf = (records: readonly { id: number }[]): number[] => [...new Set(records.map(({ id }) => id))]
+export const idsOf = (records: readonly { id: number }[]): number[] => [
+  ...new Set(records.map(({ id }) => id)),
+]

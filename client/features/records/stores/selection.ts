@@ -44,7 +44,8 @@ export function createSelection(library: Library, loading: Loading) {
       selectedTaskIds.clear()
     },
     toggleTaskSelect: (id: number): void => toggleGroup([id]),
-    toggleFolderSelect: async (folderId: number) => toggleGroup(idsOf(await loading.loadFolderTasks(folderId))),
+    toggleFolderSelect: async (folderId: number) =>
+      toggleGroup(idsOf(await loading.loadFolderTasks(folderId))),
     toggleStarredSelect: async () => toggleGroup(idsOf(await loading.loadStarredTasks())),
   }
 }

@@ -47,7 +47,10 @@ export const loadMainPages = async (count: number) =>
 
 async function loadSearchPages(count: number, keyword: string) {
   if (count <= 0) return undefined
-  return { keyword, ...(await loadPages(count, (page) => transTaskApi.search(page, MAIN_PAGE_SIZE, keyword))) }
+  return {
+    keyword,
+    ...(await loadPages(count, (page) => transTaskApi.search(page, MAIN_PAGE_SIZE, keyword))),
+  }
 }
 
 export const loadFolders = (folderIds: Iterable<number>) =>

@@ -19,7 +19,9 @@ interface HeldTasks {
 }
 
 const delayAfter = (attempts: number): number =>
-  attempts < AUTO_TITLE_POLL_FAST_ATTEMPTS ? AUTO_TITLE_POLL_FAST_INTERVAL_MS : AUTO_TITLE_POLL_SLOW_INTERVAL_MS
+  attempts < AUTO_TITLE_POLL_FAST_ATTEMPTS
+    ? AUTO_TITLE_POLL_FAST_INTERVAL_MS
+    : AUTO_TITLE_POLL_SLOW_INTERVAL_MS
 
 const hasTitle = (status: TaskTitleStatus): boolean => Boolean(status.useCustomName && status.name)
 

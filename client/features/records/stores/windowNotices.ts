@@ -31,7 +31,10 @@ function defineNotice<Value>(key: string, schema: v.GenericSchema<Value>) {
 const title = { name: v.string(), useCustomName: v.boolean(), sentAt: v.number() }
 
 export const refreshNotice = defineNotice('transTaskRefresh', v.number())
-export const titleNotice = defineNotice(TRANS_TASK_TITLE_EVENT_KEY, v.object({ taskId: v.number(), ...title }))
+export const titleNotice = defineNotice(
+  TRANS_TASK_TITLE_EVENT_KEY,
+  v.object({ taskId: v.number(), ...title }),
+)
 export const sharedTitleNotice = defineNotice(
   'speechShareRecordTitleChanged',
   v.object({ grantId: v.number(), ...title }),

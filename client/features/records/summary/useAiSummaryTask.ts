@@ -56,7 +56,8 @@ export function useAiSummaryTask() {
 
   function takeStopAnswer(data: unknown): void {
     const { status } = v.parse(summaryStopAnswer, data)
-    if (status !== 'idle' || taskStatus.value !== 'stopping') return fail(`Stop error, wrong status ${status}`)
+    if (status !== 'idle' || taskStatus.value !== 'stopping')
+      return fail(`Stop error, wrong status ${status}`)
     becomeIdle()
     void onStopped?.()
     toast.success(t('aiSummary.stopSuccess'))

@@ -96,8 +96,8 @@ export function createCloneStatus(context: VoiceCloneContext, switches: CloneSwi
   return {
     /** Answers that are on their way describe the past. */
     dropAnswers: (): void => void (generation += 1),
+    /** An answer on its way still counts: a change of user clears the task just after asking for it. */
     reset(): void {
-      generation += 1
       lastIncident = null
       requiresVoiceCloneReEnrollment.value = false
     },

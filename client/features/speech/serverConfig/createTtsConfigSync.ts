@@ -45,7 +45,9 @@ export function createTtsConfigSync(context: TtsConfigSyncContext): TtsConfigSyn
     const target = context.targetLangOf(langPair)
     const { provider, hasClone } = normalizeVoiceCloneConfig(userConfig.config.global.voiceClone)
     const usesClone =
-      context.speechShareVoiceCloneEnabled.value && hasClone && speechShareTargetSupportsClone(target, provider)
+      context.speechShareVoiceCloneEnabled.value &&
+      hasClone &&
+      speechShareTargetSupportsClone(target, provider)
     const audience = {
       langPair,
       target,

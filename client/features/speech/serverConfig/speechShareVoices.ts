@@ -1,9 +1,5 @@
 /** Looks up languages and voices for audiences, in the current catalogue unless another is given. */
-import {
-  normalizeTtsLanguageCode,
-  type SpeechShareTtsTarget,
-  type TtsVoiceOption,
-} from '@/realtime/speech'
+import { normalizeTtsLanguageCode, type SpeechShareTtsTarget, type TtsVoiceOption } from '@/realtime/speech'
 import { getSpeechShareTtsCatalog } from './speechShareCatalog'
 
 export type SpeechShareVoiceOption = Omit<TtsVoiceOption, 'language' | 'targetLanguages'>

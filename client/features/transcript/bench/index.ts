@@ -1,8 +1,10 @@
 /** Plays a long live transcript in the panels' viewport and, by turns, in an ordinary virtual list. */
 import { type Component, createApp, nextTick } from 'vue'
 import { sleep } from '@shared/util/time'
+import { paintFrame } from '@/kit/testing/paintFrame'
 import { createLiveTranscript } from './liveTranscript'
 import PlainList from './PlainList.vue'
+import SpokenList from './SpokenList.vue'
 import ViewportList from './ViewportList.vue'
 
 export interface TranscriptBenchOptions {
@@ -38,22 +40,6 @@ interface Sample {
   readonly frameMs: number
   readonly elements: number
   readonly behindPx: number
-}
-
-/** Resolves with the time that the next frame takes, once it has been painted. */
-function paintFrame(): Promise<number> {
-  return new Promise((resolve) => {
-    requestAnimationFrame(() => {
-      const begin = performance.now()
-      const { port1, port2 } = new MessageChannel()
-      port1.addEventListener('message', () => {
-        port1.close()
-        resolve(performance.now() - begin)
-      })
-      port1.start()
-      port2.postMessage(null)
-    })
-  })
 }
 
 async function playTurn(list: Component, paragraphs: number, results: number): Promise<Sample[]> {
@@ -111,4 +97,16 @@ export async function runTranscriptBench(
     plainList.push(...(await playTurn(PlainList, paragraphs, results)))
   }
   return { viewport: summarise(viewport), plainList: summarise(plainList) }
+}
+
+/** The same list with and without a band that moves over one of the visible sentences. */
+export async function runSpokenBandBench(): Promise<{ ours: number; rival: number }> {
+  const [paragraphs, results] = [10_000, 40]
+  const spoken: Sample[] = []
+  const silent: Sample[] = []
+  for (let turn = 0; turn < TURNS; turn++) {
+    spoken.push(...(await playTurn(SpokenList, paragraphs, results)))
+    silent.push(...(await playTurn(ViewportList, paragraphs, results)))
+  }
+  return { ours: summarise(spoken).frame.median, rival: summarise(silent).frame.median }
 }

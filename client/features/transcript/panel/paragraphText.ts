@@ -86,11 +86,13 @@ function buildLine(
   }
   const language = pieces[0]?.language
   if (language === undefined) return null
+  const tag = toLanguageTag(language, script)
   return {
     kind,
     language,
-    tag: toLanguageTag(language, script),
-    direction: getTextDirection(language),
+    tag,
+    // Where the language is known it decides: one Arabic name doesn't turn an English line around.
+    direction: getTextDirection(language, tag ? '' : pieces[0]!.text),
     gap: UNSPACED.test(language) ? '' : ' ',
     pieces,
   }

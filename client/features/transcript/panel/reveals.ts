@@ -1,28 +1,54 @@
 /** Counts how often the final text of a sentence grew, so that new text can be shown to be new. */
-import { watch } from 'vue'
+import { inject, type InjectionKey, provide, watch } from 'vue'
 import { isUiForeground } from '@/core/platform'
+import { getSentenceRevisionIndex, type SentenceRecord } from '@/realtime/results'
 
 export interface RevealedText {
   readonly id: string
   readonly text: string
   readonly isFinal: boolean
+  readonly sentence: SentenceRecord
+}
+
+/** Long enough for the view to draw the row that a change has called for. */
+const JUST_CHANGED_MS = 300
+
+const HAS_JUST_CHANGED: InjectionKey<(sentence: SentenceRecord) => boolean> = Symbol('hasJustChanged')
+
+/** Lets a paragraph that is drawn for the first time tell new text from text that was scrolled to. */
+export function provideSentenceChanges(sentenceList: () => readonly SentenceRecord[]): void {
+  const changedAt = new WeakMap<SentenceRecord, number>()
+  watch(
+    [sentenceList, () => getSentenceRevisionIndex(sentenceList()).revision],
+    ([list], [listBefore, seen]) => {
+      if (list !== listBefore || !isUiForeground.value) return
+      const { changes } = getSentenceRevisionIndex(list)
+      const firstNew = changes.findLastIndex(({ revision }) => revision <= seen) + 1
+      for (const { index } of changes.slice(firstNew)) changedAt.set(list[index]!, performance.now())
+    },
+  )
+  provide(
+    HAS_JUST_CHANGED,
+    (sentence) => performance.now() - (changedAt.get(sentence) ?? -Infinity) < JUST_CHANGED_MS,
+  )
 }
 
 /**
- * Answers the count of each text, in their order. What stood there at the first call, or came while the
+ * Answers the count of each text, in their order. What stood there before the first call, or came while the
  * interface was in the background, isn't new.
  */
 export function useReveals(): (texts: readonly RevealedText[]) => number[] {
   let known = new Map<string, { text: string; count: number }>()
   let isBaseline = true
+  const hasJustChanged = inject(HAS_JUST_CHANGED, () => false)
   watch(isUiForeground, () => (isBaseline = true), { flush: 'sync' })
 
   return (texts) => {
     const next = new Map<string, { text: string; count: number }>()
-    const counts = texts.map(({ id, text, isFinal }) => {
+    const counts = texts.map(({ id, text, isFinal, sentence }) => {
       const before = known.get(id) ?? { text: '', count: 0 }
       const now = isFinal ? text : ''
-      const hasGrown = !isBaseline && now.length > before.text.length
+      const hasGrown = (!isBaseline || hasJustChanged(sentence)) && now.length > before.text.length
       next.set(id, { text: now, count: before.count + (hasGrown ? 1 : 0) })
       return next.get(id)!.count
     })

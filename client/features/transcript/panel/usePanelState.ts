@@ -7,6 +7,7 @@ import { t } from '@/locales'
 import { getModelDisplayName, normalizeModelCode, parseLangPair } from '@/realtime/catalogue'
 import { getSentenceRevisionIndex } from '@/realtime/results'
 import { useTransRecordStore } from '@/realtime/task'
+import { useSpokenReading } from '../reading/useSpokenReading'
 import { usePanelChineseScript } from '../text/panelChineseScript'
 import { DEFAULT_FONT_SIZE, DESKTOP_FONT_SIZES, MOBILE_FONT_SIZES, SHOWN_SMALLER_BY_PX } from './fontSizes'
 import type { PanelProps } from './panelProps'
@@ -57,6 +58,8 @@ export function createPanelState(props: PanelProps) {
     return isHeard ? newest.key : null
   })
 
+  const { script } = usePanelChineseScript()
+
   return {
     props,
     isPresenter,
@@ -77,7 +80,8 @@ export function createPanelState(props: PanelProps) {
     hasPinyin: computed(() => userConfig.config.global.showChinesePinyin && !props.viewerReadonly),
     audienceLangs: computed(() => task.normalizedSpeechShareAudienceTargetLangs),
     hearingKey,
-    script: usePanelChineseScript().script,
+    script,
+    reading: useSpokenReading({ props, isPresenter, panelPair, script }),
     pairLanguages: computed(() => parseLangPair(panelPair.value) ?? (['', ''] as const)),
     modelLabel: computed(() => {
       const code = normalizeModelCode(task.selectedModel)

@@ -8,9 +8,16 @@ it('pauses for another application only a running task, and explains it once it 
   const pauseTransTask = vi.fn(async () => true)
   const explain = vi.fn()
   let isPreparingVoice = false
+  let isInputLost = false
   const scope = effectScope()
   scope.run(() =>
-    watchAudioConflicts({ task, isPreparingVoice: () => isPreparingVoice, pauseTransTask, explain }),
+    watchAudioConflicts({
+      task,
+      isPreparingVoice: () => isPreparingVoice,
+      isInputLost: () => isInputLost,
+      pauseTransTask,
+      explain,
+    }),
   )
   onTestFinished(() => scope.stop())
   const interrupt = async (reason: string): Promise<void> => {
@@ -31,4 +38,9 @@ it('pauses for another application only a running task, and explains it once it 
     reason: 'audio_conflict_other_audio_app',
     properties: { audio_conflict_reason: 'audio_input_interrupted_timeout' },
   })
+
+  // A share that has ended says so only once.
+  isInputLost = true
+  await interrupt('audio_input_interrupted')
+  expect(explain).toHaveBeenCalledTimes(2)
 })

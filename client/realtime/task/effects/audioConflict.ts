@@ -4,19 +4,21 @@ import { AUDIO_CONFLICT_EVENT, type AudioConflict, type AudioConflictReason } fr
 import type { TaskState } from '../state'
 import type { PauseTaskOptions } from '../types'
 
-/** The one reason that counts even while the service prepares a cloned voice. */
+/** Like a source that is gone for good, it counts even while the service prepares a cloned voice. */
 const LASTING_INTERRUPTION: AudioConflictReason = 'audio_input_interrupted_timeout'
 
 export interface AudioConflictOptions {
   task: TaskState
   isPreparingVoice(): boolean
+  isInputLost(): boolean
   pauseTransTask(request: PauseTaskOptions): Promise<unknown>
   explain(): void
 }
 
 export function watchAudioConflicts(options: AudioConflictOptions): void {
   async function pauseFor({ reason }: AudioConflict): Promise<void> {
-    if (options.isPreparingVoice() && reason !== LASTING_INTERRUPTION) return
+    const isLasting = reason === LASTING_INTERRUPTION || options.isInputLost()
+    if (options.isPreparingVoice() && !isLasting) return
     if (options.task.taskStatus.value !== 'running') return
     try {
       await options.pauseTransTask({

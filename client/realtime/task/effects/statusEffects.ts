@@ -17,6 +17,8 @@ export interface StatusEffectsOptions {
   observeStatus(status: TaskStatus, before: TaskStatus): void
   setKeptAwake(wanted: boolean): void
   isReconnecting(): boolean
+  /** A dialog says why the task had to pause. */
+  isPauseExplained(): boolean
   /** A task without an id can't go on. */
   dropOrphan(): void
   /** Nothing may go on for a task that is over. */
@@ -60,8 +62,8 @@ export function watchStatusEffects(options: StatusEffectsOptions): void {
       if (status === 'idle') keywords.endInteraction()
       const taskId = currentTaskId.value
       if (status === 'running' && taskId !== null && keywords.taskId() === taskId) keywords.activate(taskId)
-      // A lost connection and a failed resume are no success, and have their own words.
-      const isSetback = before === 'resuming' || options.isReconnecting()
+      // A lost connection, a lost microphone and a failed resume are no success, and have their own words.
+      const isSetback = before === 'resuming' || options.isReconnecting() || options.isPauseExplained()
       if (status === 'paused' && before !== undefined && !isSetback)
         notices.success('transRecord.pauseRecording', 'pause')
     },

@@ -1,4 +1,4 @@
-/** The questions and notices that the task opens as dialogs; the home screen draws them. */
+/** The questions and notices that the task opens as dialogs; the home area draws them on every page. */
 import { useUiStore } from '@/core/ui'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
@@ -19,6 +19,7 @@ export function createTaskDialogs() {
       ui.showAutoPauseModalInfo = reason
       ui.showAutoPauseModal = true
     },
+    isPauseExplained: (): boolean => ui.showAudioConflictModal || ui.showAutoPauseModal,
     /** Past the task's own notices, which go with the user whom they were for. */
     askToSignInAgain(): void {
       toast.warning(t('utils.request.loginExpired'))

@@ -2,6 +2,7 @@
 import type { Ref } from 'vue'
 import { awaitDeferredSetup } from '@/core/deferredSetup'
 import { TransError, TransErrorType, taskError, userMessage } from '../feedback/errors'
+import { aiSettingsPort } from '../ports'
 import type { TaskStatus } from '../types'
 
 export interface PreflightOptions {
@@ -30,7 +31,8 @@ export function createPreflight(options: PreflightOptions): (isConfirmed: boolea
   return async function checkStart(isConfirmed) {
     if (!options.isSignedIn()) throw taskError(TransErrorType.AUTH_ERROR, 'auth.pleaseLoginFirst')
     options.stage('ios_reconcile')
-    await Promise.all([options.reconcileColdLaunch(), awaitDeferredSetup()])
+    const areas = awaitDeferredSetup().then(() => aiSettingsPort.whenLoaded())
+    await Promise.all([options.reconcileColdLaunch(), areas])
     options.stage('preflight')
     if (speechShare.isOn() && !speechShare.isReleased()) {
       speechShare.switchOff()

@@ -2,7 +2,7 @@
 import { t } from '@/locales'
 import type { SocketCloseEvent } from '@/core/events'
 import { describeWebsocketCloseEvent } from '../../socket/diagnostics/reports'
-import { WsCloseEventCode } from '../../socket/protocol'
+import { CLOSE_TOKEN_REJECTED, WsCloseEventCode } from '../../socket/protocol'
 import { TransErrorType, taskError } from '../feedback/errors'
 import type { TaskNotices } from '../feedback/notices'
 import type { ReconnectController } from '../reconnect/reconnect'
@@ -13,6 +13,8 @@ export interface SocketCloseOptions {
   reconnect: ReconnectController
   /** A start or resume is on its way to the service, and will tell by itself how that went. */
   isAsking(): boolean
+  isSignedIn(): boolean
+  askToSignInAgain(): void
   /** Neither microphone nor speech. */
   quiet(): void
   noteUnconfirmedSound(): void
@@ -44,21 +46,34 @@ export function createSocketClose(options: SocketCloseOptions) {
     })
   }
 
-  function failStart(close: SocketCloseEvent): void {
+  /** After a refused token the words wait: the sign-in may be gone, and then the connection is not to blame. */
+  function tellFailure(message: string, signInCheck?: Promise<boolean>): void {
+    if (!signInCheck) return notices.fail(message)
+    const isCurrent = notices.holdGeneration()
+    // A task that is still there says so itself when it ends with the sign-in.
+    const isOver = task.taskStatus.value === 'idle'
+    void signInCheck.then(() => {
+      if (isOver && !options.isSignedIn()) options.askToSignInAgain()
+      else if (isCurrent()) notices.fail(message)
+    })
+  }
+
+  function failStart(close: SocketCloseEvent, signInCheck?: Promise<boolean>): void {
     // The service may have confirmed the task already, with the microphone still opening.
     options.endTask()
     const reason = close.reason || t('header.unknown')
-    notices.fail(
+    tellFailure(
       close.code === WsCloseEventCode.NORMAL_CLOSURE
         ? t('transRecord.startTaskFailed')
         : t('transRecord.connectionFailedDuringStart', { code: close.code, reason }),
+      signInCheck,
     )
   }
 
   /** Nobody else would ever hear of this resume again. */
-  function failResume(): void {
+  function failResume(signInCheck?: Promise<boolean>): void {
     reconnect.pauseRuntimeForResumeFailure('resume_socket_closed')
-    notices.fail(t('transRecord.resumeTaskFailed'))
+    tellFailure(t('transRecord.resumeTaskFailed'), signInCheck)
   }
 
   function loseRunningTask(close: SocketCloseEvent, isSignInGood?: Promise<boolean>): void {
@@ -107,8 +122,9 @@ export function createSocketClose(options: SocketCloseOptions) {
       return true
     }
     if (options.isAsking() || (status !== 'starting' && status !== 'resuming')) return false
-    if (status === 'starting') failStart(close)
-    else failResume()
+    const signInCheck = close.code === CLOSE_TOKEN_REJECTED ? isSignInGood : undefined
+    if (status === 'starting') failStart(close, signInCheck)
+    else failResume(signInCheck)
     return true
   }
 }

@@ -10,7 +10,6 @@ import type { StopTaskOptions, TaskId } from '../types'
 import type { TaskWorkspace } from '../account/workspace'
 import type { TaskConnection } from './connection'
 import type { WsStopController } from './stopConfirmation'
-import type { KeptAfterTask } from './taskReset'
 
 /** What is known of a task when it ends, before everything about it is forgotten. */
 export interface EndedTask {
@@ -39,7 +38,7 @@ export interface StopOptions {
   stage(name: string): void
   describeTask(taskId: TaskId): EndedTask
   /** To `idle`, with everything that belonged to the task: transcript, queues, clock. */
-  endTask(kept?: KeptAfterTask): void
+  endTask(): void
   /** Before anything is forgotten. */
   reportCompleted(ended: EndedTask): void
   /** Tells the rest of the client, which may ask for lists and titles. */
@@ -86,7 +85,7 @@ export function createStop(options: StopOptions) {
     options.stage('local_cleanup')
     phone.forget()
     options.reportCompleted(ended)
-    options.endTask({ keepTranscript: true })
+    options.endTask()
     options.announceEnd(ended)
     if (finishesBroadcast) void phone.finishBroadcast('transRecord.translationStopped')
   }

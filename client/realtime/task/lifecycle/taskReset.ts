@@ -30,8 +30,6 @@ export interface TaskResetOptions {
 /** What a clean-up leaves as it is. */
 export interface KeptAfterTask {
   preserveActiveModelCode?: boolean
-  /** What was said stays on screen, to be read after the end. The next start clears it. */
-  keepTranscript?: boolean
 }
 
 export function createTaskReset(options: TaskResetOptions) {
@@ -57,16 +55,14 @@ export function createTaskReset(options: TaskResetOptions) {
   }
 
   /** Resets everything that belongs to one task, but neither its status nor its id. */
-  function cleanupTransTask({ preserveActiveModelCode, keepTranscript }: KeptAfterTask = {}): void {
+  function cleanupTransTask({ preserveActiveModelCode }: KeptAfterTask = {}): void {
     abortPhoneStart()
     evidence.end('cleanup')
     options.clearPendingStop()
-    if (!keepTranscript) {
-      options.clearTranscript()
-      options.resetSpeakers()
-      options.activeDiarizationEnabled.value = null
-      options.resetParagraphPolicy()
-    }
+    options.clearTranscript()
+    options.resetSpeakers()
+    options.activeDiarizationEnabled.value = null
+    options.resetParagraphPolicy()
     evidence.endPageDiagnostics()
     options.clearUplink()
     options.resetPipeline()

@@ -34,9 +34,7 @@ export function createSpeechPlayers({ players, channelInfoList, isServerSpeaking
   async function recoverAllTtsPlayback(): Promise<void> {
     if (isRecovering) return
     isRecovering = true
-    const interrupted = players.filter(
-      (player) => player.isPlaying.value || player.hasPendingPlaySession(),
-    )
+    const interrupted = players.filter((player) => player.isPlaying.value || player.hasPendingPlaySession())
     const outcomes = await Promise.allSettled(interrupted.map((player) => player.recoverPlayback()))
     isRecovering = false
     for (const outcome of outcomes) {

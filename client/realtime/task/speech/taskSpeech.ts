@@ -184,7 +184,7 @@ export function createTaskSpeech(options: TaskSpeechOptions) {
 
   /** A cloned voice belongs to a person: nobody speaks with the one of the user before. */
   watch(
-    [options.identity, realVoiceClone],
+    [options.identity, options.getCurrentUserId, realVoiceClone],
     ([identity]) => {
       voiceClone.resetVoiceCloneRuntimeState()
       Object.assign(userConfig.config.global.voiceClone, { hasClone: false, clonedVoiceId: '' })

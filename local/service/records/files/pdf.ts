@@ -46,7 +46,9 @@ const WORDS = new RegExp(`[!-~\u00a1-\u052f${PUNCTUATION}]{1,30} *|.`, 'gu')
 const utf16 = (text: string): string => Buffer.from(text, 'utf16le').swap16().toString('hex')
 const western = (text: string): string =>
   Buffer.from(
-    Array.from(text, (one) => (PUNCTUATION.includes(one) ? 0x91 + PUNCTUATION.indexOf(one) : one.charCodeAt(0))),
+    Array.from(text, (one) =>
+      PUNCTUATION.includes(one) ? 0x91 + PUNCTUATION.indexOf(one) : one.charCodeAt(0),
+    ),
   ).toString('hex')
 
 function asianFontOf({ text, lang = '' }: Block): keyof typeof FONTS {

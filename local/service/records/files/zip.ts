@@ -31,5 +31,12 @@ export function toZip(files: Record<string, Buffer | string>): Buffer {
   }
   const listing = Buffer.concat(directory)
   const count = words(0, 0, entries.length, entries.length)
-  return Buffer.concat([...entries, listing, longs(DIRECTORY_END), count, longs(listing.length, offset), words(0)])
+  return Buffer.concat([
+    ...entries,
+    listing,
+    longs(DIRECTORY_END),
+    count,
+    longs(listing.length, offset),
+    words(0),
+  ])
 }

@@ -1,0 +1,54 @@
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { switchRegion } from '@/core/region'
+import { addPage, RouteName } from '@/core/routes'
+import { installRouter, router } from './router'
+
+vi.mock('@/core/region', async (original) => ({
+  ...(await original<object>()),
+  getCurrentRegion: () => 'cn',
+  switchRegion: vi.fn(),
+}))
+
+const here = (): string => router.currentRoute.value.fullPath
+
+async function entriesAddedBy(path: string): Promise<number> {
+  const before = history.state.position
+  await router.push(path)
+  return history.state.position - before
+}
+
+beforeAll(async () => {
+  const load = async () => ({ render: () => null })
+  addPage({ name: RouteName.HOME, path: '', load })
+  addPage({ name: RouteName.TRANS_TASK, path: 'trans-task', load })
+  addPage({ name: RouteName.CALL_LINK_GUEST, path: 'call/:callCode', load })
+  installRouter()
+})
+beforeEach(() => void vi.mocked(switchRegion).mockClear())
+
+it('adds the region to the first page in its place in the history, and to a later one as a new entry', async () => {
+  expect([await entriesAddedBy('/trans-task?id=4'), here()]).toEqual([0, '/cn/trans-task?id=4'])
+  expect([await entriesAddedBy('/call/abc'), here()]).toEqual([1, '/cn/call/abc'])
+})
+
+it.each([
+  ['/cn/trans-task', '/', '/cn'],
+  ['/global', '/trans-task?id=4', '/global/trans-task?id=4'],
+  ['/global/call/abc', '/trans-task', '/cn/trans-task'],
+  ['/cn/trans-task', '/xx/call/abc', '/cn'],
+  ['/cn/trans-task', '/order-history?id=4', '/cn?id=4'],
+  ['/cn/trans-task', '/global/nothing', '/cn'],
+])('from %s leads %s to %s', async (from, to, landing) => {
+  await router.push(from)
+  await router.push(to)
+  expect(here()).toBe(landing)
+})
+
+it('switches the region for a page of the other one, but never for a call’s guest', async () => {
+  await router.push('/global/call/abc')
+  expect(here()).toBe('/global/call/abc')
+  expect(switchRegion).not.toHaveBeenCalled()
+
+  await router.push('/global/trans-task?id=4')
+  expect(switchRegion).toHaveBeenCalledExactlyOnceWith('global', { replacePath: '/global/trans-task?id=4' })
+})

@@ -1,0 +1,146 @@
+import { expect, it } from 'vitest'
+import { type AccountContext, useAccountContextStore } from '@/core/account'
+import { aiSettingsPort } from '@/realtime/task'
+import { connectAssistant } from '../connect'
+import { createAssistantWorld, later, pass, refuse, signInAs } from '../testing/assistantWorld'
+import { useAiConfigStore } from './store'
+
+const READ = 'GET /user/ai-config'
+const PATCH = 'PATCH /user/ai-config'
+const ADD = 'POST /user/ai-config/keywords'
+const ORGANISATION = 'GET /enterprise/ai-config'
+const STORED = { isActivated: true, keywords: 'CRM = 系统,ERP', context: 'Sales' }
+
+async function open(answers: Parameters<typeof createAssistantWorld>[0] = {}) {
+  const world = createAssistantWorld({ [READ]: () => STORED, [PATCH]: () => STORED, ...answers })
+  const config = useAiConfigStore()
+  await pass(100)
+  return { ...world, config }
+}
+
+function joinOrganisations(): ReturnType<typeof useAccountContextStore> {
+  const contexts = [1, 2].map((id) => ({
+    contextType: 'enterprise',
+    enterpriseId: id,
+    enterpriseAccountId: id * 10,
+  }))
+  return Object.assign(useAccountContextStore(), {
+    contexts: contexts as AccountContext[],
+    hasEnterpriseAccount: true,
+  })
+}
+
+it('reads an older record as typed keywords with learning on, and forgets it with its user', async () => {
+  const { config } = await open()
+  expect(config.keywordEntries).toEqual([
+    { hotWord: 'CRM', targetWord: '系统', source: 'manual' },
+    { hotWord: 'ERP', source: 'manual' },
+  ])
+  expect(config).toMatchObject({
+    keywordLearningEnabled: true,
+    keywordLearningLoaded: true,
+    context: 'Sales',
+  })
+  signInAs(8)
+  expect(config).toMatchObject({ aiKeywords: '', context: '', keywordLearningLoaded: false })
+})
+
+it('holds a task back until the keywords are there, but not for long', async () => {
+  const answer = later()
+  const { answers } = createAssistantWorld({ [READ]: answer.respond })
+  connectAssistant()
+  const seen: string[] = []
+  const start = () => void aiSettingsPort.whenLoaded().then(() => seen.push(aiSettingsPort.aiKeywords()))
+  start()
+  await pass(2000)
+  await answer.give(STORED)
+  expect(seen).toEqual([STORED.keywords])
+
+  answers[READ] = later().respond
+  signInAs(8)
+  start()
+  await pass(3000)
+  expect(seen).toEqual([STORED.keywords, ''])
+})
+
+it('sends keyword changes one by one, past a failure, and none for an account that has left', async () => {
+  const second = later()
+  const replies = [refuse, second.respond]
+  const { config, sent } = await open({ [ADD]: (body) => replies.shift()!(body) })
+  const results = Promise.allSettled(['a', 'b', 'c'].map((hotWord) => config.addKeywords([{ hotWord }])))
+  await pass()
+  expect([sent(ADD).length, config.keywordsSaving]).toEqual([2, true])
+  signInAs(null)
+  await second.give({ keywords: 'b' })
+  expect((await results)[2]).toMatchObject({ reason: { message: 'Keyword account changed' } })
+  expect([sent(ADD).length, config.keywordsSaving, config.aiKeywords]).toEqual([2, false, ''])
+})
+
+it('does not let a slow read undo a later change', async () => {
+  const { config, answers } = await open({ [ADD]: () => ({ keywords: 'new' }) })
+  const slow = later()
+  answers[READ] = slow.respond
+  void config.refreshKeywords()
+  await config.addKeywords([{ hotWord: 'new' }])
+  await slow.give(STORED)
+  expect(config.aiKeywords).toBe('new')
+})
+
+it('after a failed load sends only what was changed, and a later load keeps what is unsaved', async () => {
+  const { config, sent, answers } = await open({ [READ]: refuse })
+  expect(config.keywordLearningLoaded).toBe(true)
+  for (const isOn of [false, true]) {
+    config.aiAssistantEnabled = isOn
+    await config.saveAiConfigToServer()
+  }
+  expect(sent(PATCH)).toEqual([{ isActivated: false }, { isActivated: true }])
+
+  config.aiAssistantEnabled = false
+  answers[READ] = () => STORED
+  await config.ensureLoaded()
+  expect(config).toMatchObject({ aiAssistantEnabled: false, context: 'Sales' })
+})
+
+it('counts a failed save as unsaved, and a change that was taken back as none', async () => {
+  const { config, answers } = await open({ [PATCH]: refuse })
+  config.context = 'Other'
+  config.context = 'Sales'
+  expect(config.hasUnsavedSettings()).toBe(false)
+  config.context = 'Other'
+  expect([await config.saveAiConfigToServer(), config.hasUnsavedSettings()]).toEqual([false, true])
+  answers[PATCH] = () => STORED
+  expect([await config.saveAiConfigToServer(), config.hasUnsavedSettings()]).toEqual([true, false])
+})
+
+it('uses the knowledge of the current organisation only', async () => {
+  const first = later()
+  const { config, answers, sent } = await open({ [ORGANISATION]: first.respond })
+  const account = joinOrganisations()
+  account.switchToEnterprise(10)
+  config.setEnterpriseEnabled(true)
+  void config.fetchEnterpriseAiConfig()
+  await pass()
+  expect(sent(ORGANISATION)).toHaveLength(1)
+
+  answers[ORGANISATION] = () => ({ keywords: 'second', context: 'Two' })
+  account.switchToEnterprise(20)
+  await pass()
+  await first.give({ keywords: 'first' })
+  config.syncEnterpriseConfig({ keywords: 'first' }, 1)
+  expect([config.activeKeywords, config.activeContext]).toEqual([`${STORED.keywords},second`, 'Sales\nTwo'])
+  account.switchToPersonal()
+  expect(config.activeKeywords).toBe(STORED.keywords)
+})
+
+it.each([
+  [true, 'enterprise'],
+  [false, 'personal'],
+])('restores the chosen base only once the workspaces are known (organisation: %s)', async (hasOne, base) => {
+  createAssistantWorld({ [READ]: () => STORED })
+  localStorage.setItem('selectedKnowledgeBase', 'enterprise')
+  const config = useAiConfigStore()
+  await pass(1000)
+  joinOrganisations().hasEnterpriseAccount = hasOne
+  await pass()
+  expect([config.selectedKnowledgeBase, localStorage.getItem('selectedKnowledgeBase')]).toEqual([base, base])
+})

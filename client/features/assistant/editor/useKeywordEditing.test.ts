@@ -1,0 +1,55 @@
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { computed, effectScope } from 'vue'
+import { toast } from '@/kit/toast'
+import { useAiConfigStore } from '../config/store'
+import { createAssistantWorld, refuse } from '../testing/assistantWorld'
+import { useKeywordEditing } from './useKeywordEditing'
+
+const ADD = 'POST /user/ai-config/keywords'
+
+function open(stored: string) {
+  const world = createAssistantWorld({ [ADD]: () => ({ keywords: stored }) })
+  useAiConfigStore().applyKeywords({ keywords: stored })
+  const toasts: unknown[] = []
+  for (const kind of ['info', 'warning'] as const) {
+    vi.spyOn(toast, kind).mockImplementation((text) => toasts.push(text) as never)
+  }
+  const no = computed(() => false)
+  const base = { isEnterprise: no, isLocked: no, isReadOnly: no, explainReadOnly() {}, async choose() {} }
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  return { ...world, toasts, editing: scope.run(() => useKeywordEditing(base))! }
+}
+
+it.each([
+  [
+    'a = b, c=d，e,',
+    [{ hotWord: 'a', targetWord: 'b' }, { hotWord: 'c', targetWord: 'd' }, { hotWord: 'e' }],
+    '',
+  ],
+  ['a,b=c=d', undefined, 'multiple equal signs'],
+  ['Foo', [{ hotWord: 'Foo' }], 'Duplicate keywords'],
+  ['x'.repeat(1996), [{ hotWord: 'x'.repeat(1996) }], ''],
+  ['y,' + 'x'.repeat(1995), undefined, 'cannot exceed 2000'],
+])('commits typed keywords whole or not at all (%#)', async (typed, entries, notice) => {
+  const { editing, sent, toasts } = open('foo')
+  editing.draft.value = typed
+  await editing.commitDraft()
+  expect(sent(ADD)).toEqual(entries ? [{ entries }] : [])
+  expect(toasts).toEqual(notice ? [expect.stringContaining(notice)] : [])
+})
+
+it('brings back a tag and typed text that the service did not take', async () => {
+  const { editing, answers } = open('foo,bar')
+  const removal = editing.remove({ hotWord: 'foo' })
+  expect(editing.tags.value.map(({ text }) => text)).toEqual(['bar'])
+  await removal
+  expect(editing.tags.value).toHaveLength(2)
+
+  answers[ADD] = refuse
+  editing.draft.value = 'first,'
+  const commit = editing.commitDraft()
+  editing.draft.value += 'sec'
+  await commit
+  expect(editing.draft.value).toBe('first,sec')
+})

@@ -1,0 +1,155 @@
+import { computed, ref, shallowReactive, shallowRef, watch } from 'vue'
+import { useAuthStore } from '@/core/account'
+import { toast } from '@/kit/toast'
+import { t } from '@/locales'
+import type { KeywordEntry } from '../api/aiConfigApi'
+import { useAiConfigStore } from '../config/store'
+import {
+  formatKeywordEntry,
+  keywordKey,
+  mergeKeywordEntries,
+  parseStructuredKeyword,
+  PERSONAL_KEYWORDS_MAX_LENGTH,
+} from '../keywords/keywords'
+import type { KnowledgeBaseView } from './useKnowledgeBase'
+
+export type SourceFilter = 'all' | 'manual' | 'auto'
+
+export interface KeywordTag {
+  /** Stays the same while the keyword is in the list. */
+  key: string
+  text: string
+  isPair: boolean
+  isAuto: boolean
+  /** Absent for an organisation's keyword. */
+  entry?: KeywordEntry
+}
+
+/** The half-width comma and the one that Chinese keyboards type. */
+export const TAG_SEPARATOR = /[,，]/
+
+function toTag(piece: string, entry?: KeywordEntry): KeywordTag {
+  const parsed = parseStructuredKeyword(piece).entry
+  const text = parsed ? formatKeywordEntry(parsed) : piece.trim()
+  return {
+    key: entry?.hotWord ?? text,
+    text,
+    isPair: text.includes(' = '),
+    isAuto: entry?.source === 'auto',
+    entry,
+  }
+}
+
+/** The service's own refusal has been shown by the HTTP client. */
+async function succeeds(change: Promise<unknown>): Promise<boolean> {
+  try {
+    await change
+    return true
+  } catch (error) {
+    console.warn('[AIAssistantModal] A change of the keywords was not saved:', error)
+    return false
+  }
+}
+
+/** The keywords as tags, and the ways to change them. A tag appears only once the service has it. */
+export function useKeywordEditing({ isEnterprise, isReadOnly, explainReadOnly }: KnowledgeBaseView) {
+  const auth = useAuthStore()
+  const config = useAiConfigStore()
+  const filter = ref<SourceFilter>('all')
+  /** Typed, and no tag yet. */
+  const draft = ref('')
+  const removing = shallowReactive(new Set<string>())
+  const isDialogOpen = ref(false)
+  const hasDialogFailed = ref(false)
+  const editedEntry = shallowRef<KeywordEntry>()
+
+  const isAutoView = computed(() => !isEnterprise.value && filter.value === 'auto')
+  const personalTags = computed(() =>
+    config.keywordEntries.map((entry) => toTag(formatKeywordEntry(entry), entry)),
+  )
+  const tags = computed(() => {
+    const shown = isEnterprise.value
+      ? config.enterpriseKeywords.split(',').map((piece) => toTag(piece))
+      : personalTags.value.filter(
+          ({ key, isAuto }) =>
+            !removing.has(keywordKey(key)) && (filter.value === 'all' || isAuto === isAutoView.value),
+        )
+    return [...new Map(shown.filter(({ text }) => text).map((tag) => [tag.key, tag])).values()]
+  })
+
+  async function add(entries: KeywordEntry[]): Promise<boolean> {
+    const { duplicateCount } = mergeKeywordEntries(config.keywordEntries, entries)
+    const isSaved = await succeeds(config.addKeywords(entries))
+    if (isSaved && duplicateCount > 0) toast.info(t('structuredKeywords.duplicatesMerged'))
+    return isSaved
+  }
+
+  /** Makes tags of what was typed, all of them or none. What the service didn't take comes back. */
+  async function commitDraft(): Promise<void> {
+    if (isReadOnly.value || isAutoView.value) return
+    const pieces = draft.value.split(TAG_SEPARATOR).filter((piece) => piece.trim())
+    draft.value = ''
+    const parsed = pieces.map(parseStructuredKeyword)
+    const error = parsed.find((piece) => piece.error)?.error
+    if (error) return void toast.warning(t(`aiAssistant.${error}`))
+    const entries = parsed.flatMap(({ entry }) => entry ?? [])
+    if (entries.length === 0) return
+    if (mergeKeywordEntries(config.keywordEntries, entries).value.length > PERSONAL_KEYWORDS_MAX_LENGTH) {
+      return void toast.warning(t('aiAssistant.keywordsMaxLength', { max: PERSONAL_KEYWORDS_MAX_LENGTH }))
+    }
+    const owner = auth.identityKey
+    if ((await add(entries)) || owner !== auth.identityKey) return
+    draft.value = [...pieces, draft.value].filter(Boolean).join(',')
+  }
+
+  async function remove({ hotWord }: KeywordEntry): Promise<void> {
+    const key = keywordKey(hotWord)
+    if (isReadOnly.value || removing.has(key)) return
+    removing.add(key)
+    await succeeds(config.removeKeyword(hotWord))
+    removing.delete(key)
+  }
+
+  /** Without an entry, for adding. */
+  function openDialog(entry?: KeywordEntry): void {
+    if (isReadOnly.value) return explainReadOnly()
+    if (config.keywordsSaving) return
+    editedEntry.value = entry
+    hasDialogFailed.value = false
+    isDialogOpen.value = true
+  }
+
+  async function saveDialog(entries: KeywordEntry[]): Promise<void> {
+    if (isReadOnly.value) return explainReadOnly()
+    const [edited, first] = [editedEntry.value, entries[0]]
+    hasDialogFailed.value = false
+    const isSaved = await (edited && first
+      ? succeeds(config.editKeyword(edited.hotWord, first))
+      : add(entries))
+    hasDialogFailed.value = !isSaved
+    if (isSaved) isDialogOpen.value = false
+  }
+
+  function forgetInput(): void {
+    draft.value = ''
+    isDialogOpen.value = false
+  }
+  watch(() => auth.identityKey, forgetInput, { flush: 'sync' })
+
+  return {
+    filter,
+    isAutoView,
+    tags,
+    draft,
+    commitDraft,
+    remove,
+    setLearning: (isOn: boolean) => succeeds(config.setKeywordLearning(isOn)),
+    isDialogOpen,
+    hasDialogFailed,
+    editedEntry,
+    openDialog,
+    saveDialog,
+  }
+}
+
+export type KeywordEditing = ReturnType<typeof useKeywordEditing>

@@ -1,0 +1,37 @@
+import type { AiContextData, KeywordResumeMode, TaskId } from '@/realtime/task'
+
+type Keywords = Pick<AiContextData, 'keywords' | 'knowledgeBaseType'>
+
+/** The service writes ids as numbers or as text. */
+export const isSameTask = (one: TaskId | null, other: TaskId | null): boolean =>
+  one !== null && String(one) === String(other)
+
+/** A reconnect that nobody asked for must not change the keywords that a task runs with. */
+export function createRuntimeKeywords() {
+  let candidate: Keywords | undefined
+  let confirmed: { taskId: TaskId; keywords: Keywords } | undefined
+
+  function prepareRuntimeContext(
+    context: AiContextData | null,
+    taskId: TaskId | null,
+    mode: KeywordResumeMode,
+  ): AiContextData | null {
+    candidate =
+      mode === 'preserve' && confirmed && isSameTask(confirmed.taskId, taskId)
+        ? confirmed.keywords
+        : { keywords: context?.keywords ?? '', knowledgeBaseType: context?.knowledgeBaseType }
+    return context || candidate.keywords ? { ...context, ...candidate } : null
+  }
+
+  function confirmRuntimeKeywords(taskId: TaskId): void {
+    if (candidate) confirmed = { taskId, keywords: candidate }
+    candidate = undefined
+  }
+
+  function forget(): void {
+    candidate = undefined
+    confirmed = undefined
+  }
+
+  return { forget, exposed: { prepareRuntimeContext, confirmRuntimeKeywords } }
+}

@@ -1,0 +1,18 @@
+import { RouteName } from '@/core/routes'
+import { useUiStore } from '@/core/ui'
+import { addGlobalDialog } from '@/kit/dialog/globalDialogs'
+
+export function installOrganisation(): void {
+  addGlobalDialog({
+    name: 'invitations',
+    pages: [RouteName.HOME],
+    isWanted: () => useUiStore().showEnterpriseInvitationModal || useUiStore().showSwitchEnterpriseDialog,
+    load: () => import('./invitations/InvitationDialogs.vue'),
+  })
+  addGlobalDialog({
+    name: 'createOrganisation',
+    pages: [RouteName.HOME],
+    isWanted: () => useUiStore().showCreateOrganizationModal,
+    load: () => import('./create/CreateOrganizationHost.vue'),
+  })
+}

@@ -1,0 +1,6 @@
+import { describeFailure } from '@/core/http'
+import { type MessageKey, t } from '@/locales'
+
+/** The service's words about a failure, else the error's, else ours. */
+export const failureText = (error: unknown, fallback: MessageKey): string =>
+  describeFailure(error).responseMessage || (error instanceof Error && error.message) || t(fallback)

@@ -1,0 +1,72 @@
+/** Who speaks in a record: what the service has stored, and above it what an edit has staged. */
+import { computed, ref, shallowRef } from 'vue'
+import type { TransTaskParagraph } from '@shared/service/records'
+import { transTaskSpeakerProfileApi } from './detailApi'
+import {
+  profileOf,
+  sortRecordSpeakerIds,
+  type SpeakerProfile,
+  type SpeakerProfiles,
+  withProfiles,
+} from './speakerProfiles'
+import type { RecordContent } from './useRecordContent'
+
+export function useRecordSpeakers({ detail, transcript, currentRecord }: RecordContent) {
+  const showLabels = ref(detail.diarizationEnabled)
+  const isLoading = ref(false)
+  const baseProfiles = shallowRef<SpeakerProfiles>(new Map())
+  const stagedProfiles = shallowRef<SpeakerProfiles>(new Map())
+  /** The staged speaker of a paragraph, by its order. */
+  const overrides = shallowRef<ReadonlyMap<number | undefined, string>>(new Map())
+
+  const speakerOf = ({ paragraphOrder, speakerId }: TransTaskParagraph): string =>
+    overrides.value.get(paragraphOrder) ?? speakerId?.trim() ?? ''
+
+  const inUse = computed(() => [...new Set(transcript.value.paragraphs.map(speakerOf))].filter(Boolean))
+  const profiles = computed(() => withProfiles(baseProfiles.value, [...stagedProfiles.value.values()]))
+  const currentProfile = (speakerId: string): SpeakerProfile =>
+    profileOf(speakerId, profiles.value, inUse.value)
+
+  const list = computed(() =>
+    sortRecordSpeakerIds(inUse.value)
+      .map(currentProfile)
+      .map(({ speakerId, alias, color }) => ({ id: speakerId, name: alias, color })),
+  )
+
+  async function fetchProfiles(): Promise<SpeakerProfile[]> {
+    if (!detail.taskId || !detail.capabilities.canEditSpeakers || !currentRecord.value.diarizationEnabled) {
+      return []
+    }
+    try {
+      const stored = await transTaskSpeakerProfileApi.getByTaskId(detail.taskId)
+      return stored.map(({ speakerId, alias, color }) => ({ speakerId: speakerId.trim(), alias, color }))
+    } catch (error) {
+      console.warn('[TaskDetailView] failed to load speaker profiles', error)
+      return []
+    }
+  }
+
+  async function loadProfiles(): Promise<void> {
+    isLoading.value = true
+    baseProfiles.value = withProfiles(new Map(), await fetchProfiles())
+    isLoading.value = false
+  }
+
+  return {
+    showLabels,
+    isLoading,
+    baseProfiles,
+    stagedProfiles,
+    overrides,
+    inUse,
+    list,
+    speakerOf,
+    currentProfile,
+    loadProfiles,
+    /** The speaker whose name stands in front of a paragraph; empty for none. */
+    labelledSpeakerOf: (paragraph: TransTaskParagraph): string =>
+      showLabels.value ? speakerOf(paragraph) : '',
+  }
+}
+
+export type RecordSpeakers = ReturnType<typeof useRecordSpeakers>

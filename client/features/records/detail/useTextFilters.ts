@@ -1,0 +1,76 @@
+/** Which of a record's languages are shown, and the paragraphs and lines that this leaves. */
+import { computed, type Ref, ref, shallowRef } from 'vue'
+import type { TransTaskParagraph } from '@shared/service/records'
+import { toast } from '@/kit/toast'
+import { t } from '@/locales'
+import {
+  type DisplayParagraph,
+  groupMultiTargetParagraphs,
+  languagesMatch,
+  type RecordTranscript,
+  resolveTargetLanguage,
+} from './paragraphs'
+
+interface Filtered {
+  transcript: Readonly<Ref<RecordTranscript>>
+  knownLanguages: Readonly<Ref<readonly string[]>>
+}
+
+const refuseLastOne = (): void => void toast.warning(t('speechShare.targetRequired'))
+
+export function useTextFilters({ transcript, knownLanguages }: Filtered) {
+  const showOriginal = ref(true)
+  const chosen = shallowRef(knownLanguages.value)
+  const selectedLanguages = computed(() => knownLanguages.value.filter((one) => chosen.value.includes(one)))
+
+  function toggleOriginal(): void {
+    if (showOriginal.value && selectedLanguages.value.length === 0) return refuseLastOne()
+    showOriginal.value = !showOriginal.value
+  }
+
+  function toggleLanguage(code: string): void {
+    const selected = selectedLanguages.value
+    if (!selected.includes(code)) chosen.value = [...selected, code]
+    else if (!showOriginal.value && selected.length <= 1) refuseLastOne()
+    else chosen.value = selected.filter((one) => one !== code)
+  }
+
+  const shouldShowSource = ({ sourceText }: DisplayParagraph): boolean =>
+    Boolean(sourceText) && showOriginal.value
+
+  const shouldShowTarget = ({ targetText, targetLang }: DisplayParagraph): boolean =>
+    Boolean(targetText) &&
+    selectedLanguages.value.includes(resolveTargetLanguage(knownLanguages.value, targetLang) ?? '')
+
+  function getVisibleTargets({ translations, sourceLang }: DisplayParagraph): TransTaskParagraph[] {
+    if (!translations) return []
+    return selectedLanguages.value.flatMap((language) => {
+      const entry = translations.get(language)
+      return entry?.targetText && !languagesMatch(language, sourceLang) ? [entry] : []
+    })
+  }
+
+  const allParagraphs = computed((): readonly DisplayParagraph[] =>
+    transcript.value.translations.length > 0
+      ? groupMultiTargetParagraphs(transcript.value)
+      : transcript.value.paragraphs,
+  )
+  const visibleParagraphs = computed(() =>
+    allParagraphs.value.filter(
+      (one) => shouldShowSource(one) || shouldShowTarget(one) || getVisibleTargets(one).length > 0,
+    ),
+  )
+
+  return {
+    showOriginal,
+    selectedLanguages,
+    visibleParagraphs,
+    toggleOriginal,
+    toggleLanguage,
+    shouldShowSource,
+    shouldShowTarget,
+    getVisibleTargets,
+  }
+}
+
+export type TextFilters = ReturnType<typeof useTextFilters>

@@ -1,0 +1,150 @@
+import { describe, expect, it, vi } from 'vitest'
+import type { TransTask } from '@shared/service/records'
+import { loadChineseScripts } from '@/features/transcript'
+import { transTaskApi } from '../api/transTaskApi'
+import { longParagraphs, offlineDetail, paragraph, storedTask } from '../detail/testing/records'
+import { collectNotices, openView, pending } from '../detail/testing/view'
+import { paragraphMaxLength } from './drafts'
+
+const notices = collectNotices()
+
+function edit(fields: Partial<TransTask> = {}) {
+  const view = openView(offlineDetail(storedTask(fields)))
+  const { texts } = view.editing
+  const confirm = vi.spyOn(transTaskApi, 'confirmParagraphEdits').mockResolvedValue(storedTask(fields))
+  view.editing.enter()
+  return {
+    ...view,
+    confirm,
+    type: (key: string, text: string) => texts.type(texts.drafts.value.get(key)!, text),
+    read: (key: string) => texts.textOf(texts.drafts.value.get(key)!),
+    async save() {
+      await view.editing.confirmRecordEdits()
+      return confirm.mock.lastCall?.[1]
+    },
+  }
+}
+
+it.each([
+  ['zh', 100, 100, 150],
+  [' JA-jp', 200, 10, 250],
+  ['en', 1000, 1000, 1150],
+  ['en', 0, 400, 550],
+  ['en', 10, 700, 700],
+  ['en', 9990, 9990, 10_000],
+])('gives %s with %i characters at first and %i now a budget of %i', (language, first, now, budget) => {
+  expect(paragraphMaxLength(language, 'a'.repeat(first), 'a'.repeat(now))).toBe(budget)
+})
+
+describe('undo', () => {
+  it('goes back a field at a time', () => {
+    const { editing, type, read } = edit()
+    type('source:0', 'A')
+    type('source:0', 'AA')
+    type('target:1', 'B')
+    editing.texts.undo()
+    expect([read('source:0'), read('target:1')]).toEqual(['AA', 'Ziel 1'])
+    type('source:0', 'AAA')
+    editing.texts.undo()
+    expect(read('source:0')).toBe('AA')
+    editing.texts.undo()
+    expect([read('source:0'), editing.hasChanges.value]).toEqual(['Source 0', false])
+  })
+
+  it('remembers thirty steps', () => {
+    const { editing, type } = edit({ paragraphList: longParagraphs(31) })
+    for (let order = 0; order < 31; order++) type(`source:${order}`, 'typed')
+    while (editing.texts.canUndo.value) editing.texts.undo()
+    expect(editing.texts.changedDrafts().map(({ key }) => key)).toEqual(['source:0'])
+  })
+})
+
+describe('confirming', () => {
+  it('sends only what changed, one entry a paragraph', async () => {
+    const { editing, speakerChanges, speakers, type, save } = edit()
+    type('target:0', 'Neu')
+    type('source:0', 'New')
+    type('source:2', 'Other')
+    type('source:2', 'Source 2')
+    await speakerChanges.deleteRecordSpeaker('2')
+    await speakerChanges.saveSpeakerProfile('1', { alias: 'Ada' })
+    expect(await save()).toEqual({
+      paragraphEdits: [
+        { paragraphId: 100, paragraphOrder: 0, sourceText: 'New', targetText: 'Neu' },
+        { paragraphId: 101, paragraphOrder: 1, speakerId: '0' },
+      ],
+      sourceEdits: [],
+      targetEdits: [],
+      speakerProfileEdits: [
+        { speakerId: '1', alias: 'Ada', color: '#000000' },
+        { speakerId: '0', alias: 'Default Speaker', color: '#000000' },
+      ],
+    })
+    expect([editing.isEditing.value, speakers.overrides.value.size]).toEqual([false, 0])
+  })
+
+  it('sends one of several translations apart, and Chinese in the script that was shown', async () => {
+    await loadChineseScripts()
+    const { type, read, save } = edit({
+      chineseScript: 'traditional',
+      paragraphList: [0, 1].map((order) => paragraph(order, { sourceLang: 'zh', sourceText: '会议开始' })),
+      multiTargetParagraphList: [paragraph(0), paragraph(0, { targetLang: 'fr' })],
+    })
+    type('source:0', `${read('source:0')}了`)
+    type('target:0:de', 'Neu')
+    expect(await save()).toMatchObject({
+      paragraphEdits: [{ paragraphOrder: 0, sourceText: '會議開始了' }],
+      targetEdits: [{ paragraphOrder: 0, targetLang: 'de', targetText: 'Neu' }],
+    })
+  })
+
+  it.each([
+    [' \n', 'Paragraph content cannot be empty'],
+    ['a'.repeat(451), 'Paragraph cannot exceed 450 characters'],
+  ])('refuses a text that cannot stand, and goes to it (%#)', async (text, reason) => {
+    const { editing, type, save } = edit()
+    type('target:1', text)
+    expect(await save()).toBeUndefined()
+    expect(notices).toEqual([`error: ${reason}`])
+    expect(editing.focusRequest.value?.draft?.key).toBe('target:1')
+  })
+
+  it('keeps all that was staged when it fails, until that is cancelled', async () => {
+    const { editing, speakerChanges, speakers, confirm, type, read, save } = edit()
+    confirm.mockRejectedValue(Object.assign(new Error('Request failed'), { responseMessage: 'Busy' }))
+    const state = () => [read('source:0'), speakers.speakerOf(paragraph(0)), editing.texts.canUndo.value]
+    type('source:0', 'New')
+    await speakerChanges.changeParagraphSpeaker(paragraph(0), '3')
+    await save()
+    expect([...state(), editing.isSaving.value, ...notices]).toEqual(['New', '3', true, false, 'error: Busy'])
+    editing.cancel()
+    expect(state()).toEqual(['Source 0', '1', false])
+  })
+})
+
+describe('speakers outside edit mode', () => {
+  it('shows a change at once, takes a refused one back, and sends the next only then', async () => {
+    const { speakers, speakerChanges } = openView(offlineDetail(storedTask()))
+    await vi.waitFor(() => expect(speakers.isLoading.value).toBe(false))
+    const names = () => speakers.list.value.map(({ name }) => name)
+    const first = pending<TransTask>()
+    const update = vi.spyOn(transTaskApi, 'updateDetailSpeaker')
+    update.mockReturnValueOnce(first.promise).mockResolvedValue(storedTask())
+
+    void speakerChanges.deleteRecordSpeaker('1')
+    const renaming = speakerChanges.saveSpeakerProfile('3', { alias: 'Omar' })
+    expect(names()).toEqual(['Default Speaker', 'Speaker 2', 'Speaker 3'])
+    expect(update).toHaveBeenCalledTimes(1)
+    first.reject(new Error(''))
+    await renaming
+    expect(names()).toEqual(['Speaker 1', 'Speaker 2', 'Omar'])
+    expect(update.mock.calls).toEqual([
+      [7, '1', { mergeToSpeakerId: '0' }],
+      [7, '3', { alias: 'Omar', color: '#ff4757' }],
+    ])
+    expect([speakerChanges.isRunning.value, ...notices]).toEqual([
+      false,
+      'error: Failed to delete the speaker',
+    ])
+  })
+})

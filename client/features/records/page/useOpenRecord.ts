@@ -1,0 +1,109 @@
+/** The record that the page shows: choosing one, its title, and what follows its deletion. */
+import { computed, onScopeDispose, shallowRef } from 'vue'
+import { locatorOf, type RecordDetail, recordSelectionFromLocator } from '../stores/recordDetail'
+import { useSharedRecordStore } from '../stores/sharedRecordStore'
+import { ownedLocator, type RecordLocator, titleStateOf } from '../stores/titles'
+import { useTransTaskStore } from '../stores/transTaskStore'
+import { useRecordDetail } from '../stores/useRecordDetail'
+
+const NO_SELECTION = { selectedTaskId: null, selectedSharedGrantId: null }
+
+export function useOpenRecord() {
+  const tasks = useTransTaskStore()
+  const shared = useSharedRecordStore()
+  const loader = useRecordDetail()
+  const { detail, loading } = loader
+  const locator = shallowRef<RecordLocator | null>(null)
+  const selection = computed(() => (locator.value ? recordSelectionFromLocator(locator.value) : NO_SELECTION))
+
+  /** From the stores, so that a rename or an automatic title shows without a reload. */
+  const title = computed(() => {
+    const shown = detail.value
+    if (!shown) return null
+    const held =
+      shown.accessType === 'owned_task'
+        ? tasks.getTitleState(shown.taskId)
+        : shared.getTitleState(shown.grantId)
+    return held ?? titleStateOf(locatorOf(shown), { ...shown, name: shown.title }, 0)
+  })
+
+  function keepInStore(loaded: RecordDetail): void {
+    if (loaded.accessType === 'owned_task') {
+      // The store is for lists: it would hold on to every transcript that was ever opened.
+      return tasks.upsertTasks([{ ...loaded.ownedTask, paragraphList: [], multiTargetParagraphList: [] }])
+    }
+    const {
+      grantId,
+      taskId: sourceTaskId,
+      title: name,
+      useCustomName,
+      creditTime,
+      startTime,
+      endTime,
+    } = loaded
+    const targetLang = loaded.targetLangList[0] ?? ''
+    shared.upsertRecords([
+      { grantId, sourceTaskId, targetLang, name, useCustomName, creditTime, startTime, endTime },
+    ])
+  }
+
+  /** Null when another record has been chosen meanwhile. Rejects when it can't be loaded. */
+  async function load(wanted: RecordLocator): Promise<RecordDetail | null> {
+    locator.value = wanted
+    tasks.selectTask(selection.value.selectedTaskId)
+    const loaded = await loader.load(wanted)
+    if (detail.value !== loaded) return null
+    keepInStore(loaded)
+    return loaded
+  }
+
+  function isOpen(asked: RecordLocator): boolean {
+    const { selectedTaskId, selectedSharedGrantId } = selection.value
+    return asked.accessType === 'owned_task'
+      ? asked.taskId === selectedTaskId
+      : asked.grantId === selectedSharedGrantId
+  }
+
+  async function open(wanted: RecordLocator): Promise<void> {
+    // Loading it again would throw away what is being edited in it.
+    if (isOpen(wanted) && !loader.error.value) return
+    await load(wanted).catch((error: unknown) =>
+      console.error('[TransTask] the record was not loaded:', error),
+    )
+  }
+
+  /** Shows the record that the store has selected, unless the person has chosen one. */
+  async function openSelected(): Promise<void> {
+    if (!locator.value && tasks.selectedTask) await open(ownedLocator(tasks.selectedTask.id))
+  }
+
+  function close(): void {
+    locator.value = null
+    loader.clear()
+  }
+  onScopeDispose(close)
+
+  function forget(deleted: RecordLocator[]): void {
+    const gone = deleted.find(isOpen)
+    if (!gone) return
+    close()
+    if (gone.accessType === 'owned_task') void openSelected()
+  }
+
+  return {
+    detail,
+    title,
+    loading,
+    selection,
+    isSharedUnavailable: computed(
+      () => selection.value.selectedSharedGrantId !== null && loader.error.value !== '',
+    ),
+    load,
+    open,
+    openSelected,
+    close,
+    forget,
+  }
+}
+
+export type OpenRecord = ReturnType<typeof useOpenRecord>

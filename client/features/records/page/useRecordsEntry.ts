@@ -1,0 +1,75 @@
+/** What the page loads when it is entered, and again when the account or the workspace changes under it. */
+import { onScopeDispose, ref } from 'vue'
+import { type LocationQuery, useRoute, useRouter } from 'vue-router'
+import { createLatest } from '@shared/util/latest'
+import { useAccountContextStore, useAuthStore } from '@/core/account'
+import { getCurrentRegion } from '@/core/region'
+import { toast } from '@/kit/toast'
+import { t } from '@/locales'
+import type { TransTaskManager } from '../list/useTransTaskManager'
+import { useRecordOwner } from '../stores/owner'
+import { useSharedRecordStore } from '../stores/sharedRecordStore'
+import { ownedLocator, sharedLocator } from '../stores/titles'
+import type { OpenRecord } from './useOpenRecord'
+
+export type RecordTab = 'original' | 'summary'
+
+export const firstValue = (value: LocationQuery[string] | undefined) => [value].flat()[0]
+
+function idOf(value: LocationQuery[string] | undefined): number | null {
+  const id = Number(firstValue(value))
+  return Number.isFinite(id) && id > 0 ? id : null
+}
+
+export function useRecordsEntry(manager: TransTaskManager, record: OpenRecord) {
+  const route = useRoute()
+  const router = useRouter()
+  const auth = useAuthStore()
+  const account = useAccountContextStore()
+  const shared = useSharedRecordStore()
+  const { id, sharedGrantId, tab, ...lastingQuery } = route.query
+
+  const entryLoading = ref(true)
+  const entries = createLatest()
+  onScopeDispose(entries.cancel)
+  let initialisation = Promise.resolve()
+
+  const goHome = (): void => void router.replace(`/${getCurrentRegion()}`)
+
+  async function enter(taskId: number | null, grantId: number | null): Promise<void> {
+    if (!auth.isAuthenticated) return goHome()
+    const isCurrent = entries.begin()
+    entryLoading.value = true
+    initialisation = manager.initialize(taskId)
+    shared.loadFirstPage().catch((error: unknown) => console.error('[SharedRecord] not loaded:', error))
+
+    if (grantId) await record.open(sharedLocator(grantId))
+    else if (taskId) await record.open(ownedLocator(taskId))
+    else await initialisation.then(() => (isCurrent() ? record.openSelected() : undefined))
+    if (isCurrent()) entryLoading.value = false
+  }
+
+  const grantId = idOf(sharedGrantId)
+  if (grantId && account.isEnterpriseContext && account.switchToPersonal()) {
+    toast.info(t('speechShare.sharedRecordPersonalContextTip'))
+  }
+  if ([id, sharedGrantId, tab].some((value) => value !== undefined))
+    void router.replace({ query: lastingQuery })
+  void enter(idOf(id), grantId)
+
+  useRecordOwner().onChange(() => {
+    record.close()
+    const isCurrent = entries.begin()
+    // Once the change is whole: the user, the credential and the workspace change one after the other.
+    initialisation = Promise.resolve().then(() => (isCurrent() ? enter(null, null) : undefined))
+  })
+
+  return {
+    entryLoading,
+    isFromEntry: ['settings', 'translation-end'].includes(firstValue(route.query.from) ?? ''),
+    currentTab: ref<RecordTab>(firstValue(tab) === 'summary' ? 'summary' : 'original'),
+    /** Resolves when the list of the current owner has been asked for and has answered. */
+    whenInitialised: (): Promise<void> => initialisation,
+    goHome,
+  }
+}

@@ -1,0 +1,164 @@
+import { describe, expect, it, vi } from 'vitest'
+import { t } from '@/locales'
+import { taskNotifications } from '@/realtime/notices'
+import { coreTransWorkerTransport } from '@/realtime/worker'
+import { useLocalRecordingsStore } from '../store'
+import { ADA, enterDesktop, enterPhone, settle, taskState } from '../testing/shells'
+
+const frameOf = (value: number, samples = 2048) => new Int16Array(samples).fill(value)
+
+function watchNotices(): string[] {
+  const notices: string[] = []
+  vi.spyOn(taskNotifications, 'notify').mockImplementation(
+    (notice, generation = taskNotifications.token()) => {
+      if (generation === taskNotifications.token()) notices.push(notice.message)
+    },
+  )
+  return notices
+}
+
+function setUp() {
+  const shell = enterDesktop()
+  const samples = () => shell.appended.flatMap((piece) => [...new Int16Array(piece.buffer)])
+  const handle = () => shell.storage.append.mock.calls[0]![0]
+  return { ...shell, store: useLocalRecordingsStore(), notices: watchNotices(), samples, handle }
+}
+
+describe('on the desktop', () => {
+  it('keeps every frame in order, those before the shell answers and those that the worker still holds', async () => {
+    const { store, library, samples, appended } = setUp()
+    vi.spyOn(coreTransWorkerTransport, 'startRecordingCopy').mockImplementation((onFrame) => async () => {
+      await Promise.resolve()
+      onFrame(frameOf(40))
+    })
+    const answer = library.hold('begin')
+    store.syncCapture(taskState('running'))
+    const reused = frameOf(0)
+    for (let index = 0; index < 40; index += 1) store.capture.push(reused.fill(index))
+    await vi.advanceTimersByTimeAsync(1000)
+    answer()
+    store.syncCapture(taskState('stopping'))
+    await store.complete(1, ADA.userId)
+
+    expect(samples()).toEqual(Array.from({ length: 41 * 2048 }, (_, at) => Math.floor(at / 2048)))
+    expect(Math.max(...appended.map((piece) => piece.length))).toBe(65_536)
+    expect(library.rowsOf(ADA)).toMatchObject([{ state: 'ready', taskEndedAt: expect.any(Number) }])
+  })
+
+  it('resumes only when the part before is closed, and records nothing of the pause', async () => {
+    const { store, library, samples } = setUp()
+    store.syncCapture(taskState('running'))
+    store.capture.push(frameOf(1, 1))
+    const close = library.hold('finish')
+    store.syncCapture(taskState('paused'))
+    store.capture.push(frameOf(2, 1))
+    store.syncCapture(taskState('resuming', 1, true))
+    store.capture.push(frameOf(3, 1))
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(library.callsOf('begin')).toHaveLength(1)
+    close()
+    await settle()
+    expect(library.callsOf('begin')[1]).toMatchObject({ metadata: { resuming: true } })
+    expect(samples()).toEqual([1, 3])
+  })
+
+  it('says nothing when the library does not want the task', async () => {
+    const { store, library, notices, appended } = setUp()
+    library.autoSaveEnabled = false
+    store.syncCapture(taskState('running'))
+    await settle()
+    store.capture.push(frameOf(1, 2 ** 21))
+    await store.capture.finish()
+    expect([notices, appended]).toEqual([[], []])
+  })
+
+  type Shell = ReturnType<typeof setUp>
+  it.each<[string, (shell: Shell) => unknown, Parameters<typeof t>[0]]>([
+    [
+      'a full disk',
+      ({ library, handle }) => library.emit('stopped', { handle: handle(), reason: 'RECORDING_LOW_SPACE' }),
+      'recordings.lowSpace',
+    ],
+    [
+      'a refused append',
+      ({ storage }) => storage.append.mockRejectedValue(new Error('failed')),
+      'settingsStorage.recordingFailed',
+    ],
+    [
+      'an append without answer',
+      ({ storage }) => storage.append.mockReturnValue(new Promise(() => {})),
+      'settingsStorage.recordingFailed',
+    ],
+    [
+      'more sound than the page may hold',
+      ({ store }) => store.capture.push(frameOf(2, 2 ** 20)),
+      'settingsStorage.recordingFailed',
+    ],
+  ])('ends the recording with one notice on %s, and records the next task', async (_name, cause, message) => {
+    const shell = setUp()
+    const { store, library, storage, notices, samples } = shell
+    store.syncCapture(taskState('running'))
+    store.capture.push(frameOf(1, 1))
+    await vi.advanceTimersByTimeAsync(500)
+    // A reconnection begins a new phase of notices, but no new recording.
+    taskNotifications.sync('scope', 1, 'resuming')
+    taskNotifications.sync('scope', 1, 'running')
+    library.emit('stopped', { handle: 'of another', reason: 'RECORDING_WRITE_FAILED' })
+    cause(shell)
+    store.capture.push(frameOf(2, 1))
+    await vi.advanceTimersByTimeAsync(6000)
+    expect(notices).toEqual([t(message)])
+    expect(library.rowsOf(ADA)).toMatchObject([{ state: 'ready' }])
+    expect(samples()).toEqual([1])
+
+    storage.append.mockReset()
+    store.syncCapture(taskState('running', 2))
+    store.capture.push(frameOf(3, 2 ** 20))
+    await store.capture.finish()
+    expect(storage.append).toHaveBeenCalledTimes(32)
+  })
+
+  it('gives up a begin after five seconds and closes the recording that comes late', async () => {
+    const { store, library, notices } = setUp()
+    const answer = library.hold('begin')
+    store.syncCapture(taskState('running'))
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(notices).toHaveLength(1)
+    answer()
+    await settle()
+    expect(library.rowsOf(ADA)).toMatchObject([{ state: 'ready' }])
+  })
+
+  it('does not blame a new task for the failure of the one before', async () => {
+    const { store, library, notices } = setUp()
+    library.refuse('finish', new Error('failed'))
+    store.syncCapture(taskState('running'))
+    await settle()
+    store.syncCapture(taskState('running', 2))
+    await settle()
+    expect(notices).toEqual([])
+  })
+})
+
+describe('on a phone', () => {
+  it('never begins a recording that was ended before its turn', async () => {
+    const { plugin } = enterPhone()
+    const store = useLocalRecordingsStore()
+    store.syncCapture(taskState('running'))
+    store.syncCapture(taskState('paused'))
+    await settle()
+    expect(plugin.rowsOf(ADA)).toEqual([])
+  })
+
+  it('learns of a failure that happened while the page was asleep', async () => {
+    const { plugin } = enterPhone()
+    const notices = watchNotices()
+    useLocalRecordingsStore().syncCapture(taskState('running'))
+    await settle()
+    plugin.captureError = 'RECORDING_LOW_SPACE'
+    document.dispatchEvent(new Event('visibilitychange'))
+    await settle()
+    expect(notices).toEqual([t('recordings.lowSpace')])
+    expect(plugin.rowsOf(ADA)).toMatchObject([{ state: 'ready' }])
+  })
+})

@@ -1,0 +1,76 @@
+/** Turns the states of the task into recording sessions, one at a time. */
+import type { RecordingScope } from '@shared/desktop/recordings'
+import type { RecordingTaskState } from '@/realtime/task'
+import type { Timers } from '@/realtime/uplink'
+import type { FindBridge, RecordingStorageBridge } from '../bridge/types'
+import { type RecordingCaptureSession, openCaptureSession, type PcmSource, type SessionEnd } from './session'
+
+export interface CaptureOptions {
+  findBridge: FindBridge
+  startCopy: PcmSource
+  timers: Timers
+  log(operation: string, code: string): void
+  onFailure(error: unknown, state: RecordingTaskState): void
+  onLibraryChanged(scope: RecordingScope): void
+}
+
+export const recordedTaskKey = ({ scope, taskId }: RecordingTaskState): string | null =>
+  scope && taskId !== null ? `${scope.region}:${scope.userId}:${taskId}` : null
+
+export function createLocalRecordingCapture(options: CaptureOptions) {
+  const pending = { count: 0 }
+  let current: { key: string | null; session: RecordingCaptureSession } | null = null
+  let previous: SessionEnd = { work: Promise.resolve(), bounded: Promise.resolve() }
+
+  function findBridge(state: RecordingTaskState): RecordingStorageBridge | null {
+    try {
+      return options.findBridge()
+    } catch {
+      options.log('begin', 'recording:client:bridge_lookup_failed')
+      options.onFailure(undefined, state)
+      return null
+    }
+  }
+
+  function open(state: RecordingTaskState): void {
+    const { scope, taskId, metadata } = state
+    if (!scope || taskId === null) return
+    const bridge = findBridge(state)
+    if (!bridge) return
+    const operationId = bridge.newCaptureOperation && (metadata.operationId ?? bridge.newCaptureOperation())
+    const session = openCaptureSession({
+      ...options,
+      bridge,
+      scope,
+      taskId: Number(taskId),
+      metadata: { ...metadata, operationId },
+      previous,
+      pending,
+      onFailure: (error) => options.onFailure(error, state),
+      onLibraryChanged: () => options.onLibraryChanged(scope),
+    })
+    current = { key: recordedTaskKey(state), session }
+  }
+
+  /** Resolves within five seconds and never rejects. */
+  function finish(): Promise<void> {
+    const session = current?.session
+    current = null
+    if (session) previous = session.end()
+    return previous.bounded
+  }
+
+  function sync(state: RecordingTaskState): void {
+    const isCapturing = state.status === 'running' || state.status === 'resuming'
+    if (!isCapturing || current?.key !== recordedTaskKey(state)) void finish()
+    if (isCapturing && !current) open(state)
+  }
+
+  return {
+    sync,
+    finish,
+    /** For frames that don't pass through the worker. */
+    push: (frame: Int16Array): void => current?.session.push(frame),
+    reconcile: async (): Promise<void> => current?.session.reconcile(),
+  }
+}

@@ -1,0 +1,19 @@
+import type { RecordingListRow } from '@shared/desktop/recordings'
+import type { MessageKey } from '@/locales'
+
+/** `full` has every column, `compact` file, duration and actions, `cards` none. */
+export type ListLayout = 'full' | 'compact' | 'cards'
+
+export function listLayout(windowWidth: number): ListLayout {
+  if (windowWidth >= 1200) return 'full'
+  return windowWidth >= 800 ? 'compact' : 'cards'
+}
+
+export const isUnplayable = (row: RecordingListRow): boolean =>
+  Boolean(row.missing || row.unreadable || row.empty) || row.state === 'recording'
+
+export function statusOf(row: RecordingListRow): MessageKey | null {
+  if (row.missing) return 'recordings.missing'
+  if (row.unreadable) return 'recordings.unreadable'
+  return row.state === 'recording' ? 'recordings.active' : null
+}

@@ -1,0 +1,39 @@
+/** What the audio element holds between clips. */
+import type { Ref } from 'vue'
+import { SILENT_WAV_DATA_URL } from '@/realtime/speech'
+
+/** Setting `src` to an empty text would raise an error event instead. */
+export function emptyElement(element: HTMLAudioElement): void {
+  element.pause()
+  element.srcObject = null
+  element.removeAttribute('src')
+  element.load()
+}
+
+/**
+ * An iPhone only lets an element start by itself that never stopped, so there the silence loops. Elsewhere
+ * a loop without samples would spin the processor; the silence is only loaded, to let go of the last clip.
+ */
+export function createPlaceholder(element: HTMLAudioElement, volume: Readonly<Ref<number>>, loops: boolean) {
+  let generation = 0
+
+  function leave(): void {
+    generation += 1
+    Object.assign(element, { loop: false, muted: false, volume: volume.value })
+  }
+
+  function enter(): void {
+    const own = ++generation
+    element.pause()
+    Object.assign(element, { srcObject: null, preload: 'auto', src: SILENT_WAV_DATA_URL })
+    if (!loops) return
+    Object.assign(element, { loop: true, muted: true, volume: 0 })
+    element.play().catch((error: unknown) => {
+      if (own !== generation) return
+      console.warn('[TTS] the silent placeholder was refused:', error)
+      leave()
+    })
+  }
+
+  return { enter, leave }
+}

@@ -1,0 +1,92 @@
+/** Hands the clips of the queue to the output, one at a time. */
+import { computed, ref, shallowRef } from 'vue'
+import { isIosApp } from '@/core/platform'
+import { getTtsGapWaitMs, getTtsPlaybackRate } from '@/realtime/speech'
+import type { TtsReadyItem } from '@/realtime/task'
+import type { SpeechOutput } from '../output/types'
+import { releaseClip } from './clips'
+import type { SpeechQueue } from './speechQueue'
+
+export interface PlaybackLoopOptions {
+  queue: SpeechQueue
+  output: SpeechOutput
+  mayStart(): boolean
+  /** There is room in the queue, or its first sentence takes long. */
+  refill(): void
+}
+
+/** From the moment a clip is handed to the output until it ends, fails or is stopped. */
+interface PlaySession {
+  readonly clip: TtsReadyItem
+  readonly abort: AbortController
+}
+
+export function createPlaybackLoop({ queue, output, mayStart, refill }: PlaybackLoopOptions) {
+  const session = shallowRef<PlaySession | null>(null)
+  const lastPlayStatus = ref<'success' | 'error' | null>(null)
+  const lastPlayTime = ref<string | null>(null)
+  let gapTimer: ReturnType<typeof setTimeout> | undefined
+
+  function endSession(): void {
+    const ended = session.value
+    if (!ended) return
+    session.value = null
+    ended.abort.abort()
+    releaseClip(ended.clip)
+  }
+
+  function play(clip: TtsReadyItem): void {
+    const abort = new AbortController()
+    const { signal } = abort
+    const finish = (hasFailed: boolean): void => {
+      if (signal.aborted) return
+      if (hasFailed) lastPlayStatus.value = 'error'
+      endSession()
+      advance()
+    }
+    session.value = { clip, abort }
+    output.play({
+      clip,
+      signal,
+      rate: getTtsPlaybackRate(queue.backlog.value, isIosApp()),
+      onStarted() {
+        if (signal.aborted) return
+        lastPlayStatus.value = 'success'
+        lastPlayTime.value = new Date().toLocaleTimeString()
+      },
+      onEnded: () => finish(false),
+      onFailed: () => finish(true),
+    })
+  }
+
+  /** Does whatever can be done now. Safe to call after any change. */
+  function advance(): void {
+    clearTimeout(gapTimer)
+    if (!session.value && mayStart()) {
+      const clip = queue.takeNextClip()
+      if (clip) play(clip)
+      // A late sentence is never skipped: it is looked for again.
+      else if (queue.backlog.value > 0) gapTimer = setTimeout(advance, getTtsGapWaitMs(queue.backlog.value))
+    }
+    refill()
+  }
+
+  function stop(): void {
+    clearTimeout(gapTimer)
+    endSession()
+    output.stop()
+  }
+
+  return {
+    advance,
+    stop,
+    exposed: {
+      lastPlayStatus,
+      lastPlayTime,
+      currentPlayingText: computed(() => session.value?.clip.text ?? null),
+      currentPlayingTransType: computed(() => session.value?.clip.transType ?? null),
+      currentPlayingSentenceKeys: computed(() => session.value?.clip.sentenceKeys ?? []),
+      hasPendingPlaySession: (): boolean => session.value !== null,
+    },
+  }
+}

@@ -1,0 +1,169 @@
+import { beforeAll, describe, expect, it, vi } from 'vitest'
+import { loadLocale, t } from '@/locales'
+import { mergeShortSentences } from '../synthesis/mergeSentences'
+import { resolvePanelVoice } from '../synthesis/voiceResolution'
+import { createPlayerWorld } from './testing/playerWorld'
+
+const sentences = (count: number): string[] =>
+  Array.from({ length: count }, (_, at) => `This is sentence ${at}.`)
+
+beforeAll(() => loadLocale('en-US'))
+
+describe('playing', () => {
+  it('waits for a second of quiet before the next clip, and lets the playing one go on', async () => {
+    const world = await createPlayerWorld()
+    world.push('first')
+    world.push('second')
+    for (let result = 0; result < 4; result += 1) {
+      world.player.resetPlaybackGate()
+      await world.run(500)
+    }
+    expect(world.player.isPlaying.value).toBe(true)
+    world.speaker.finish()
+    await world.run(499)
+    expect(world.heard()).toEqual(['first'])
+    await world.run(1)
+    expect(world.heard()).toEqual(['first', 'second'])
+  })
+
+  it('hurries with a backlog, says when it is far behind, and jumps to the newest', async () => {
+    const { player, speaker, push, run, heard } = await createPlayerWorld()
+    player.resetPlaybackGate()
+    sentences(17).forEach(push)
+    expect(player.ttsBehindLatest.value).toBe(false)
+    await run(1000)
+    expect(player.ttsBehindLatest.value).toBe(true)
+    for (let clip = 0; clip < 13; clip += 1) speaker.finish()
+    expect(speaker.heard.slice(8).map(({ rate }) => rate)).toEqual([1.5, 1.4, 1.3, 1.2, 1.1, 1])
+    player.jumpToLatest()
+    expect(heard().slice(13)).toEqual(['This is sentence 13.', 'This is sentence 16.'])
+  })
+
+  it.each([
+    ['synthesis is paused', 'pause'],
+    ['the clone is lost', 'voice'],
+  ])('goes on with the service’s own clips after %s', async (_name, how) => {
+    const { player, speaker, push, isServerSpeaking, heard, asked } = await createPlayerWorld()
+    isServerSpeaking.value = true
+    push('playing')
+    push('waiting')
+    if (how === 'pause') player.pauseTtsFetchQueue()
+    else player.setTtsOptions({ voiceCloneEnabled: true })
+    player.resumeTtsFetchQueue()
+    push('later')
+    speaker.finish()
+    expect(heard()).toEqual(['playing', 'waiting', 'later'])
+    expect(asked).toEqual([])
+  })
+
+  it('keeps its queue for a new source, clears it for a new target, and is inert once disposed', async () => {
+    const { player, say, config, heard } = await createPlayerWorld()
+    await say(...sentences(2))
+    player.setTtsOptions({ langPair: 'ja-en', volume: 1.7 })
+    expect([player.ttsBacklogCount.value, config.panels[0].tts.volume]).toEqual([2, 1])
+    player.setTtsOptions({ langPair: 'zh-ja' })
+    await player.dispose()
+    await say('Too late for this one.')
+    player.toggleTtsEnabled()
+    expect([player.ttsBacklogCount.value, heard(), config.panels[0].tts.enabled]).toEqual([0, [], true])
+  })
+})
+
+it('holds no address, clip or timer after 1,000 sentences', async () => {
+  const { player, speaker, say, answer, addresses, heard, run } = await createPlayerWorld()
+  for (const sentence of sentences(1000)) {
+    await say(sentence)
+    await answer()
+    speaker.finish()
+  }
+  await run(1000)
+  expect(heard()).toEqual(sentences(1000))
+  expect([addresses.size, player.ttsQueue.value.length, vi.getTimerCount()]).toEqual([0, 0, 0])
+})
+
+describe('synthesis', () => {
+  it.each([
+    ['bob-id', 5],
+    ['slow-id', 1],
+  ])('with %s asks for %i sentences at once', async (voice, count) => {
+    const { player, say, asked } = await createPlayerWorld()
+    player.setTtsOptions({ voice })
+    await say(...sentences(9))
+    expect(asked.map(({ text }) => text)).toEqual(sentences(count))
+  })
+
+  it.each([
+    ['zh-ja', ['はい', 'いえ', 'さて', 'また'], 'はいいえさて'],
+    ['zh-en', ['Yes.', 'Go on...', 'Seventeen letters', 'No'], 'Yes. Go on... Seventeen letters'],
+    ['zh-en', ['Exactly fifteen', 'No'], 'Exactly fifteen'],
+    ['zh-en', ['Yes.', 'x'.repeat(176)], 'Yes.'],
+  ])('merges in %s %j', (transType, texts, merged) => {
+    const waiting = texts.map((text) => ({ id: text, text, transType, timestamp: 0, sentenceKeys: [text] }))
+    const { sentence, count } = mergeShortSentences(waiting)
+    expect([sentence.text, sentence.sentenceKeys]).toEqual([merged, texts.slice(0, count)])
+  })
+
+  it.each([
+    [undefined, undefined, 'ann-id', 'default'],
+    [{ voice: 'BOB' }, undefined, 'bob-id', 'legacy'],
+    [{ voice: 'bob' }, { voice: 'slow' }, 'slow-id', 'manual'],
+    [{ voice: 'gone' }, undefined, 'ann-id', 'runtime_fallback'],
+    [{ voice: 'male-qn-jingying' }, undefined, 'ann-id', 'default'],
+    [
+      { voice: 'bob' },
+      { voice: 'ann', voiceSelectionSource: 'runtime_fallback' as const },
+      'bob-id',
+      'legacy',
+    ],
+  ])('resolves saved %j and requested %j', async (saved, requested, voice, voiceSelectionSource) => {
+    await createPlayerWorld()
+    expect(resolvePanelVoice('en', saved, requested)).toMatchObject({ voice, voiceSelectionSource })
+  })
+
+  it('speaks with a stand-in for a voice that is gone, and keeps the saved choice', async () => {
+    const { player, say, asked, config } = await createPlayerWorld()
+    player.setTtsOptions({ voice: 'gone' })
+    await say(...sentences(1))
+    expect(asked).toMatchObject([{ voiceId: 'ann-id', voiceSelectionSource: 'runtime_fallback' }])
+    expect(config.panels[0].tts.voice).toBe('gone')
+  })
+
+  it('gives a refused clone up everywhere, and goes on with the preset voice', async () => {
+    const { config, say, asked, fail, said } = await createPlayerWorld()
+    Object.assign(config.global.voiceClone, { provider: 'qwen_audio', hasClone: true })
+    for (const panel of [0, 1] as const) config.panels[panel].tts.voiceCloneEnabled = true
+    await say(...sentences(2))
+    expect(asked).toMatchObject([{ voiceKind: 'clone', voiceId: 'bob-id', speed: 1, platform: 'qwen_audio' }])
+    await fail(0, new Error('400: Invalid voice specified'))
+    expect(asked).toMatchObject([{ text: sentences(2)[1], voiceKind: 'preset', speed: 1.1 }])
+    expect([config.global.voiceClone.hasClone, config.panels[1].tts.voiceCloneEnabled]).toEqual([
+      false,
+      false,
+    ])
+    expect(said()).toEqual([t('voiceClone.playbackFailedFallbackToast')])
+  })
+
+  it('tells of failures and of a backup voice once an incident', async () => {
+    const { say, fail, answer, said } = await createPlayerWorld()
+    await say(...sentences(6))
+    await fail()
+    await fail()
+    const backup = { fallbackApplied: true, fallbackReason: 'region_outage', requestedProvider: 'fish' }
+    for (const result of [backup, backup, { fallbackApplied: false }, backup]) await answer(0, result)
+    const told = t('tts.providerFallbackApplied')
+    expect(said()).toEqual([t('tts.playbackTemporarilyUnavailable'), told, told])
+  })
+
+  it.each([
+    ['speaks it', false, 1],
+    ['drops it when the task has ended meanwhile', true, 0],
+  ])('comes back on for a sentence once there is a voice, and %s', async (_name, ends, count) => {
+    const { player, config, run, asked } = await createPlayerWorld('zh-de')
+    expect([player.ttsOptions.enabled, config.panels[0].tts.enabled]).toEqual([false, true])
+    player.ttsOptions.langPair = 'zh-en'
+    player.addSentenceToQueue('Now there is a voice.', 'zh-en', 'key')
+    if (ends) player.clearTtsQueue()
+    await run()
+    expect(asked).toHaveLength(count)
+  })
+})

@@ -1,0 +1,79 @@
+/** The loudspeakers in a panel's header: which players they stand for, and what they show. */
+import { useUserConfigStore } from '@/core/config'
+import { getLanguageShortName } from '@/realtime/catalogue'
+import { isTtsAvailableForLanguage } from '@/realtime/speech'
+import { speechPort, useTransRecordStore } from '@/realtime/task'
+import type { PanelIndex } from './panelProps'
+import type { PanelState } from './usePanelState'
+
+export interface SpeechEntry {
+  player: PanelIndex
+  isPlayable: boolean
+  /** Its settings open although its language can't be spoken. */
+  opensAnyway?: boolean
+  isOn: boolean
+  /** The service is switching to the cloned voice. */
+  isPending: boolean
+  badge: string
+}
+
+type Task = ReturnType<typeof useTransRecordStore>
+
+function isClonePending(task: Task, panel: PanelState, player: PanelIndex): boolean {
+  if (!task.isVoiceCloneEnablePending) return false
+  const pending = task.pendingVoiceClonePanelIndex
+  if (pending === null) return panel.isMultiTarget.value && task.localMultiTargetVoiceCloneEnabled
+  const showing = panel.isSingle.value ? Math.max(0, useUserConfigStore().config.singleChannelIndex) : pending
+  return panel.props.index === showing && player === pending
+}
+
+function viewerEntry({ props, pairLanguages }: PanelState): SpeechEntry {
+  const language = props.viewerSelectedTargetLang || pairLanguages.value[1]
+  return {
+    player: 0,
+    isPlayable: speechPort.isSpeechShareTargetPlayable(language, true),
+    isOn: props.viewerTtsEnabled === true,
+    isPending: false,
+    badge: getLanguageShortName(language),
+  }
+}
+
+function presenterEntry(task: Task, isPending: boolean): SpeechEntry {
+  const language = task.normalizedSpeechShareMainTargetLang
+  const isPlayable = speechPort.isSpeechShareTargetPlayable(language, task.speechShareVoiceCloneEnabled)
+  const isOn = isPlayable && task.speechShareServerTtsEnabled
+  return { player: 0, isPlayable, opensAnyway: true, isOn, isPending, badge: isPending ? '' : language }
+}
+
+const multiTargetEntry = (task: Task, isPending: boolean): SpeechEntry => ({
+  player: 0,
+  isPlayable: task.normalizedSpeechShareAudienceTargetLangs.some((language) =>
+    speechPort.isSpeechShareTargetPlayable(language, task.localMultiTargetVoiceCloneEnabled),
+  ),
+  isOn: task.localMultiTargetBroadcastActive,
+  isPending,
+  badge: task.normalizedLocalMultiTargetBroadcastTargetLang,
+})
+
+export function listSpeechEntries(panel: PanelState): SpeechEntry[] {
+  const task = useTransRecordStore()
+  if (panel.props.viewerReadonly) return [viewerEntry(panel)]
+  if (panel.isPresenter.value) return [presenterEntry(task, isClonePending(task, panel, 0))]
+  if (panel.isMultiTarget.value) return [multiTargetEntry(task, isClonePending(task, panel, 0))]
+
+  const languagesOf = (channel: PanelIndex) => task.channelInfoList[channel]?.langPair.split('-') ?? []
+  const targetOf = (channel: PanelIndex): string => languagesOf(channel)[1] || 'en'
+  const sourceBadge = (channel: PanelIndex) =>
+    getLanguageShortName(languagesOf(channel)[0]?.slice(0, 2) ?? '')
+  const entry = (player: PanelIndex, badge: string): SpeechEntry => ({
+    player,
+    isPlayable: isTtsAvailableForLanguage(targetOf(player)),
+    isOn: task.getTtsSound(player).ttsOptions.enabled,
+    isPending: isClonePending(task, panel, player),
+    badge,
+  })
+  if (task.localTranslationMode === 'one_way') return [entry(0, targetOf(0))]
+  // Each player speaks the language that the other channel hears.
+  if (panel.isSingle.value) return [entry(1, sourceBadge(0)), entry(0, sourceBadge(1))]
+  return [entry(panel.props.index, '')]
+}

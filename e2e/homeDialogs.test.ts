@@ -1,0 +1,199 @@
+import type { Page } from 'playwright-core'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import type { Settings } from '../local/service/settings'
+import { invitationsOf, organisationsOf } from '../local/service/workspaces'
+import { expectAccessible } from './support/accessibility'
+import { openDesktop } from './support/desktop'
+import { readUntil, signIn, startButton } from './support/journey'
+import { openStage, openVisitor, type Stage } from './support/stage'
+import { cause } from './support/tasks'
+
+const HOSTILE_NOTES = `<h3>Faster start</h3><ul><li><a href="https://www.example.com/notes">All changes</a></li></ul>
+  <a href="javascript:document.title='taken'">Free minutes</a><img alt="" src="x" onerror="document.title='taken'">
+  <script>document.title='taken'</script><iframe src="/"></iframe><form action="/"><button>Pay</button></form>`
+
+let stage: Stage
+let opened: { close(): Promise<void>; problems: string[] } | undefined
+beforeEach(async () => {
+  stage = await openStage()
+})
+afterEach(async () => {
+  // The content policy already objects to a handler in the inert copy that the sanitiser reads.
+  const problems = opened?.problems.filter((problem) => !problem.includes('inline event handler'))
+  await opened?.close()
+  await stage.close()
+  expect(problems).toEqual([])
+})
+
+async function publish(settings: Partial<Settings>): Promise<void> {
+  await fetch(`${stage.service.url}/_local/settings`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(settings),
+  })
+}
+
+async function arrive(): Promise<Page> {
+  const { page } = (opened = await openVisitor(stage))
+  await page.goto(stage.client.url)
+  await signIn(page)
+  return page
+}
+
+const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const userId = (): string => stage.service.world.userId('ada@example.com')
+const memberships = (): string[] =>
+  organisationsOf(stage.service.world, userId()).map(({ enterpriseName }) => enterpriseName)
+
+/** Goes to another page of the client without loading it anew. */
+const goWithin = (page: Page, path: string) =>
+  page.evaluate((to) => {
+    history.pushState(null, '', `/${location.pathname.split('/')[1]}/${to}`)
+    dispatchEvent(new PopStateEvent('popstate'))
+  }, path)
+
+it('offers an update with harmless notes, and insists on a forced one on every page', async () => {
+  const { page, desktop } = (opened = await openDesktop(stage))
+  await signIn(page)
+  const update = {
+    platform: 'windows',
+    versionCode: 999_000,
+    versionName: '9.9.0',
+    desktopUpdateDelivery: 'manual' as const,
+    downloadUrl: 'https://www.example.com/setup',
+    updateContent: 'Starts in <b>half</b> the time',
+    updateDetail: HOSTILE_NOTES,
+  }
+  await publish({ updates: [update] })
+  await page.reload()
+  const offer = dialog(page, 'Vavuze ZI v9.9.0 Update')
+  await offer.getByText('Starts in <b>half</b> the time').waitFor()
+  await expectAccessible(page, 'an update')
+  expect(await offer.locator('script, iframe, form, [onerror], [href^="javascript"]').count()).toBe(0)
+  await offer.getByText('Free minutes').click()
+  await offer.getByRole('link', { name: 'All changes' }).click()
+  await press(page, 'Update now')
+  await offer.waitFor({ state: 'detached' })
+  await expect
+    .poll(() => desktop.openedAddresses)
+    .toEqual(['https://www.example.com/notes', update.downloadUrl])
+  expect(await page.title()).not.toBe('taken')
+
+  await publish({ updates: [{ ...update, isForceUpdate: true }] })
+  await page.reload()
+  await press(page, 'Update now')
+  await expect.poll(() => desktop.openedAddresses).toHaveLength(3)
+  await page.keyboard.press('Escape')
+  await goWithin(page, 'trans-task')
+  await startButton(page).waitFor({ state: 'detached' })
+  await expectAccessible(page, 'a forced update')
+  expect(await offer.getByRole('button').allTextContents()).toEqual(['Update now'])
+})
+
+it('shows the notices one by one, follows links only, and remembers what was dismissed', async () => {
+  await publish({
+    notices: [
+      { id: 1, priority: 1, title: 'Still here', dismissible: true },
+      { id: 2, priority: 9, content: '<img src=x>', actionUrl: 'javascript:alert(1)', displayOnce: true },
+      {
+        id: 3,
+        priority: 5,
+        title: 'Maintenance',
+        actionUrl: 'https://status.example/',
+        repeatIntervalHours: 24,
+      },
+      { id: 4, priority: 10, title: 'For phones', platforms: ['IOS'] },
+    ],
+  })
+  const page = await arrive()
+  await page.context().route('https://status.example/', (route) => route.fulfill({ body: 'All is well' }))
+  const banner = page.getByRole('region', { name: 'Notice' })
+  await banner.getByText('<img src=x>').waitFor()
+  expect(await banner.getByRole('button').count()).toBe(1)
+  await banner.getByRole('button', { name: 'Close' }).click()
+
+  await banner.getByText('Maintenance').waitFor()
+  await expectAccessible(page, 'a notice')
+  const [status] = await Promise.all([page.context().waitForEvent('page'), press(page, 'View details')])
+  await status.waitForURL('https://status.example/')
+  expect(await status.evaluate(() => window.opener)).toBeNull()
+  await status.close()
+
+  await Promise.all([page.waitForRequest(/notification\/active.*excludeIds=2/), page.reload()])
+  await banner.getByText('Still here').waitFor()
+})
+
+it('lets the user postpone, decline and accept invitations, and work in the organisation', async () => {
+  await publish({ invitations: 2 })
+  const page = await arrive()
+  const invitation = dialog(page, 'Organization Invitation')
+  await invitation.getByText('Northlight Logistics').waitFor()
+  await expectAccessible(page, 'an invitation')
+  await press(page, 'Decide later.')
+  await invitation.waitFor({ state: 'detached' })
+
+  await page.reload()
+  await invitation.getByRole('button', { name: 'Decline' }).dblclick()
+  await invitation.getByText('Harbour Clinic').waitFor()
+
+  // A refused join asks again; one that only the list of workspaces missed does not.
+  await page.route('**/invitation/accept*', (route) => route.abort(), { times: 1 })
+  await press(page, 'Join')
+  await page.route('**/account_contexts*', (route) => route.abort(), { times: 1 })
+  await press(page, 'Join')
+  await dialog(page, 'Join successful').getByText('Harbour Clinic').waitFor()
+  await invitation.waitFor({ state: 'detached' })
+  await expectAccessible(page, 'the offer to switch')
+  await press(page, 'Switch')
+
+  await page.getByRole('button', { name: 'Harbour Clinic Member · Current' }).waitFor()
+  expect(memberships()).toEqual(['Harbour Clinic'])
+  expect(invitationsOf(stage.service.world, userId())).toEqual([])
+  await page.getByRole('button', { name: 'Personal workspace' }).click()
+  await page.getByRole('button', { name: 'Personal plan · Current' }).waitFor()
+
+  await press(page, 'Support')
+  await expectAccessible(page, 'the ways to get help')
+  await page.getByRole('button', { name: 'Customer Service' }).click()
+  await page.getByText('support@rovuze.example').waitFor()
+})
+
+it('creates an organisation, runs a task in it, and tells of its pause on another page', async () => {
+  await publish({ organisations: 1 })
+  const page = await arrive()
+  await press(page, 'Profile')
+  await press(page, 'Create organization')
+  const form = dialog(page, 'Create Organization')
+  const name = form.getByRole('textbox', { name: 'Name' })
+  await name.fill('R')
+  await form.getByText('at least 2 characters').waitFor()
+  await expectAccessible(page, 'the form')
+  await name.fill('Northlight Logistics')
+  await name.press('Enter')
+  await page.getByText('Failed to create organization').waitFor()
+  expect(await name.inputValue()).toBe('Northlight Logistics')
+  await name.fill('  Ravel & Sons (East) ')
+  await press(page, 'Confirm')
+  await page.getByRole('button', { name: 'Ravel & Sons (East) Administrator · Current' }).waitFor()
+  await form.waitFor({ state: 'detached' })
+  await expectAccessible(page, 'the workspaces')
+  expect(memberships()).toEqual(['Northlight Logistics', 'Ravel & Sons (East)'])
+
+  await dialog(page, 'Settings').getByRole('button', { name: 'Close' }).click()
+  await startButton(page).click()
+  await readUntil(page, 0, 'Good morning')
+  const [task] = stage.service.world.tasks.values()
+  const created = organisationsOf(stage.service.world, userId())[1]!
+  expect(task!.owner.workspace).toBe(String(created.enterpriseAccountId))
+
+  await press(page, 'Profile')
+  await press(page, 'Create organization')
+  await page.getByText('A task is still in progress.').waitFor()
+  expect(await form.count()).toBe(0)
+
+  await goWithin(page, 'trans-task')
+  await page.getByRole('log').first().waitFor({ state: 'detached' })
+  await cause(stage.service, { send: { action: 'error', msg: 'NoResponse' } })
+  await dialog(page, 'Auto Pause').waitFor()
+})

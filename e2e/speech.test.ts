@@ -1,0 +1,150 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page, Route } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { SCRIPT } from '../local/service/live/script'
+import { readMark } from '../local/service/speech/markedTones'
+import { CLIENT_DIST } from '../tools/clientBuild'
+import { expectAccessible } from './support/accessibility'
+import { endTask, readUntil, signIn, startButton } from './support/journey'
+import { type HeardClip, listenTo } from './support/listener'
+import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
+
+/** What the first panel has to say, in its order. */
+const SENTENCES = SCRIPT.filter(({ side }) => side === 0).map(({ text }) => text.zh)
+const PATIENCE = { timeout: 30_000 }
+
+// Sentences come at the pace of speech.
+vi.setConfig({ testTimeout: 120_000 })
+
+let stage: Stage
+let visitor: Visitor
+let page: Page
+let heardClips: () => Promise<HeardClip[]>
+
+beforeAll(async () => void (stage = await openStage()))
+afterAll(() => stage?.close())
+beforeEach(async () => {
+  stage.service.world.reset()
+  visitor = await openVisitor(stage)
+  page = visitor.page
+  heardClips = await listenTo(page)
+  await page.goto(stage.client.url)
+  await signIn(page)
+})
+afterEach(() => visitor.close())
+
+const median = (values: number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1]!
+const heardMarks = async () =>
+  (await heardClips()).map(({ hertz }) => readMark(stage.service.world, median(hertz)))
+
+async function inSpeechSettings(change: () => Promise<void>): Promise<void> {
+  const loudspeaker = page.getByRole('button', { name: 'Voice playback:' }).first()
+  await loudspeaker.click()
+  await change()
+  await page.keyboard.press('Escape')
+  await expect.poll(() => loudspeaker.getAttribute('aria-expanded')).toBe('false')
+}
+
+async function chooseVoice(name: string): Promise<void> {
+  await page.getByRole('button', { name: /^Select voice/i }).click()
+  await page.getByRole('button', { name, exact: true }).click()
+}
+
+/** The stand-in never stops talking, so the voice must not wait for a silence. */
+const switchSpeechOn = (voice: string) =>
+  inSpeechSettings(async () => {
+    await page.getByRole('button', { name: 'Start Playback' }).click()
+    const delay = page.getByRole('slider', { name: 'Playback Delay' })
+    while ((await delay.getAttribute('aria-valuenow')) !== '0') await delay.press('ArrowLeft')
+    await chooseVoice(voice)
+  })
+
+/** Syntheses wait here until the test lets them go. */
+async function holdSyntheses(): Promise<Route[]> {
+  const held: Route[] = []
+  await page.route('**/tts/synthesize', (route) => void held.push(route))
+  return held
+}
+
+async function letAnswer(route: Route): Promise<void> {
+  await route.fulfill({ response: await route.fetch() })
+}
+
+it('speaks in the order of the sentences, whichever answers first or fails, and not after the end', async () => {
+  stage.service.world.settings.speech = 'tones'
+  const held = await holdSyntheses()
+  await switchSpeechOn('Bruno')
+  await startButton(page).click()
+  await expect.poll(() => held.length, PATIENCE).toBeGreaterThanOrEqual(3)
+  await letAnswer(held[2]!)
+  await held[1]!.abort()
+  await page.getByText('TTS playback is temporarily unavailable').waitFor()
+  expect(await heardClips()).toEqual([])
+  await letAnswer(held[0]!)
+  const expected = [SENTENCES[0], SENTENCES[2]].map((text) => ({ text, voice: 'Bruno' }))
+  await expect.poll(heardMarks).toEqual(expected)
+
+  await expect.poll(() => held.length, PATIENCE).toBeGreaterThanOrEqual(4)
+  const abandoned = page.waitForEvent('requestfailed', (request) => request === held[3]!.request())
+  await endTask(page)
+  await abandoned
+  expect(await heardMarks()).toEqual(expected)
+  expect(visitor.problems).toEqual([])
+})
+
+it('says what was not heard yet in the new voice only', async () => {
+  stage.service.world.settings.speech = 'tones'
+  const held = await holdSyntheses()
+  await switchSpeechOn('Bruno')
+  await startButton(page).click()
+  await expect.poll(() => held.length, PATIENCE).toBeGreaterThanOrEqual(2)
+  await letAnswer(held[1]!)
+  await page.route('**/tts/synthesize', (route) => route.continue())
+  await inSpeechSettings(() => chooseVoice('Ava'))
+  await expect
+    .poll(async () => (await heardMarks()).slice(0, 2))
+    .toEqual(SENTENCES.slice(0, 2).map((text) => ({ text, voice: 'Ava' })))
+})
+
+it('fetches the players only when they are wanted, and loses no press or sentence until they come', async () => {
+  stage.service.world.settings.speech = 'tones'
+  const assets = join(CLIENT_DIST, 'assets')
+  const script = readdirSync(assets).find(
+    (name) => name.endsWith('.js') && readFileSync(join(assets, name), 'utf8').includes('tts_attempt'),
+  )
+  const fetching: Route[] = []
+  await page.route(`**/assets/${script}`, (route) => void fetching.push(route))
+  await page.reload({ waitUntil: 'networkidle' })
+  expect(fetching).toEqual([])
+
+  await switchSpeechOn('Mei')
+  await startButton(page).click()
+  await readUntil(page, 0, SENTENCES[1]!)
+  await fetching[0]!.continue()
+  await expect
+    .poll(async () => (await heardMarks()).slice(0, 2))
+    .toEqual(SENTENCES.slice(0, 2).map((text) => ({ text, voice: 'Mei' })))
+})
+
+it('really speaks a sentence, with a band that moves over its words', async () => {
+  await switchSpeechOn('Ava')
+  await startButton(page).click()
+  const band = page.locator('.tts-reading-active').first()
+  await band.waitFor(PATIENCE)
+  expect(await band.textContent()).toBe(SENTENCES[0])
+  const position = () =>
+    band.evaluate((words) => Number.parseFloat(words.style.getPropertyValue('--tts-position')))
+  const first = await position()
+  await expect.poll(position, { interval: 20 }).toBeLessThan(first)
+  await expectAccessible(page)
+  await expect.poll(async () => (await heardClips()).length, PATIENCE).toBeGreaterThan(1)
+
+  // A voice, unlike a tone, wanders in pitch.
+  const [{ hertz }] = (await heardClips()) as [HeardClip]
+  expect(new Set(hertz).size).toBeGreaterThan(8)
+  await endTask(page)
+  const endedAt = Date.now()
+  await expect.poll(() => page.locator('.tts-reading-active').count()).toBe(0)
+  expect((await heardClips()).filter(({ lastHeardAt }) => lastHeardAt > endedAt)).toEqual([])
+})

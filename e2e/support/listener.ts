@@ -1,0 +1,42 @@
+import type { Page } from 'playwright-core'
+
+/** What one clip sounded like while it played. */
+export interface HeardClip {
+  /** The strongest pitch, each time that something could be heard. */
+  hertz: number[]
+  /** `Date.now()` of the last such time. */
+  lastHeardAt: number
+}
+
+/** Runs in the page, and so must bring everything along. Listens to each audio element from its own side. */
+const LISTENER = `
+  window.heardClips = []
+  const play = HTMLMediaElement.prototype.play
+  let context
+  HTMLMediaElement.prototype.play = async function () {
+    const { src } = this
+    await play.call(this)
+    // Sound from another origin, such as a voice's preview, can't be listened to.
+    if (src.startsWith('http')) return
+    context ??= new AudioContext()
+    const analyser = new AnalyserNode(context, { fftSize: 4096, smoothingTimeConstant: 0 })
+    const source = context.createMediaStreamSource(this.captureStream())
+    const levels = new Float32Array(analyser.frequencyBinCount)
+    const clip = { hertz: [], lastHeardAt: 0 }
+    source.connect(analyser)
+    heardClips.push(clip)
+    const timer = setInterval(() => {
+      if (this.src !== src || this.paused) return clearInterval(timer), source.disconnect()
+      analyser.getFloatFrequencyData(levels)
+      const peak = Math.max(...levels)
+      if (peak < -60 || this.muted || this.volume === 0) return
+      clip.hertz.push((levels.indexOf(peak) * context.sampleRate) / analyser.fftSize)
+      clip.lastHeardAt = Date.now()
+    }, 20)
+  }`
+
+/** Call before the page is opened. Answers a function that tells the clips that were heard so far. */
+export async function listenTo(page: Page): Promise<() => Promise<HeardClip[]>> {
+  await page.addInitScript(LISTENER)
+  return async () => (await page.evaluate<HeardClip[]>('heardClips')).filter(({ hertz }) => hertz.length > 0)
+}

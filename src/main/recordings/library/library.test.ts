@@ -1,0 +1,117 @@
+import { randomUUID } from 'node:crypto'
+import {
+  appendFileSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
+import { join } from 'node:path'
+import { describe, expect, it, vi } from 'vitest'
+import { createFixture, OWNER, SCOPE, sound } from '../testing/fixture'
+
+const system = vi.hoisted(() => ({ isWindows: false }))
+vi.mock('@shared/systemName', () => system)
+
+it('takes the length of a recording that was left open from its file', async () => {
+  const { record, changeIndex, path, restart } = await createFixture()
+  const [grown, lost] = [await record(1, sound(1600)), await record(2)]
+  appendFileSync(path(`${grown}.wav`), Buffer.concat([sound(1600, 32_767), Buffer.of(1)]))
+  rmSync(path(`${lost}.wav`))
+  changeIndex(grown, { state: 'recording', startedAt: 2 })
+  changeIndex(lost, { state: 'finalizing', startedAt: 1 })
+  const storage = restart()
+  expect(await storage.list(SCOPE)).toMatchObject([
+    { state: 'interrupted', bytes: 6400, durationMs: 200, fileBytes: 6444 },
+    { state: 'interrupted', missing: true, lastErrorCode: 'recording_file_missing' },
+  ])
+  expect(await storage.peaks(SCOPE, grown)).toEqual([8, 255])
+})
+
+it.each([
+  ['names a file outside', { audioFile: '../../secret.wav' }],
+  ['is of another recording', { id: randomUUID() }],
+  ['has no date', { startedAt: 1e20 }],
+  ['is cut', '{"schemaVersion":1,'],
+  ['is null', 'null'],
+  ['was left open with a cut WAV', { state: 'recording' }],
+])('loads the good recordings beside a record that %s, and keeps its files', async (_what, damage) => {
+  const { record, changeIndex, path, restart, files } = await createFixture()
+  const [good, bad] = [await record(1), await record(2)]
+  if (typeof damage === 'string') writeFileSync(path(`${bad}.json`), damage)
+  else changeIndex(bad, damage)
+  truncateSync(path(`${bad}.wav`), 20)
+  writeFileSync(path('notes.json'), '')
+  const storage = restart()
+  expect(await storage.listWithStatus(SCOPE)).toMatchObject({ rows: [{ id: good }], invalidIndexCount: 1 })
+  await expect(storage.sessions.begin(SCOPE, 2, OWNER, { resuming: true })).rejects.toThrow('recovery_failed')
+  expect(await storage.clear(SCOPE)).toMatchObject({ deletedCount: 1, skippedCount: 1 })
+  expect([files(good), files(bad)]).toEqual([[], ['.json', '.peaks', '.wav']])
+  rmSync(path(`${bad}.json`))
+  expect(await storage.listWithStatus(SCOPE, true)).toEqual({ rows: [], invalidIndexCount: 0 })
+})
+
+it('lets no id or scope from outside into a path', async () => {
+  const { storage, record, machine } = await createFixture()
+  const id = await record(1)
+  for (const bad of ['..', `../${id}`, `${id}/`, `${id}\n`, `${id}\0`, `A${id.slice(1)}`, [id], null]) {
+    await expect(storage.openAudio(SCOPE, bad)).rejects.toThrow('Invalid recording id')
+    await expect(storage.deleteRecordings(SCOPE, [id, bad])).rejects.toThrow('Invalid recording ids')
+  }
+  for (const bad of [{ userId: '42' }, { userId: 0 }, { userId: 1.5 }, { region: '../cn' }]) {
+    await expect(storage.list({ ...SCOPE, ...bad })).rejects.toThrow('Invalid recording scope')
+  }
+  await expect(storage.openAudio({ ...SCOPE, region: 'cn' }, id)).rejects.toThrow('Recording unavailable')
+  expect(await storage.list(SCOPE)).toHaveLength(1)
+  machine.environment = 'pre-cn'
+  await expect(storage.list(SCOPE)).rejects.toThrow('Invalid recording scope')
+})
+
+describe.each([false, true])('links (as on Windows: %s)', (isWindows) => {
+  it('are never followed', async () => {
+    system.isWindows = isWindows
+    const { record, path, folder, directory, restart } = await createFixture()
+    const ids = [await record(1), await record(2), await record(3), await record(4)] as const
+    const plant = (name: string): void => {
+      renameSync(path(name), join(folder, name))
+      symlinkSync(join(folder, name), path(name))
+    }
+    for (const name of [`${ids[0]}.json`, `${ids[1]}.wav`, `${ids[2]}.peaks`]) plant(name)
+    const secret = join(folder, 'secret')
+    writeFileSync(secret, 'secret')
+    symlinkSync(secret, path(`${ids[2]}.json.tmp`))
+
+    const storage = restart()
+    const rows = await storage.list(SCOPE)
+    expect(rows.map(({ taskId, unreadable }) => `${taskId} ${unreadable}`).sort()).toEqual([
+      '2 true',
+      '3 true',
+      '4 undefined',
+    ])
+    expect(await storage.info(SCOPE)).toMatchObject({ fileCount: 3 })
+    const refused = /Invalid recording file|ELOOP/
+    await expect(storage.openAudio(SCOPE, ids[1])).rejects.toThrow(refused)
+    await expect(storage.reveal(SCOPE, ids[1])).rejects.toThrow(refused)
+    await expect(storage.sessions.begin(SCOPE, 2, OWNER)).rejects.toThrow(refused)
+    await expect(storage.peaks(SCOPE, ids[2])).rejects.toThrow(refused)
+    await expect(storage.updateTitle(SCOPE, ids[2], 'title', true)).rejects.toThrow(refused)
+    expect(await storage.clear(SCOPE)).toMatchObject({ deletedCount: 1, failedCount: 2 })
+    expect(readFileSync(secret, 'utf8')).toBe('secret')
+
+    renameSync(directory, join(folder, 'elsewhere'))
+    symlinkSync(join(folder, 'elsewhere'), directory)
+    await expect(storage.list(SCOPE)).rejects.toThrow('Invalid recording directory')
+  })
+})
+
+it('deletes after a review only what has ended and is as long as it was seen', async () => {
+  const { storage, record, files } = await createFixture()
+  const id = await record(1)
+  expect(await storage.deleteReviewed(SCOPE, id, 6400)).toMatchObject({ skippedCount: 1 })
+  await storage.markTaskEnded(SCOPE, 1)
+  expect(await storage.deleteReviewed(SCOPE, id, 3200)).toMatchObject({ skippedCount: 1 })
+  expect(await storage.deleteReviewed(SCOPE, id, 6400)).toMatchObject({ deletedCount: 1 })
+  expect(files(id)).toEqual([])
+})
