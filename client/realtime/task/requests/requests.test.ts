@@ -39,6 +39,7 @@ describe('what the assistant knows', () => {
     enterpriseEnabled: () => shared,
     enterpriseKeywords: () => 'Babbage',
     enterpriseContext: () => 'ours',
+    whenLoaded: async () => {},
   })
   it.each([
     ['nothing', settings(false, true), false, null],
