@@ -3,30 +3,28 @@ import { connectPort } from '@/core/port'
 import { retryLoading } from '@/core/retryLoading'
 import { withAllTexts } from '@/locales'
 import { speechPort } from '@/realtime/task'
+import type { createTtsSound as createPlayer } from './player/createTtsSound'
 
-type CreateTtsSound = typeof import('./player/createTtsSound').createTtsSound
+type CreateTtsSound = typeof createPlayer
 
 let connecting: Promise<void> | undefined
 let loadingPlayers: Promise<CreateTtsSound> | undefined
 
-const load = <Loaded>(what: string, script: () => Promise<Loaded>): Promise<Loaded> =>
-  retryLoading(what, () => withAllTexts(script))
-
 export function connectSpeech(): Promise<void> {
-  connecting ??= load('speech', () => import('./connect')).then(({ connectControllers }) =>
-    connectControllers(() => void loadTtsSound()),
+  connecting ??= retryLoading('speech', () => withAllTexts(() => import('./connect'))).then(
+    ({ connectControllers }) => connectControllers(() => void loadTtsSound()),
   )
   return connecting
 }
 
 /** For a page that builds a player of its own. Tries until the script is there. */
 export function loadTtsSound(): Promise<CreateTtsSound> {
-  loadingPlayers ??= load('the speech players', () => import('./player/createTtsSound')).then(
-    ({ createTtsSound }) => {
-      connectPort(speechPort, { createTtsSound })
-      return createTtsSound
-    },
-  )
+  loadingPlayers ??= retryLoading('the speech players', () =>
+    withAllTexts(() => import('./player/createTtsSound')),
+  ).then(({ createTtsSound }) => {
+    connectPort(speechPort, { createTtsSound })
+    return createTtsSound
+  })
   return loadingPlayers
 }
 
