@@ -30,7 +30,7 @@ if (chosen.length) {
   const checks = run(['--import', 'tsx', 'tools/check.ts'])
   const parts = await vitest(...projects('client', 'node', 'browser'))
   // Journeys listen to real sound, and a machine that is busy with all the rest breaks it.
-  const journeys = await vitest(...projects('journeys'))
+  const journeys = await vitest(...projects('journeys'), '--maxWorkers=2')
   process.exitCode = Math.max(await checks, parts, journeys)
 }
 
