@@ -1,0 +1,158 @@
+import { expect, it, vi } from 'vitest'
+import { callLinkApi } from '../api/callLinkApi'
+import { createCallWorld, pass, signInAs } from '../testing/callWorld'
+import { useGuestMicrophone } from './useGuestMicrophone'
+
+const storedSeat = () =>
+  JSON.parse(localStorage.getItem('callLink.regionalGuestSecret.global.call1.seat') ?? 'null')
+
+it('returns to its seat after a reload, with the clock going on', async () => {
+  const { connect, openLoadedTab, join } = createCallWorld()
+  const first = await connect()
+  const { callStartedAt } = first.runtime
+  await pass(60_000)
+  first.close()
+  const second = await openLoadedTab()
+  expect([second.pageState.value, second.isInCall.value]).toEqual(['entry', true])
+  await join(second)
+  expect([second.pageState.value, second.runtime.callStartedAt]).toEqual(['call', callStartedAt])
+})
+
+it('lets the later of two tabs win, and the earlier one never touch the seat again', async () => {
+  const { connect, openLoadedTab, join, service } = createCallWorld()
+  const first = await connect()
+  const [second, third] = [await openLoadedTab(), await openLoadedTab()]
+  await join(second)
+  await third.endOrDecline()
+  await third.confirmEnd()
+  expect([first.pageState.value, second.pageState.value]).toEqual(['ended', 'call'])
+  expect([third.errorKey.value, service.call().status, storedSeat().epoch]).toEqual([
+    'callLink.errorSeatTaken',
+    'active',
+    2,
+  ])
+})
+
+it('goes on from a join whose answer was lost', async () => {
+  const { connect, service } = createCallWorld()
+  const guest = await connect()
+  service.faults.lostJoinAnswers = 2
+  service.cut('guest')
+  await pass(6000)
+  expect([guest.pageState.value, guest.runtime.started]).toEqual(['call', true])
+  expect(storedSeat()).toEqual({ secret: 'secret of call1', epoch: 4, startedAt: expect.any(Number) })
+})
+
+it.each([
+  ['request', 'waiting', ''],
+  // The secret comes with that answer alone, so nothing proves whose the seat is.
+  ['answer', 'entry', 'callLink.errorSeatTaken'],
+])('after a first join whose %s was lost, the next one ends at %s', async (lost, pageState, errorKey) => {
+  const { host, service, openLoadedTab, join } = createCallWorld()
+  void host.createCall()
+  await pass(200)
+  const guest = await openLoadedTab()
+  Object.assign(service.faults, lost === 'request' ? { isOffline: true } : { lostJoinAnswers: 1 })
+  await join(guest)
+  expect([guest.errorKey.value, guest.runtime.micActive]).toEqual(['callLink.errorGeneric', false])
+  service.faults.isOffline = false
+  await join(guest)
+  expect([guest.pageState.value, guest.errorKey.value]).toEqual([pageState, errorKey])
+})
+
+it('stores nothing of an answer with another epoch than the next', async () => {
+  const { host, openLoadedTab, join, devices } = createCallWorld()
+  void host.createCall()
+  await pass(200)
+  const guest = await openLoadedTab()
+  vi.mocked(callLinkApi.joinPublic).mockResolvedValue({
+    guestEpoch: 2,
+    guestSecret: 's',
+    ticket: 't',
+    status: 'waiting',
+  })
+  await join(guest)
+  expect([guest.errorKey.value, storedSeat(), devices.openTracks().length]).toEqual([
+    'callLink.errorSeatTaken',
+    null,
+    1,
+  ])
+})
+
+it('tries eight times quickly, then slowly, and quickly again after a success', async () => {
+  const { connect, service } = createCallWorld()
+  await connect()
+  const attempts: number[] = []
+  vi.mocked(callLinkApi.joinPublic).mockClear()
+  const tries = () =>
+    vi.mocked(callLinkApi.joinPublic).mock.calls.length +
+    vi.mocked(callLinkApi.resolvePublic).mock.calls.length -
+    1
+  service.faults.isOffline = true
+  service.cut('guest')
+  for (const ms of [12_500, 4000, 1000]) attempts.push((await pass(ms), tries()))
+  expect(attempts).toEqual([8, 8, 9])
+  service.faults.isOffline = false
+  await pass(5500)
+  service.cut('guest')
+  await pass(1700)
+  expect(service.call().guest).not.toBeNull()
+})
+
+it('works from memory when the storage refuses', async () => {
+  const { connect, service } = createCallWorld()
+  vi.stubGlobal('localStorage', {
+    getItem: () => null,
+    setItem() {
+      throw new DOMException('', 'QuotaExceededError')
+    },
+  })
+  const guest = await connect()
+  service.cut('guest')
+  await pass(2000)
+  expect([guest.pageState.value, guest.runtime.started]).toEqual(['call', true])
+})
+
+it('is back at the form without a seat when the host declines, and keeps the seat when nobody answers', async () => {
+  const { host, ring, toasts } = createCallWorld()
+  const declined = await ring()
+  void host.decline()
+  await pass(200)
+  expect([declined.pageState.value, declined.seat.readGuestSeat()]).toEqual(['entry', null])
+  expect(toasts).toContain('The host declined your request')
+
+  const unanswered = await ring()
+  await pass(118_000)
+  expect([unanswered.pageState.value, unanswered.seat.seatEpoch()]).toEqual(['ended', 1])
+})
+
+it('keeps the seat that is granted while the guest signs in', async () => {
+  const { host, openLoadedTab } = createCallWorld()
+  void host.createCall()
+  await pass(200)
+  const guest = await openLoadedTab()
+  vi.mocked(callLinkApi.endCurrentSession).mockResolvedValue(null)
+  void guest.requestJoin()
+  await pass(40)
+  signInAs(8)
+  await pass(1)
+  expect(guest.joining.value).toBe(true)
+  await pass(200)
+  expect([guest.pageState.value, guest.joining.value, storedSeat().epoch]).toEqual(['entry', false, 1])
+})
+
+it('applies a microphone that is picked while another is opening, and marks none that is unplugged', async () => {
+  const { host, openLoadedTab, scope, devices } = createCallWorld()
+  void host.createCall()
+  await pass(200)
+  const guest = await openLoadedTab()
+  const picker = scope.run(() => useGuestMicrophone(guest))!
+  void guest.requestJoin()
+  await pass(10)
+  picker.value = 'headset'
+  await pass(300)
+  expect([picker.value, guest.runtime.inputDeviceId]).toEqual(['headset', 'headset'])
+  devices.plug('inputs', 'headset', false)
+  await pass(100)
+  expect(picker.value).toBe('__unavailable__')
+})

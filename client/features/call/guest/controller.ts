@@ -1,0 +1,114 @@
+/** The guest's side of a call, for as long as the page of one link is open. */
+import { onScopeDispose, watch } from 'vue'
+import { CallLinkBusinessCode } from '@shared/service/call'
+import type { IsCurrent } from '@shared/util/latest'
+import { useAudioStreamStore } from '@/audio'
+import { useAuthStore } from '@/core/account'
+import { credentialIdentityKey } from '@/core/credentials'
+import { businessCodeOf, callLinkErrorKey, isCallGone, microphoneErrorKey } from '../api/failures'
+import { useGuestName } from './guestName'
+import { createInvitation, type Invitation } from './invitation'
+import { createJoining, type Joining, StaleJoinError } from './joining'
+import { createLeaving } from './leaving'
+import { createLifecycle } from './lifecycle'
+import { createGuestState, type GuestLink, type GuestState } from './state'
+
+/** Runs after the guest's consent, and within that gesture. Only here is a microphone opened. */
+function createJoinRequest(
+  guest: GuestState,
+  { joinGuestSeat }: Joining,
+  { recheckSeatConflict }: Invitation,
+) {
+  const { runtime, pageState, joining, errorKey } = guest
+
+  async function takeRefusal(error: unknown, isCurrent: IsCurrent): Promise<void> {
+    runtime.releaseMicrophone()
+    const refused = businessCodeOf(error)
+    const isConflict = refused === CallLinkBusinessCode.SEAT_TAKEN && guest.invitation.value?.seatTaken
+    const businessCode = isConflict ? await recheckSeatConflict(isCurrent) : refused
+    if (businessCode === null || !isCurrent()) return
+    if (isCallGone(businessCode)) guest.seat.writeGuestSeat(null)
+    errorKey.value = callLinkErrorKey({ businessCode })
+  }
+
+  async function join(isCurrent: IsCurrent): Promise<void> {
+    try {
+      await joinGuestSeat()
+      if (isCurrent()) pageState.value = runtime.connectionState === 'live' ? 'call' : 'waiting'
+    } catch (error) {
+      if (isCurrent() && !(error instanceof StaleJoinError)) await takeRefusal(error, isCurrent)
+    }
+  }
+
+  return async function requestJoin(): Promise<void> {
+    if (pageState.value !== 'entry' || joining.value || guest.ending.value) return
+    const isCurrent = guest.steps.hold()
+    guest.showConsent.value = false
+    errorKey.value = ''
+    joining.value = true
+    runtime.reset({ preserveMute: true })
+    guest.restoreCallStart()
+    runtime.unlockPlayback()
+    await runtime.prepareMicrophone(guest.microphoneId.value || null).then(
+      () => (isCurrent() ? join(isCurrent) : undefined),
+      (error: unknown) => isCurrent() && (errorKey.value = microphoneErrorKey(error)),
+    )
+    if (isCurrent()) joining.value = false
+  }
+}
+
+export function useGuestCall(link: GuestLink) {
+  const auth = useAuthStore()
+  const audio = useAudioStreamStore()
+  const guest = createGuestState(link)
+  const { pageState, invitation } = guest
+  let isMounted = true
+
+  /** An account of this region means nothing in the other one. */
+  const identity = (): string | null =>
+    auth.token && !guest.isCrossRegion ? credentialIdentityKey(auth.token) : null
+  const guestName = useGuestName(identity)
+  const joining = createJoining(guest, () => guestName.value)
+  const questions = createInvitation(guest, joining, () => isMounted)
+  const lifecycle = createLifecycle(guest, joining, questions)
+  const leaving = createLeaving(guest, questions, lifecycle)
+
+  // The service has to be told who the guest is now, which takes a new join.
+  watch(identity, () => {
+    leaving.showEndConfirm.value = false
+    lifecycle.teardownGuestCall({ keepsJoin: true })
+    if (pageState.value === 'call' || pageState.value === 'waiting') pageState.value = 'entry'
+  })
+  onScopeDispose(() => {
+    isMounted = false
+    lifecycle.teardownGuestCall()
+    void audio.setIdleMicrophoneRecoveryBlocked(false)
+  })
+
+  return {
+    ...guest,
+    ...leaving,
+    guestName,
+    finalSeconds: lifecycle.finalSeconds,
+    requestJoin: createJoinRequest(guest, joining, questions),
+    canResetCloneBeforeJoin: questions.canResetCloneBeforeJoin,
+
+    async start(): Promise<void> {
+      await audio.setIdleMicrophoneRecoveryBlocked(true)
+      if (isMounted) await questions.load()
+    },
+    /** The service is not told, and the seat stays. */
+    cancelRequest(): void {
+      if (pageState.value !== 'waiting') return
+      lifecycle.teardownGuestCall()
+      pageState.value = 'entry'
+    },
+    canActivateClone: (): boolean =>
+      !guest.joining.value &&
+      (pageState.value === 'entry' || pageState.value === 'call') &&
+      invitation.value !== null &&
+      !guest.seat.isSeatStale(invitation.value.guestEpoch),
+  }
+}
+
+export type GuestCall = ReturnType<typeof useGuestCall>

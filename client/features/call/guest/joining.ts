@@ -1,0 +1,136 @@
+/** Takes the seat, or takes it again, and opens the socket. The first join and every rejoin come through here. */
+import { type CallLinkJoinResult, type CallLinkPublicInfo, toCallroomId } from '@shared/service/call'
+import { CALL_GUEST_SOCKET_PATH } from '@shared/service/callSocket'
+import { createLatest, type IsCurrent } from '@shared/util/latest'
+import { getWsBaseUrlForRegion } from '@/core/region'
+import { getCurrentLocale } from '@/locales'
+import { callLinkApi } from '../api/callLinkApi'
+import { businessCodeOf } from '../api/failures'
+import { randomId } from '../api/randomId'
+import { resolveCallLinkVoice } from '../voices/voices'
+import { type CallLinkGuestSeat, seatTakenError } from './seat'
+import type { GuestState } from './state'
+
+/** The page has moved on, and nobody is to be told of this join. */
+export class StaleJoinError extends Error {
+  constructor() {
+    super('stale_join')
+  }
+}
+
+/** A join without an answer: the service may or may not have counted it. */
+interface UncertainAttempt {
+  id: string
+  epoch: number
+}
+
+function goOnIf(isCurrent: IsCurrent): void {
+  if (!isCurrent()) throw new StaleJoinError()
+}
+
+export function createJoining(guest: GuestState, guestName: () => string) {
+  const { callCode, region, runtime, invitation, seat } = guest
+  /** Unlike the page's steps, these outlast a change of account. */
+  const joins = createLatest()
+  let uncertain: UncertainAttempt | null = null
+  let inFlight: object | null = null
+
+  /** The epoch at which the lost join has left the call, provided that nobody else has joined since. */
+  async function findEpochAfter(lost: UncertainAttempt, own: CallLinkGuestSeat | null, isCurrent: IsCurrent) {
+    if (own?.attempt !== lost.id) throw seatTakenError()
+    const { seatTaken, guestEpoch } = await guest.resolve()
+    goOnIf(isCurrent)
+    const now = seat.requireOwnSeat()
+    const isStillOurs = now?.attempt === lost.id && now.secret === own.secret
+    if (!isStillOurs || !seatTaken || ![lost.epoch, lost.epoch + 1].includes(guestEpoch))
+      throw seatTakenError()
+    return guestEpoch
+  }
+
+  async function ask(
+    call: CallLinkPublicInfo,
+    own: CallLinkGuestSeat | null,
+    epoch: number,
+    isCurrent: IsCurrent,
+  ) {
+    const { value: voiceKey } = guest.voiceKey
+    const voice = voiceKey ? resolveCallLinkVoice(call.hostLang, voiceKey, region)?.voice : undefined
+    const isKept = joins.hold()
+    const attempt = { id: randomId(), epoch }
+    const request = {
+      expectedGuestEpoch: epoch,
+      guestSecret: own?.secret,
+      guestName: guestName().trim(),
+      voiceProvider: voice?.provider,
+      voiceId: voice?.id,
+    }
+    if (own) seat.writeGuestSeat({ ...own, attempt: attempt.id })
+    uncertain = null
+    inFlight = attempt
+    try {
+      const answer = await callLinkApi.joinPublic(callCode, request, region)
+      goOnIf(() => isKept() && invitation.value === call)
+      return answer
+    } catch (error) {
+      if (own && isKept() && businessCodeOf(error) === undefined) uncertain = attempt
+      throw isCurrent() ? error : new StaleJoinError()
+    } finally {
+      if (inFlight === attempt) {
+        inFlight = null
+        if (!isCurrent()) guest.joining.value = false
+      }
+    }
+  }
+
+  function findStart({ status, connectedDurationMs }: CallLinkJoinResult, own: CallLinkGuestSeat | null) {
+    const isKnown = runtime.callStartedAt !== null && guest.pageState.value !== 'entry'
+    if (status !== 'active' || isKnown) return runtime.callStartedAt
+    return connectedDurationMs === undefined ? (own?.startedAt ?? null) : Date.now() - connectedDurationMs
+  }
+
+  async function openSocket(ticket: string, isCurrent: IsCurrent): Promise<void> {
+    const query = new URLSearchParams({
+      callCode,
+      callroom: toCallroomId(callCode),
+      ticket,
+      lang: getCurrentLocale(),
+    })
+    const url = `${getWsBaseUrlForRegion(region)}${CALL_GUEST_SOCKET_PATH}?${query}`
+    const isOpen = await runtime.connect(url, undefined, () => !isCurrent())
+    goOnIf(isCurrent)
+    if (!isOpen) throw new Error('ws_connect_failed')
+  }
+
+  async function joinGuestSeat(): Promise<void> {
+    const isCurrent = guest.steps.hold()
+    const call = invitation.value
+    if (!call) throw seatTakenError()
+    const own = seat.requireOwnSeat()
+    const expected = uncertain ? await findEpochAfter(uncertain, own, isCurrent) : call.guestEpoch
+    const answer = await ask(call, own, expected, isCurrent)
+    const { guestEpoch, status } = answer
+    if (guestEpoch !== expected + 1 || seat.isSeatStale(guestEpoch)) throw seatTakenError()
+
+    // Kept even when the page has moved on: a seat that the service has granted is never lost.
+    const secret = answer.guestSecret || own?.secret
+    const startedAt = findStart(answer, own)
+    Object.assign(call, { guestEpoch, status, seatTaken: true })
+    if (secret) seat.writeGuestSeat({ secret, epoch: guestEpoch, startedAt })
+
+    goOnIf(isCurrent)
+    runtime.callStartedAt = startedAt
+    await openSocket(answer.ticket, isCurrent)
+  }
+
+  return {
+    joinGuestSeat,
+    isInFlight: (): boolean => inFlight !== null,
+    /** Whatever is or was on its way no longer counts. */
+    abandon(): void {
+      joins.cancel()
+      uncertain = inFlight = null
+    },
+  }
+}
+
+export type Joining = ReturnType<typeof createJoining>

@@ -1,0 +1,79 @@
+/** What all parts of the guest's controller share. */
+import { computed, ref, watch } from 'vue'
+import type { CallLinkPublicInfo } from '@shared/service/call'
+import { createLatest } from '@shared/util/latest'
+import { getCurrentRegion, type Region } from '@/core/region'
+import { toast } from '@/kit/toast'
+import { type MessageKey, t } from '@/locales'
+import { callLinkApi } from '../api/callLinkApi'
+import { createCallLinkRuntime } from '../runtime/runtime'
+import { callLinkGuestSecretKey, createGuestSeat } from './seat'
+
+export type GuestPageState = 'loading' | 'unavailable' | 'entry' | 'waiting' | 'call' | 'ended'
+
+export interface GuestLink {
+  callCode: string
+  region: Region
+}
+
+export function createGuestState({ callCode, region }: GuestLink) {
+  const runtime = createCallLinkRuntime({
+    pauseUplinkWhilePeerAway: true,
+    onDeviceError: (key) => toast.warning(t(key)),
+  })
+  const pageState = ref<GuestPageState>('loading')
+  /** A join changes it in place; only a fresh look at the call replaces it. */
+  const invitation = ref<CallLinkPublicInfo | null>(null)
+  const seat = createGuestSeat(
+    callLinkGuestSecretKey(callCode, region, getCurrentRegion()),
+    () => invitation.value,
+  )
+
+  function currentSeat() {
+    const own = seat.readGuestSeat()
+    return own?.epoch === invitation.value?.guestEpoch ? own : null
+  }
+
+  /** So that the clock goes on after a reload. */
+  function restoreCallStart(): void {
+    const isRunning = invitation.value?.status === 'active' && invitation.value.seatTaken
+    if (isRunning) runtime.callStartedAt ??= currentSeat()?.startedAt ?? null
+  }
+
+  watch(
+    () => runtime.callStartedAt,
+    (startedAt) => {
+      const own = currentSeat()
+      if (startedAt && own && own.startedAt !== startedAt) seat.writeGuestSeat({ ...own, startedAt })
+    },
+    { flush: 'sync' },
+  )
+
+  return {
+    callCode,
+    region,
+    isCrossRegion: region !== getCurrentRegion(),
+    runtime,
+    pageState,
+    invitation,
+    seat,
+    errorKey: ref<MessageKey | ''>(''),
+    /** Of the host's language. Empty for the default, like the microphone. */
+    voiceKey: ref(''),
+    microphoneId: ref(''),
+    joining: ref(false),
+    ending: ref(false),
+    showConsent: ref(false),
+    /** Cancelled by every teardown: what began before it has no effect when it goes on. */
+    steps: createLatest(),
+    /** Also on the form, for a guest who holds the seat of a running call. */
+    isInCall: computed(
+      () =>
+        pageState.value === 'call' || (pageState.value === 'entry' && invitation.value?.status === 'active'),
+    ),
+    resolve: () => callLinkApi.resolvePublic(callCode, region),
+    restoreCallStart,
+  }
+}
+
+export type GuestState = ReturnType<typeof createGuestState>

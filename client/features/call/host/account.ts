@@ -1,0 +1,42 @@
+/** A call belongs to the account and the workspace that it began in, and ends with them. */
+import { watch } from 'vue'
+import { useAccountContextStore, useAuthStore } from '@/core/account'
+import { credentialIdentityKey } from '@/core/credentials'
+import { getCurrentRegion } from '@/core/region'
+import { toast } from '@/kit/toast'
+import { t } from '@/locales'
+import { callLinkRegionalOptions } from '../api/callLinkApi'
+import type { Ending } from './ending'
+import type { HostState } from './state'
+
+export function followAccount(host: HostState, { abandon }: Ending): () => boolean {
+  const auth = useAuthStore()
+  const region = getCurrentRegion()
+
+  /** The stored credential is gone by now, or is the next user's, whose own call it would end. */
+  const abandonAs = (token: string | null): void => abandon(callLinkRegionalOptions(region, token))
+
+  function blockIfCallBusy(): boolean {
+    if (host.isBusy.value) toast.warning(t('profile.switchWhileTranslatingMessage'))
+    return host.isBusy.value
+  }
+
+  // Before the service hears of the sign-out: it closes the account's sockets at once.
+  watch(
+    () => auth.isSigningOut,
+    (isLeaving) => isLeaving && abandonAs(auth.token),
+    { flush: 'sync' },
+  )
+  watch(
+    () => auth.token,
+    (token, previous) => {
+      if (previous && credentialIdentityKey(token) !== credentialIdentityKey(previous)) abandonAs(previous)
+    },
+    { flush: 'sync' },
+  )
+  // Not at once: a change of account changes the workspace too, and is seen to above.
+  watch(host.workspace, (_now, previous) => abandon({ accountContextSnapshot: previous }))
+  useAccountContextStore().registerSwitchBlocker(blockIfCallBusy)
+
+  return blockIfCallBusy
+}

@@ -1,0 +1,59 @@
+/** From the ring to the confirmed start. */
+import { watch } from 'vue'
+import { GUEST_NOT_READY_REASON } from '@shared/service/callSocket'
+import { createLatest } from '@shared/util/latest'
+import { createCallRingTimeout } from '../runtime/ringTimeout'
+import type { ConnectHost } from './connection'
+import type { Ending } from './ending'
+import type { HostState } from './state'
+
+const START_LIMIT_MS = 15_000
+
+export function createAnswering(host: HostState, connect: ConnectHost, ending: Ending): () => Promise<void> {
+  const { runtime, stage } = host
+  const answers = createLatest()
+  const ring = createCallRingTimeout(ending.giveUp)
+
+  function failStart(): void {
+    host.starts.failed += 1
+    runtime.disconnect()
+    stage.value = 'waiting'
+  }
+
+  function onServiceError(reason: string | null): void {
+    if (reason === null || stage.value !== 'starting') return
+    runtime.errorReason = null
+    if (reason === GUEST_NOT_READY_REASON) return failStart()
+    ending.abandon()
+    host.errorKey.value = 'callLink.errorGeneric'
+  }
+
+  host.during(['incoming'], () => {
+    runtime.setWaitingSound(true)
+    ring.start()
+    return () => {
+      runtime.setWaitingSound(false)
+      ring.stop()
+    }
+  })
+  host.during(['starting'], () => {
+    const timer = setTimeout(failStart, START_LIMIT_MS)
+    return () => {
+      clearTimeout(timer)
+      answers.cancel()
+    }
+  })
+  watch(
+    () => runtime.started,
+    (isStarted) => isStarted && stage.value === 'starting' && (stage.value = 'live'),
+    { flush: 'sync' },
+  )
+  watch(() => runtime.errorReason, onServiceError, { flush: 'sync' })
+
+  return async function answer() {
+    if (ring.check() || host.busyAction.value || stage.value !== 'incoming') return
+    stage.value = 'starting'
+    const isCurrent = answers.begin()
+    if (!(await connect(isCurrent)) && isCurrent()) failStart()
+  }
+}

@@ -1,0 +1,97 @@
+/** Opens the host's socket and asks for the start: to answer a call, or to take one up again. */
+import { type CallLinkSession, toCallroomId } from '@shared/service/call'
+import { CALL_HOST_SOCKET_PATH } from '@shared/service/callSocket'
+import type { IsCurrent } from '@shared/util/latest'
+import { readCredentials } from '@/core/credentials'
+import { getCurrentWsBaseUrl } from '@/core/region'
+import { getCurrentLocale } from '@/locales'
+import { getSpeechShareTranslationMode } from '@/realtime/catalogue'
+import { resolveRealtimeLaunch } from '@/realtime/launch'
+import { logFailure } from '../api/failures'
+import { randomId } from '../api/randomId'
+import { loadCallLinkTtsCatalog } from '../voices/catalog'
+import { CALL_SCENARIO, type CallModelChoice, resolveCallLinkModel } from '../voices/models'
+import type { HostState } from './state'
+
+/** True when the socket has opened. Never fails. */
+export type ConnectHost = (isCurrent: IsCurrent, taskId?: number) => Promise<boolean>
+
+const languagesOf = ({ hostLang, guestLang }: CallLinkSession) => ({
+  modeCode: 'one_way' as const,
+  sourceLang: hostLang,
+  targetLangs: [guestLang],
+  transLangList: [`${hostLang}-${guestLang}`],
+})
+
+const resolveLaunch = (call: CallLinkSession, { model, manual }: CallModelChoice, taskId?: number) =>
+  resolveRealtimeLaunch({
+    ...languagesOf(call),
+    scenarioCode: CALL_SCENARIO,
+    preferredPublicModelCode: model,
+    modelSelectionSource: manual ? 'manual' : 'default',
+    translationMode: manual ? getSpeechShareTranslationMode(model) : undefined,
+    taskId,
+  })
+
+function socketUrl(endpoint: string, callCode: string, workspace: string | number | null): string {
+  const query = new URLSearchParams({
+    token: readCredentials().token ?? '',
+    lang: getCurrentLocale(),
+    callroom: toCallroomId(callCode),
+    ...(workspace !== null && { enterpriseAccountId: String(workspace) }),
+  })
+  // Always as a path: appended without its slash it could name another host, which would get the token.
+  return `${getCurrentWsBaseUrl()}/${endpoint.replace(/^\/+/, '')}?${query}`
+}
+
+export function createHostConnection(
+  host: HostState,
+  announceVoices: (call: CallLinkSession) => void,
+): ConnectHost {
+  const { runtime, session, preferences, activeModelCode } = host
+
+  function chooseModel({ hostLang, guestLang }: CallLinkSession, isResumed: boolean): CallModelChoice {
+    if (isResumed && activeModelCode.value) return { model: activeModelCode.value, manual: true }
+    return resolveCallLinkModel(hostLang, guestLang, preferences.modelCode)
+  }
+
+  function start(call: CallLinkSession, launchToken: string | undefined, taskId?: number): void {
+    announceVoices(call)
+    const wasSent = runtime.send('start', {
+      callCode: call.callCode,
+      chineseScript: host.chineseScript.override.value ?? undefined,
+      launchToken,
+      taskId: taskId?.toString(),
+      ...languagesOf(call),
+      asrModel: activeModelCode.value,
+      clientType: 'web',
+      clientConnectionId: randomId(),
+      uiLanguage: getCurrentLocale(),
+    })
+    host.starts.wasSent ||= wasSent
+  }
+
+  async function connect(call: CallLinkSession, isCurrent: IsCurrent, taskId?: number): Promise<boolean> {
+    await loadCallLinkTtsCatalog()
+    const choice = chooseModel(call, taskId !== undefined)
+    if (!isCurrent() || !choice.model) return false
+    const launch = await resolveLaunch(call, choice, taskId)
+    if (!isCurrent()) return false
+    activeModelCode.value = launch.resolvedPublicModelCode || choice.model
+    const url = socketUrl(launch.wsEndpoint || CALL_HOST_SOCKET_PATH, call.callCode, host.workspace.value)
+    return runtime.connect(
+      url,
+      () => start(call, launch.launchToken, taskId),
+      () => !isCurrent(),
+    )
+  }
+
+  return async (isCurrent, taskId) => {
+    try {
+      return session.value !== null && (await connect(session.value, isCurrent, taskId))
+    } catch (error) {
+      logFailure('The launch was not resolved', error)
+      return false
+    }
+  }
+}

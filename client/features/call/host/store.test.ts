@@ -1,0 +1,155 @@
+import { expect, it, vi } from 'vitest'
+import { sleep } from '@shared/util/time'
+import { useUserConfigStore } from '@/core/config'
+import { BusinessError } from '@/core/http'
+import { FakeSocket } from '@/realtime/worker/testing/fakeSocket'
+import { callLinkApi } from '../api/callLinkApi'
+import { type CallWorld, createCallWorld, pass, signInAs } from '../testing/callWorld'
+
+const refuseCreation = (businessCode: number) => () =>
+  vi.mocked(callLinkApi.createSession).mockRejectedValue(new BusinessError('', { businessCode }))
+
+it.each<[string, (world: CallWorld) => unknown]>([
+  ['language.noModelSupportsThisLanguagePair', ({ host }) => (host.preferences.guestLang = 'en')],
+  ['callLink.micDenied', ({ devices }) => (devices.behaviour.isRefused = true)],
+  ['callLink.errorActiveExists', refuseCreation(2104)],
+  ['callLink.errorGeneric', refuseCreation(2101)],
+])('stays in the setup with %s, and keeps no microphone', async (errorKey, spoil) => {
+  const world = createCallWorld()
+  spoil(world)
+  void world.host.createCall()
+  await pass(200)
+  expect(world.host).toMatchObject({ errorKey, stage: 'setup', isBusy: false })
+  expect(world.devices.openTracks()).toEqual([])
+})
+
+it('announces the clone and both voices before every start, and withdraws the clone for a stock voice', async () => {
+  const { host, service, connect } = createCallWorld()
+  Object.assign(useUserConfigStore().config.global.voiceClone, { provider: 'fish', hasClone: true })
+  host.preferences.peerVoiceKey = 'bo'
+  host.setMyCloneEnabled(true)
+  await connect()
+  service.migrate('host')
+  await pass(1500)
+  host.setMyVoice('cy')
+  expect(service.call().host!.texts).toMatchObject([
+    { action: 'enableVoiceClone', data: { provider: 'fish' } },
+    { action: 'tts_config', data: { langPair: 'en-zh', voiceKind: 'clone', voiceResolvedFrom: 'clone' } },
+    { action: 'tts_config', data: { langPair: 'zh-en', voiceId: 'bo-id', voiceSelectionSource: 'manual' } },
+    { action: 'start', data: { callCode: 'call1', taskId: '1001', transLangList: ['en-zh'] } },
+    { action: 'disableVoiceClone' },
+    { action: 'tts_config', data: { langPair: 'en-zh', voiceKind: 'preset', voiceId: 'cy-id' } },
+  ])
+})
+
+it.each([
+  ['never answers', 15_000, ({ service }: CallWorld) => (service.faults.ignoresStarts = true)],
+  [
+    'says that the guest is not ready',
+    200,
+    ({ service }: CallWorld) => {
+      service.faults.ignoresStarts = true
+      setTimeout(() => FakeSocket.last.says({ action: 'error', reasonCode: 'callLink.guestNotReady' }), 150)
+    },
+  ],
+])('gives up after five starts to which the service %s', async (_how, failsAfterMs, spoil) => {
+  const world = createCallWorld()
+  await world.ring()
+  for (let attempt = 1; attempt <= 5; attempt += 1) {
+    expect(world.host.stage).toBe('incoming')
+    spoil(world)
+    void world.host.answer()
+    await pass(failsAfterMs + 2100)
+  }
+  expect([world.host.stage, world.service.call().status]).toEqual(['ended', 'ended'])
+})
+
+it('takes up a call whose start was never confirmed, without ringing again', async () => {
+  const { host, service, connect } = createCallWorld()
+  service.faults.omitsStartAnswer = true
+  await connect()
+  service.faults.omitsStartAnswer = false
+  await pass(17_500)
+  expect(host.stage).toBe('live')
+  await pass(2000)
+  expect(host.runtime).toMatchObject({ started: true, taskId: 1001 })
+})
+
+it('ignores a poll whose answer is overtaken by a later one', async () => {
+  const { host, ring } = createCallWorld()
+  await ring()
+  const outdated = { ...host.session!, guestOnline: false }
+  vi.mocked(callLinkApi.getCurrentSession).mockImplementationOnce(() => sleep(3000).then(() => outdated))
+  const stages = new Set<string>()
+  for (let waited = 0; waited < 6000; waited += 250) stages.add((await pass(250), host.stage))
+  expect([...stages]).toEqual(['incoming'])
+})
+
+it('does not answer a ring that ran out while the page slept', async () => {
+  const { host, service, ring } = createCallWorld()
+  await ring()
+  vi.setSystemTime(Date.now() + 180_000)
+  void host.answer()
+  await pass(300)
+  expect([host.stage, service.call().status]).toEqual(['ended', 'ended'])
+})
+
+it('recovers for as long as the service keeps the call, and ends when it says otherwise', async () => {
+  const { host, service, connect } = createCallWorld()
+  await connect()
+  for (const [endsMeanwhile, stage] of [
+    [false, 'live'],
+    [true, 'ended'],
+  ] as const) {
+    service.faults.isOffline = true
+    service.cut('host')
+    await pass(700_000)
+    expect([host.stage, host.runtime.started]).toEqual(['live', false])
+    if (endsMeanwhile) service.end()
+    service.faults.isOffline = false
+    await pass(5000)
+    expect([host.stage, host.runtime.started]).toEqual([stage, !endsMeanwhile])
+  }
+})
+
+it('goes on with a call whose end the service has not heard of, and says so', async () => {
+  const { host, service, toasts, connect } = createCallWorld()
+  await connect()
+  service.faults.isOffline = true
+  service.cut('host')
+  void host.hangUp()
+  await pass(100)
+  expect(host).toMatchObject({ stage: 'live', busyAction: false })
+  expect(toasts).toContain('Something went wrong. Please try again later')
+})
+
+it('hangs up with a stop, freezes the clock, and leaves the socket twelve seconds', async () => {
+  const { host, service, connect } = createCallWorld()
+  await connect()
+  const socket = service.call().host!
+  await pass(5000)
+  void host.hangUp()
+  await pass(11_000)
+  expect([host.stage, host.elapsedSeconds, socket.actions.at(-1), socket.closedWith]).toEqual([
+    'ended',
+    5,
+    'stop',
+    [],
+  ])
+  await pass(1100)
+  expect(socket.closedWith).toHaveLength(1)
+})
+
+it.each([null, 8])(
+  'abandons a call when the user becomes %s, in the name of the one who began it',
+  async (next) => {
+    const { host, service, token, connect } = createCallWorld()
+    await connect()
+    const socket = service.call().host!
+    signInAs(next)
+    expect([host.stage, socket.actions.at(-1), host.runtime.micActive]).toEqual(['setup', 'stop', false])
+    expect(vi.mocked(callLinkApi.endCurrentSession).mock.calls).toMatchObject([
+      ['call1', { authMode: 'independent', headers: { Authorization: `Bearer ${token}` } }],
+    ])
+  },
+)

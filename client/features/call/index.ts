@@ -1,0 +1,13 @@
+/** Translated calls. The first screen imports this, so all but the switch of the mode is fetched later. */
+import { loadLater } from '@/kit/loadLater'
+
+export { type CallLinkInvite, parseCallLinkInvite } from './api/links'
+export { usePhoneModeGuideStore } from './mode/guide'
+export { usePhoneModeStore } from './mode/phoneMode'
+
+/** Stands in place of the transcript panels in call mode. */
+export const PhoneModePanel = loadLater(() => import('./host/panel/PhoneModePanel.vue'))
+/** Mute and end, for the header. */
+export const HostCallControls = loadLater(() => import('./host/HostCallControls.vue'))
+/** For whoever has a hang-up button of their own. */
+export const HostEndConfirmDialog = loadLater(() => import('./host/HostEndConfirmDialog.vue'))

@@ -1,0 +1,44 @@
+import { computed, onScopeDispose, ref, watch } from 'vue'
+import { toast } from '@/kit/toast'
+import { t } from '@/locales'
+import type { CallState } from '../runtime/state'
+
+const JOINED_NOTICE_MS = 3000
+
+/** What the panels say of the other side and of the connection. */
+export function usePeerPresence(call: CallState, peerName: () => string) {
+  const wasSeen = ref(false)
+  let joinedNotice: { close(): void } | undefined
+
+  const isPresent = computed(() => !call.terminalState && call.peerState === 'connected')
+
+  watch(
+    () => call.peerState,
+    (state) => (wasSeen.value = state === 'waiting' ? wasSeen.value : state !== 'unknown'),
+    { immediate: true },
+  )
+  watch(
+    () => call.peerState === 'connected' && peerName().trim() !== '',
+    (hasJoined) => {
+      if (!hasJoined || joinedNotice) return
+      const message = t('callLink.peerJoinedCall', { name: peerName() })
+      joinedNotice = toast.success({ message, duration: JOINED_NOTICE_MS, showClose: false })
+    },
+    { immediate: true },
+  )
+  onScopeDispose(() => joinedNotice?.close())
+
+  return {
+    isPresent,
+    status: computed(() => {
+      if (isPresent.value) return peerName()
+      return t(wasSeen.value ? 'callLink.peerDisconnected' : 'callLink.peerNotJoined')
+    }),
+    notice: computed(() => {
+      if (call.terminalState) return ''
+      const isAway = call.migrating || ['connecting', 'reconnecting'].includes(call.localConnectionState)
+      if (isAway) return t('callLink.networkReconnecting')
+      return call.connectionState === 'waiting_peer' ? t('callLink.stateWaitingPeer') : ''
+    }),
+  }
+}

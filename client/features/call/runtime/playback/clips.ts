@@ -1,0 +1,148 @@
+/** Whole clips, one at a time: through the context where it can, else through a media element. */
+import type { CallDiagnostics } from '../diagnostics'
+import type { CallState } from '../state'
+import { type Bytes, detectCallAudioMime } from './audioBytes'
+import { type Destination, type PlaybackGraph, usableGraph } from './graph'
+import { route, wasRouted } from './routing'
+
+export interface ClipNeeds {
+  state: Pick<CallState, 'playbackVolume' | 'outputDeviceId'>
+  destination: Destination
+  diagnostics: CallDiagnostics
+  onActivity(): void
+  onRoutingFailed(error: unknown): void
+}
+
+/** The clip that plays. Whatever was begun for another one is void. */
+interface Playing {
+  file: Bytes
+  element?: HTMLAudioElement
+  /** Silences what carries it now. */
+  silence?(): void
+  /** Goes on from where it is, on a media element. */
+  reroute?(): void
+}
+
+export function toAudioElement(file: Bytes): { element: HTMLAudioElement; release(): void } {
+  const url = URL.createObjectURL(new Blob([file], { type: detectCallAudioMime(file) }))
+  const element = new Audio(url)
+  return {
+    element,
+    release() {
+      element.pause()
+      element.removeAttribute('src')
+      URL.revokeObjectURL(url)
+    },
+  }
+}
+
+export function createClipPlayer({
+  state,
+  destination,
+  diagnostics,
+  onActivity,
+  onRoutingFailed,
+}: ClipNeeds) {
+  let queue: Bytes[] = []
+  let playing: Playing | null = null
+
+  function playNext(): void {
+    playing?.silence?.()
+    const file = queue.shift()
+    playing = file ? { file } : null
+    onActivity()
+    if (!playing) return
+    const graph = usableGraph(destination)
+    void (graph ? playInGraph(playing, graph) : playInElement(playing))
+  }
+
+  function finish(clip: Playing, failure?: { error: unknown }): void {
+    if (playing !== clip) return
+    if (failure) diagnostics.failed('element', failure.error)
+    else diagnostics.ended()
+    playNext()
+  }
+
+  /** No word is to be heard from a speaker that the user has just left. */
+  async function routeElement(element: HTMLAudioElement): Promise<void> {
+    let routedTo: string | undefined
+    while (destination.switching || routedTo !== state.outputDeviceId) {
+      await destination.switching
+      routedTo = state.outputDeviceId
+      if (routedTo || wasRouted(element)) await route(element, routedTo)
+    }
+  }
+
+  async function playInElement(clip: Playing, fromSeconds = 0): Promise<void> {
+    diagnostics.mark('element')
+    const { element, release } = toAudioElement(clip.file)
+    Object.assign(clip, { element, silence: release, reroute: undefined })
+    element.volume = state.playbackVolume
+    element.currentTime = fromSeconds
+    element.addEventListener('playing', diagnostics.playing)
+    element.addEventListener('ended', () => finish(clip))
+    element.addEventListener('error', () => finish(clip, { error: element.error }))
+    try {
+      await routeElement(element)
+    } catch (error) {
+      if (playing === clip) onRoutingFailed(error)
+      return
+    }
+    if (playing === clip) await element.play().catch((error: unknown) => finish(clip, { error }))
+  }
+
+  function startBuffer(clip: Playing, { context, volume }: PlaybackGraph, buffer: AudioBuffer): void {
+    const source = context.createBufferSource()
+    const onEnded = (): void => finish(clip)
+    const startedAt = context.currentTime
+    source.buffer = buffer
+    source.connect(volume)
+    source.addEventListener('ended', onEnded)
+    source.start()
+    diagnostics.observeBuffer(buffer)
+    diagnostics.scheduled()
+    clip.silence = () => {
+      source.removeEventListener('ended', onEnded)
+      source.stop()
+    }
+    clip.reroute = () => {
+      const elapsed = context.currentTime - startedAt
+      if (elapsed >= buffer.duration) return finish(clip)
+      clip.silence?.()
+      void playInElement(clip, elapsed)
+    }
+  }
+
+  async function playInGraph(clip: Playing, graph: PlaybackGraph): Promise<void> {
+    let stage = 'resume'
+    try {
+      if (graph.context.state === 'suspended') {
+        diagnostics.mark(stage)
+        await graph.context.resume()
+      }
+      diagnostics.mark((stage = 'decode'))
+      // Decoding empties the buffer that it is given.
+      const buffer = await graph.context.decodeAudioData(clip.file.slice().buffer)
+      stage = 'schedule'
+      if (playing === clip && usableGraph(destination) === graph) return startBuffer(clip, graph, buffer)
+    } catch (error) {
+      diagnostics.failed(stage, error)
+    }
+    if (playing === clip) await playInElement(clip)
+  }
+
+  return {
+    add(file: Bytes): void {
+      queue.push(file)
+      if (!playing) playNext()
+    },
+    stop(): void {
+      queue = []
+      playNext()
+    },
+    reroute: (): void => playing?.reroute?.(),
+    element: (): HTMLAudioElement | undefined => playing?.element,
+    isPlaying: (): boolean => playing !== null,
+    queued: (): number => queue.length,
+  }
+}

@@ -1,0 +1,140 @@
+/** Random events against a host and the tabs of one guest. A failure names its seed and what happened. */
+import { expect, it, vi } from 'vitest'
+import { type CallWorld, createCallWorld, type GuestTab, pass } from './testing/callWorld'
+
+const SEEDS = Array.from({ length: 40 }, (_, at) => at + 1)
+const STEPS = 70
+const WAITS_MS = [0, 10, 25, 60, 200, 1200, 2500, 2500, 9000]
+/** Longer than a start, a try of the recovery and a rejoin take together. */
+const SETTLED_MS = 40_000
+const RING_MS = 120_000
+
+function createChance(seed: number) {
+  let state = seed * 2_654_435_761
+  return <T>(choices: readonly T[]): T => {
+    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0
+    return choices[Math.floor((state / 2 ** 32) * choices.length)]!
+  }
+}
+
+type Pick = ReturnType<typeof createChance>
+
+function createEvents({ host, service, devices, openTab }: CallWorld, tabs: GuestTab[], pick: Pick) {
+  const tab = (): GuestTab | undefined => pick([tabs.at(-1), tabs.at(-1), pick(tabs)])
+  const side = () => pick(['host', 'guest'] as const)
+
+  /** What people do who want to talk, so that most mishaps fall into a running call. */
+  function goOn(): unknown {
+    const latest = tabs.at(-1)
+    if (!host.isBusy) return service.call().status === 'ended' ? host.createCall() : service.end()
+    if (host.stage === 'incoming') return host.answer()
+    const isUseless =
+      latest?.callCode !== service.call().code || ['ended', 'unavailable'].includes(latest.pageState.value)
+    return isUseless ? tabs.push(openTab()) : latest.requestJoin()
+  }
+
+  function leave(): unknown {
+    const guest = tab()
+    return pick([
+      host.hangUp,
+      () => guest?.cancelRequest(),
+      () => guest?.endOrDecline().then(guest.confirmEnd),
+      () => service.end(),
+    ])()
+  }
+
+  const mishaps = {
+    cut: () => service.cut(side()),
+    migration: () => service.migrate(side()),
+    outage() {
+      service.faults.isOffline = true
+      service.cut(side())
+      setTimeout(() => (service.faults.isOffline = false), pick([100, 4000, 12_000]))
+    },
+    reload() {
+      tabs.pop()?.close()
+      tabs.push(openTab())
+    },
+    secondTab: () => tabs.push(openTab()),
+    anyTabJoins: () => tab()?.requestJoin(),
+    lostJoinAnswer() {
+      service.faults.lostJoinAnswers = service.call().secret ? 1 : 0
+      service.cut('guest')
+    },
+    lostStartAnswer: () => (service.faults.omitsStartAnswer = pick([true, false, false])),
+    microphone: () => devices.plug('inputs', pick(['built-in', 'headset']), pick([true, true, false])),
+    speaker: () => devices.plug('outputs', 'headphones', pick([true, false])),
+    chooseSpeaker: () => pick([host.runtime, tab()?.runtime])?.setOutputDevice(pick(['', 'headphones'])),
+    leave,
+  }
+  const events = Object.entries(mishaps)
+  return [...events, ...events.map((): [string, () => unknown] => ['goOn', goOn])]
+}
+
+/** Holds at every moment. */
+function checkAlways({ host, devices }: CallWorld, tabs: GuestTab[]): void {
+  const mayListen = tabs.filter(
+    (tab) => tab.joining.value || ['waiting', 'call'].includes(tab.pageState.value),
+  )
+  const allowed = mayListen.length + Number(host.isBusy)
+  expect(devices.openTracks().length, 'open microphones').toBeLessThanOrEqual(allowed)
+  expect(devices.openContexts(16_000).length, 'capturing contexts').toBeLessThanOrEqual(allowed)
+  expect(devices.openContexts(24_000).length, 'playing contexts').toBeLessThanOrEqual(allowed)
+}
+
+/** Holds once the service has been within reach for a while. */
+function checkSettled({ host, service }: CallWorld, tabs: GuestTab[]): void {
+  const call = service.call()
+  const seated = tabs.filter(({ pageState }) => ['waiting', 'call'].includes(pageState.value))
+  expect(seated.length, 'holders of the seat').toBeLessThanOrEqual(call.status === 'ended' ? 0 : 1)
+  for (const { runtime, pageState } of seated) {
+    expect(runtime.localConnectionState).toBe('connected')
+    expect(pageState.value).toBe(call.status === 'active' ? 'call' : 'waiting')
+  }
+  expect(
+    tabs.filter((tab) => tab.joining.value || tab.ending.value || tab.pageState.value === 'loading'),
+  ).toEqual([])
+  expect(host.busyAction).toBe(false)
+  if (!host.isBusy) return
+  expect(host.stage).toBe(
+    { active: 'live', waiting: call.guest ? 'incoming' : 'waiting', ended: 'ended' }[call.status],
+  )
+  expect(host.runtime.started).toBe(call.status === 'active')
+}
+
+it.each(SEEDS)('keeps a call sound through storm %i', async (seed) => {
+  const world = createCallWorld()
+  const { host, service, devices } = world
+  const pick = createChance(seed)
+  const tabs: GuestTab[] = []
+  const events = createEvents(world, tabs, pick)
+  const story: string[] = []
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+
+  try {
+    for (let step = 1; step <= STEPS; step += 1) {
+      const [name, happen] = pick(events)
+      story.push(`${name} (${host.stage}/${tabs.at(-1)?.pageState.value})`)
+      void happen()
+      await pass(pick(WAITS_MS))
+      checkAlways(world, tabs)
+      if (step % 10 !== 0) continue
+      service.faults.omitsStartAnswer = false
+      await pass(SETTLED_MS)
+      checkSettled(world, tabs)
+    }
+    await pass(RING_MS)
+    expect([host.stage, ...tabs.map(({ pageState }) => pageState.value)]).not.toContain('incoming')
+    service.end()
+    await pass(SETTLED_MS)
+    checkSettled(world, tabs)
+    expect([host.isBusy, service.openSockets(), devices.openTracks(), vi.getTimerCount()]).toEqual([
+      false,
+      [],
+      [],
+      0,
+    ])
+  } catch (error) {
+    throw new Error(`After: ${story.join(', ')}`, { cause: error })
+  }
+})

@@ -1,0 +1,86 @@
+/** A host and their guests in one page, on a clock that the test turns. */
+import { createPinia, disposePinia, setActivePinia } from 'pinia'
+import { onTestFinished, vi } from 'vitest'
+import { createApp, effectScope } from 'vue'
+import { useAuthStore } from '@/core/account'
+import { fakeService, ok, tokenOf } from '@/core/http/testing/fakeService'
+import { toast } from '@/kit/toast'
+import { useGuestCall } from '../guest/controller'
+import { useCallLinkHostStore } from '../host/store'
+import { installFakeCallService } from './fakeCallService'
+import { installFakeDevices } from './fakeDevices'
+
+export const pass = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms)
+
+/** Answers the token. */
+export function signInAs(id: number | null): string | null {
+  const token = id === null ? null : tokenOf({ id, region: 'global' })
+  useAuthStore().syncCredentials({ version: 1, token, userId: token && String(id), region: 'global' })
+  return token
+}
+
+export function createCallWorld() {
+  vi.useFakeTimers()
+  localStorage.clear()
+  const pinia = createPinia()
+  createApp({}).use(pinia)
+  setActivePinia(pinia)
+  fakeService(ok())
+  const scope = effectScope()
+  const toasts: string[] = []
+  for (const kind of ['success', 'info', 'warning'] as const) {
+    vi.spyOn(toast, kind).mockImplementation((text) => (toasts.push(String(text)), { close() {} }))
+  }
+  const world = { service: installFakeCallService(), devices: installFakeDevices(), toasts, scope }
+  const token = signInAs(7)
+  const host = useCallLinkHostStore()
+
+  onTestFinished(() => {
+    scope.stop()
+    disposePinia(pinia)
+    vi.useRealTimers()
+    vi.restoreAllMocks()
+    vi.unstubAllGlobals()
+  })
+
+  /** A tab of the guest's browser, on the link of the latest call. */
+  function openTab() {
+    const tab = scope.run(() => effectScope())!
+    const { code: callCode } = world.service.call()
+    const guest = tab.run(() => useGuestCall({ callCode, region: 'global' }))!
+    void guest.start()
+    return { ...guest, close: () => tab.stop() }
+  }
+
+  async function openLoadedTab() {
+    const guest = openTab()
+    await pass(100)
+    return guest
+  }
+
+  async function join(guest: ReturnType<typeof openTab>): Promise<void> {
+    void guest.requestJoin()
+    await pass(300)
+  }
+
+  async function ring() {
+    void host.createCall()
+    await pass(200)
+    const guest = await openLoadedTab()
+    await join(guest)
+    await pass(2000)
+    return guest
+  }
+
+  async function connect() {
+    const guest = await ring()
+    void host.answer()
+    await pass(300)
+    return guest
+  }
+
+  return { ...world, token, host, openTab, openLoadedTab, join, ring, connect }
+}
+
+export type CallWorld = ReturnType<typeof createCallWorld>
+export type GuestTab = ReturnType<CallWorld['openTab']>

@@ -1,0 +1,193 @@
+/** The service's part in one call after another, without a network. Everything takes a moment. */
+import { vi } from 'vitest'
+import { CallLinkBusinessCode, type CallLinkSession } from '@shared/service/call'
+import { CALL_GUEST_SOCKET_PATH, GUEST_NOT_READY_REASON } from '@shared/service/callSocket'
+import { sleep } from '@shared/util/time'
+import { BusinessError } from '@/core/http'
+import { FakeSocket } from '@/realtime/worker/testing/fakeSocket'
+import { callLinkApi } from '../api/callLinkApi'
+
+const { ENDED, SEAT_TAKEN, ACTIVE_EXISTS } = CallLinkBusinessCode
+const LATENCY_MS = 20
+const TASK_ID = 1001
+
+const voice = (key: string) => ({ key, voiceId: `${key}-id`, provider: 'fish', displayName: key })
+const target = {
+  presetSupported: true,
+  cloneSupported: true,
+  voiceKeys: ['ava', 'bo', 'cy', 'di'],
+  defaultVoiceKey: 'ava',
+}
+export const CALL_CATALOG = {
+  scope: 'call_link',
+  targets: { en: target, zh: target },
+  voices: Object.fromEntries(target.voiceKeys.map((key) => [key, voice(key)])),
+}
+
+const createCall = (code: string) => ({
+  code,
+  status: 'waiting' as CallLinkSession['status'],
+  epoch: 0,
+  secret: null as string | null,
+  ticket: '',
+  host: null as FakeSocket | null,
+  guest: null as FakeSocket | null,
+})
+
+function refuse(businessCode: number): never {
+  throw new BusinessError('refused', { businessCode })
+}
+
+export function installFakeCallService() {
+  const faults = { isOffline: false, lostJoinAnswers: 0, ignoresStarts: false, omitsStartAnswer: false }
+  let call = { ...createCall('none'), status: 'ended' as CallLinkSession['status'] }
+  let calls = 0
+
+  function tell(socket: FakeSocket | null, action: string, data?: object, beside?: object): void {
+    setTimeout(
+      () => socket?.readyState === FakeSocket.OPEN && socket.says({ action, data, ...beside }),
+      LATENCY_MS,
+    )
+  }
+
+  function greet(): void {
+    const state = call.host && call.guest ? 'connected' : 'peer_left'
+    for (const socket of [call.host, call.guest]) tell(socket, 'call_state', { state })
+    if (state === 'connected') tell(call.guest, 'start_response', { taskId: TASK_ID })
+  }
+
+  function leave(socket: FakeSocket): void {
+    const side = call.host === socket ? 'host' : call.guest === socket ? 'guest' : null
+    if (side) call[side] = null
+    if (side && call.status === 'active') greet()
+  }
+
+  function end(isByHost = false): void {
+    tell(call.guest, 'call_state', { state: isByHost && call.status === 'waiting' ? 'declined' : 'ended' })
+    tell(call.host, 'call_state', { state: 'ended' })
+    Object.assign(call, { status: 'ended', host: null, guest: null })
+  }
+
+  function start(socket: FakeSocket): void {
+    if (faults.ignoresStarts) return
+    if (call.status === 'ended') return tell(socket, 'error')
+    if (call.status === 'waiting' && !call.guest)
+      return tell(socket, 'error', {}, { reasonCode: GUEST_NOT_READY_REASON })
+    Object.assign(call, { status: 'active', host: socket })
+    if (!faults.omitsStartAnswer) tell(socket, 'start_response', { taskId: TASK_ID })
+    greet()
+  }
+
+  class ServedSocket extends FakeSocket {
+    constructor(url: string) {
+      super(url)
+      setTimeout(() => this.readyState === 0 && this.arrive(new URL(url)), LATENCY_MS)
+    }
+
+    private arrive({ pathname, searchParams }: URL): void {
+      const isGuest = pathname === CALL_GUEST_SOCKET_PATH
+      const isAdmitted = !isGuest || (searchParams.get('ticket') === call.ticket && call.status !== 'ended')
+      if (faults.isOffline || !isAdmitted) return this.closes(1006)
+      this.opens()
+      if (!isGuest) return
+      call.guest = this
+      if (call.status === 'active') greet()
+      else tell(this, 'call_state', { state: 'waiting_host' })
+    }
+
+    override send(data: string | ArrayBuffer): void {
+      super.send(data)
+      const action = typeof data === 'string' && JSON.parse(data).action
+      if (action === 'start') start(this)
+      if (action === 'stop') end(true)
+    }
+
+    override close(code?: number): void {
+      super.close(code)
+      leave(this)
+      setTimeout(() => this.closes(1000), LATENCY_MS)
+    }
+  }
+
+  const session = (): CallLinkSession => ({
+    callCode: call.code,
+    status: call.status,
+    hostLang: 'en',
+    guestLang: 'zh',
+    guestName: 'Li',
+    guestJoined: call.secret !== null,
+    guestOnline: call.guest !== null,
+    taskId: call.status === 'active' ? TASK_ID : undefined,
+  })
+
+  function requireCall(code: string): void {
+    if (code !== call.code || call.status === 'ended') refuse(ENDED)
+  }
+
+  function requireSeat(code: string, epoch: number, secret: string | null | undefined): void {
+    requireCall(code)
+    if (epoch !== call.epoch || (secret ?? null) !== call.secret) refuse(SEAT_TAKEN)
+  }
+
+  function serve<Name extends keyof typeof callLinkApi>(
+    name: Name,
+    handle: (
+      ...given: Parameters<(typeof callLinkApi)[Name]>
+    ) => Awaited<ReturnType<(typeof callLinkApi)[Name]>>,
+  ): void {
+    vi.spyOn(callLinkApi, name as 'getTtsCatalog').mockImplementation(async (...given) => {
+      await sleep(LATENCY_MS)
+      if (faults.isOffline) throw new Error('Network Error')
+      const answer = handle(...(given as Parameters<typeof handle>))
+      await sleep(LATENCY_MS)
+      return answer
+    })
+  }
+
+  serve('getTtsCatalog', () => CALL_CATALOG)
+  serve('createSession', () => {
+    if (call.status !== 'ended') refuse(ACTIVE_EXISTS)
+    call = createCall(`call${(calls += 1)}`)
+    return session()
+  })
+  serve('getCurrentSession', (code) => (code || call.status !== 'ended' ? session() : null))
+  serve('endCurrentSession', (code) => code === call.code && end(true))
+  serve('resolvePublic', (code) => {
+    requireCall(code)
+    const seat = { guestEpoch: call.epoch, seatTaken: call.secret !== null }
+    return { ...session(), ...seat, hostName: 'Ada', instantCloneAvailable: true }
+  })
+  serve('joinPublic', (code, { expectedGuestEpoch, guestSecret }) => {
+    requireSeat(code, expectedGuestEpoch, guestSecret)
+    tell(call.guest, 'call_state', { state: 'ended', reason: 'replaced' })
+    if (call.guest) leave(call.guest)
+    call.epoch += 1
+    call.secret ??= `secret of ${code}`
+    call.ticket = `${code}.${call.epoch}`
+    if (faults.lostJoinAnswers > 0 && faults.lostJoinAnswers--) throw new Error('Network Error')
+    return { guestEpoch: call.epoch, guestSecret: call.secret, ticket: call.ticket, status: call.status }
+  })
+  for (const name of ['declineInvitation', 'endAsGuest'] as const) {
+    serve(name, (...[code, epoch, secret]) => {
+      requireSeat(code, epoch, secret)
+      end()
+    })
+  }
+  FakeSocket.all = []
+  vi.stubGlobal('WebSocket', ServedSocket)
+
+  return {
+    faults,
+    end,
+    tell,
+    call: () => call,
+    openSockets: (): FakeSocket[] => FakeSocket.all.filter(({ readyState }) => readyState <= FakeSocket.OPEN),
+    cut(side: 'host' | 'guest'): void {
+      const socket = call[side]
+      if (socket) leave(socket)
+      socket?.closes(1006)
+    },
+    migrate: (side: 'host' | 'guest'): void =>
+      tell(call[side], 'system_notification', { type: 'call_migrate' }),
+  }
+}

@@ -1,0 +1,241 @@
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest'
+import { cloneOf } from '../local/service/areas/voiceClone'
+import type { CallSide } from '../local/service/call/side'
+import { applyFaults } from '../local/service/faults'
+import { startService } from '../local/service/server'
+import { loudness, wavFile } from '../local/service/sound'
+import { readMark } from '../local/service/speech/markedTones'
+import { clientOf } from '../local/service/testing'
+import { CLIENT_DIST } from '../tools/clientBuild'
+import { serveClient } from '../tools/clientServer'
+import { expectAccessible } from './support/accessibility'
+import { askToJoin, button, hangUp, invite, latestCall, probeCall, slide } from './support/call'
+import { readUntil, signIn } from './support/journey'
+import { putIntoPhone } from './support/phone'
+import { openStage, openVisitor, type Stage, type VisitorOptions } from './support/stage'
+import { compareSound, readTimeCode, writeTimeCodedSound } from './support/timeCodedSound'
+
+const PHONE: VisitorOptions = { width: 390, height: 780, hasTouch: true }
+const LONG_MS = 150_000
+/** The guest's sound is the host's from this second on, so the service can't take one for the other. */
+const GUEST_FROM_SECONDS = 25
+
+let stage: Stage
+beforeEach(async () => {
+  stage = await openStage()
+  stage.service.world.settings.speech = 'tones'
+})
+afterEach(() => stage.close())
+
+async function openSide(options?: VisitorOptions, on = stage) {
+  const visitor = await openVisitor(on, options)
+  onTestFinished(visitor.close)
+  return { ...visitor, ...(await probeCall(visitor.page)) }
+}
+
+async function openBoth() {
+  const soundFile = join(stage.folder, 'guest.wav')
+  writeTimeCodedSound(soundFile, 30, GUEST_FROM_SECONDS)
+  const microphoneArgs = stage.microphoneArgs.map((arg) => arg.replace(stage.soundFile, soundFile))
+  const [host, guest] = [await openSide(), await openSide(PHONE, { ...stage, microphoneArgs })]
+  await host.page.goto(stage.client.url)
+  await signIn(host.page)
+  const link = await invite(host.page)
+  await guest.page.goto(link)
+  return { host, guest, link, call: latestCall(stage.service) }
+}
+
+const soundOf = ({ frames }: CallSide): Buffer => wavFile(Buffer.concat(frames.slice(0, 30)))
+
+/** Waits for a sentence in this voice, and answers all that was heard in it. */
+async function hearVoice(pitches: () => Promise<number[]>, voice: string): Promise<string> {
+  const heard = async (): Promise<string> => {
+    const marks = (await pitches()).map((hertz) => readMark(stage.service.world, hertz))
+    return [...new Set(marks.flatMap((mark) => (mark?.voice === voice ? mark.text : [])))].join('\n')
+  }
+  await expect.poll(heard, { timeout: 30_000 }).not.toBe('')
+  return heard()
+}
+
+async function expectFlowing(...sides: CallSide[]): Promise<void> {
+  const before = sides.map(({ frames }) => frames.length)
+  await expect
+    .poll(() => sides.every(({ frames }, at) => frames.length > before[at]! + 5), { timeout: 30_000 })
+    .toBe(true)
+}
+
+const seeHeading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true }).waitFor()
+
+it(
+  'carries a call: invite, consent, ring, answer, talk both ways, mute, hang up',
+  { timeout: LONG_MS },
+  async () => {
+    const { host, guest, call } = await openBoth()
+    const name = '<b>Li</b> Wei'
+    await expectAccessible(host.page, 'the invitation')
+    await seeHeading(guest.page, 'ada is inviting you')
+    await button(guest.page, /^Your voice/).click()
+    await button(guest.page, 'Bruno').click()
+    await guest.page.getByRole('textbox', { name: 'Your name' }).fill(name)
+    await expectAccessible(guest.page, 'the form')
+    await guest.page.getByRole('textbox', { name: 'Your name' }).press('Enter')
+    expect(await button(guest.page, 'Agree and join').isDisabled()).toBe(true)
+    await guest.page.getByRole('checkbox').check()
+    expect(await guest.microphones()).toEqual({ asked: 0, open: 0 })
+    await button(guest.page, 'Agree and join').click()
+
+    await seeHeading(host.page, name)
+    await slide(host.page, 0.8)
+    await expectAccessible(host.page, 'the ring')
+    expect(call.status).toBe('waiting')
+    await slide(host.page)
+
+    await readUntil(host.page, 0, 'We can hear you clearly in Ningbo.')
+    await readUntil(guest.page, 0, '各位早上好')
+    expect(await hearVoice(host.pitches, 'Bruno')).toContain('We can hear you clearly in Ningbo.')
+    expect(await hearVoice(guest.pitches, 'Ava')).toContain('各位早上好')
+    await expect.poll(() => Math.min(call.host.frames.length, call.guest.frames.length)).toBeGreaterThan(30)
+    for (const side of [call.host, call.guest]) expect(compareSound(soundOf(side)).brokenEdges).toBe(0)
+    expect(readTimeCode(soundOf(call.guest)).at(-1)).toBeGreaterThan(GUEST_FROM_SECONDS)
+    await expectAccessible(host.page, "the host's call")
+    await expectAccessible(guest.page, "the guest's call")
+
+    await button(guest.page, 'Mute').click()
+    await expectFlowing(call.guest)
+    await expect.poll(() => loudness(call.guest.frames.at(-1)!)).toBe(0)
+
+    await hangUp(host.page)
+    await seeHeading(guest.page, 'The call has ended')
+    await seeHeading(host.page, 'Meeting Records')
+    expect([(await host.microphones()).open, (await guest.microphones()).open]).toEqual([0, 0])
+    expect(call.task?.state).toBe('ended')
+    expect(guest.log.filter((line) => line.includes(call.seat!.secret) || line.includes('ticket='))).toEqual(
+      [],
+    )
+    expect([...host.problems, ...guest.problems]).toEqual([])
+  },
+)
+
+it('outlasts cut lines, a server move, a reload and a second tab', { timeout: LONG_MS }, async () => {
+  const { world } = stage.service
+  world.settings.calls = 'clips'
+  const { host, guest, link, call } = await openBoth()
+  await button(guest.page, 'Voice clone').click()
+  await button(guest.page, 'Accept & Enable').click()
+  await askToJoin(guest.page, 'Li')
+  await button(host.page, 'Slide to answer').press('Enter')
+  await hearVoice(host.pitches, 'Clone')
+
+  const mishaps = [
+    { side: 'host', drop: true },
+    { side: 'guest', drop: true },
+    { notify: { type: 'call_migrate' } },
+  ] as const
+  for (const mishap of mishaps) {
+    applyFaults(world, mishap)
+    await expectFlowing(call.host, call.guest)
+  }
+  await readUntil(guest.page, 0, '各位早上好')
+
+  await guest.page.reload()
+  await host.page.getByText('Disconnected').waitFor()
+  await askToJoin(guest.page, 'Li')
+  await expectFlowing(call.guest)
+
+  const tab = await guest.context.newPage()
+  await tab.goto(link)
+  await askToJoin(tab, 'Li')
+  await seeHeading(guest.page, 'The call has ended')
+  await expectFlowing(call.guest)
+  await hangUp(tab)
+  await seeHeading(host.page, 'Meeting Records')
+  expect([call.endReason, world.tasks.size, (await guest.microphones()).open]).toEqual(['guest_ended', 1, 0])
+})
+
+it(
+  'gives each bad link its own screen, and joins one of the other region at that region',
+  { timeout: LONG_MS },
+  async () => {
+    const cn = await startService()
+    const twoRegions = await serveClient(0, stage.service.url, CLIENT_DIST, cn.url)
+    onTestFinished(async () => void (await Promise.all([twoRegions.close(), cn.close()])))
+    const headers = { 'x-region': 'cn' }
+    const token = await clientOf(cn).signIn('wei@example.com', headers)
+    await clientOf(cn).call('POST', '/api/call_link/session', {
+      token,
+      headers,
+      body: { hostLang: 'zh', guestLang: 'en' },
+    })
+    const call = latestCall(cn)
+    const link = `${twoRegions.url}/cn/call/${call.code}`
+    const { page, browser } = await openSide(PHONE)
+
+    for (const unknown of [
+      `${twoRegions.url}/global/call/${call.code}`,
+      `${stage.client.url}/cn/call/${call.code}`,
+    ]) {
+      await page.goto(unknown)
+      await seeHeading(page, "This call link doesn't exist")
+    }
+    await expectAccessible(page)
+
+    await page.goto(link)
+    await page.getByText('This call is hosted in another region.').waitFor()
+    await askToJoin(page, 'Sam')
+    await seeHeading(page, 'Waiting for wei')
+    expect(call.session).toMatchObject({ guestName: 'Sam', guestOnline: true })
+
+    const stranger = await browser.newPage()
+    await stranger.goto(link)
+    await seeHeading(stranger, 'Someone else has already joined this call')
+    await button(page, 'Cancel request').click()
+    await button(page, 'End call').click()
+    await seeHeading(page, 'The call has ended')
+    await stranger.reload()
+    await seeHeading(stranger, 'This call has ended')
+  },
+)
+
+it(
+  "is steered from a phone's rail, with the cloned voices of both accounts",
+  { timeout: LONG_MS },
+  async () => {
+    const { world } = stage.service
+    for (const address of ['ada@example.com', 'li@example.com']) {
+      cloneOf(world, { id: world.userId(address), region: 'global' }).hasClone = true
+    }
+    const [{ page: host, context, problems }, { page: guest }] = [
+      await openSide({ width: 760, height: 700 }),
+      await openSide(),
+    ]
+    await guest.goto(stage.client.url)
+    await signIn(guest, { address: 'li@example.com' })
+    await putIntoPhone(context, 'ios', ['mobile_native_audio', 'ios_duo_web_controls'])
+    await context.addInitScript(
+      'fakePhone.rovaraDir.syncDuoControls = async () => ({ active: true, web: true })',
+    )
+    await host.goto(stage.client.url)
+    await signIn(host)
+    await button(host, 'Call mode').click()
+    await button(host, 'Voice clone').click()
+    // A phone's link names the public site.
+    await guest.goto(stage.client.url + new URL(await invite(host)).pathname)
+    await button(guest, 'Voice clone').click()
+    await guest.getByText('Voice cloning is enabled for calls.').waitFor()
+    expect(await guest.getByRole('textbox', { name: 'Your name' }).inputValue()).toBe('li')
+    await askToJoin(guest, 'Li')
+    await slide(host)
+
+    const call = latestCall(stage.service)
+    await expect
+      .poll(() => [call.status, call.host.isCloned, call.guest.isCloned])
+      .toEqual(['active', true, true])
+    await host.locator('[data-duo-action=call-mute]').click()
+    await button(host, 'Unmute').waitFor()
+    await hangUp(host)
+    await seeHeading(guest, 'The call has ended')
+    expect(problems).toEqual([])
+  },
+)
