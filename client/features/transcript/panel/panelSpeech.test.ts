@@ -92,3 +92,10 @@ it('offers the jump to the latest while playback is behind, and not beyond the p
   scope.stop()
   expect(toasts).toEqual([])
 })
+
+it('shows a viewer one pane, although their own first panel is split', () => {
+  useUserConfigStore().setSingleChannelIndex(-1)
+  useUserConfigStore().updatePanelTextDisplayMode(0, 'split')
+  const modes = [createPanel(), createPanel({ viewerReadonly: true })].map((panel) => panel.displayMode.value)
+  expect(modes).toEqual(['split', 'mixed'])
+})

@@ -127,6 +127,16 @@ test('another display mode starts at the newest text, a new task with an empty p
   expect(source!.textContent).toContain('Source Language')
 })
 
+test('before the first sentence, a split pane gives up its placeholder for final words too', async () => {
+  config.updatePanelTextDisplayMode(0, 'split')
+  const empty = { transType: '', text: '', temp: '', sentenceEnd: false, beginTime: 0, isPlaying: false }
+  task.textMap.set('en-zh', { source: empty, target: { ...empty, text: '你好。' } })
+  await painted()
+  const [source, target] = panel(0).querySelectorAll('.transcript-viewport')
+  expect(source!.textContent).toContain('Source Language')
+  expect(target!.textContent).toBe('你好。')
+})
+
 test.each([
   {
     reason: 'marked words',

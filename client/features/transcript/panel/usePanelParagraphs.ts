@@ -19,19 +19,20 @@ const SPLIT_MODES = { source: 'original-only', target: 'translation-only' } as c
 
 export function usePanelParagraphs(panel: PanelState): Readonly<Record<PaneName, PaneContent>> {
   const task = useTransRecordStore()
+  const { transcript } = panel
   const buildParagraphs = createIncrementalParagraphBuilder()
   const paragraphIdMap = new Map<string, string>()
   const resets: (() => void)[] = [buildParagraphs.reset]
 
   const paragraphs = freezeWhileBackground(() =>
     buildParagraphs({
-      sentenceList: task.sentenceList,
+      sentenceList: transcript.sentenceList,
       langPair: panel.panelPair.value,
       isSingleChannel: panel.isSingle.value,
       paragraphIdMap,
-      segmentationMode: task.transcriptSegmentationMode,
+      segmentationMode: transcript.transcriptSegmentationMode,
       diarizationEnabled: panel.hasSpeakerLabels.value,
-      segmentationPolicy: task.paragraphSegmentationPolicy,
+      segmentationPolicy: transcript.paragraphSegmentationPolicy,
     }),
   )
 
@@ -57,7 +58,7 @@ export function usePanelParagraphs(panel: PanelState): Readonly<Record<PaneName,
 
   // Before anything is worked out from the new list.
   watch(
-    () => task.sentenceList,
+    () => transcript.sentenceList,
     () => {
       paragraphIdMap.clear()
       for (const reset of resets) reset()

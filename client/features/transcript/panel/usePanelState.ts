@@ -11,6 +11,7 @@ import { useSpokenReading } from '../reading/useSpokenReading'
 import { usePanelChineseScript } from '../text/panelChineseScript'
 import { DEFAULT_FONT_SIZE, DESKTOP_FONT_SIZES, MOBILE_FONT_SIZES, SHOWN_SMALLER_BY_PX } from './fontSizes'
 import type { PanelProps } from './panelProps'
+import { useTranscriptSource } from './transcriptSource'
 
 export type PanelState = ReturnType<typeof createPanelState>
 
@@ -18,6 +19,7 @@ const PANEL: InjectionKey<PanelState> = Symbol('transcriptPanel')
 
 export function createPanelState(props: PanelProps) {
   const task = useTransRecordStore()
+  const transcript = useTranscriptSource()
   const userConfig = useUserConfigStore()
   const flags = useClientFeatureFlagsStore()
   /** A window that is made narrow later keeps its sizes. */
@@ -25,7 +27,8 @@ export function createPanelState(props: PanelProps) {
   const device = isSmallDevice ? 'mobile' : 'desktop'
 
   const isPresenter = computed(() => !props.viewerReadonly && task.speechShareModeEnabled)
-  const isMultiTarget = computed(() => task.isLocalMultiTargetMode)
+  const isMultiTarget = computed(() => !props.viewerReadonly && task.isLocalMultiTargetMode)
+  const isSingle = computed(() => props.viewerReadonly || task.isSingleChannel)
   const sharesMainPair = computed(() => props.index === 0 && (isPresenter.value || isMultiTarget.value))
 
   const channelPair = computed(() =>
@@ -34,7 +37,11 @@ export function createPanelState(props: PanelProps) {
   const panelPair = computed(() => (sharesMainPair.value ? task.speechShareMainLangPair : channelPair.value))
 
   const settings = computed(() => userConfig.getPanelConfig(props.index, userConfig.isSingleChannelMode()))
-  const displayMode = computed<TextDisplayMode>(() => settings.value?.textDisplayMode ?? 'mixed')
+  const displayMode = computed<TextDisplayMode>(() => {
+    const mode = settings.value?.textDisplayMode ?? 'mixed'
+    // A viewer has one panel, also when their own tasks have two.
+    return props.viewerReadonly && mode === 'split' ? 'mixed' : mode
+  })
   const fontSize = computed(() => {
     const size = settings.value?.fontSize?.[device]
     return typeof size === 'number' && Number.isFinite(size) ? size : DEFAULT_FONT_SIZE[device]
@@ -51,10 +58,11 @@ export function createPanelState(props: PanelProps) {
 
   /** The newest sentence while it is being spoken. There is one in the whole task. */
   const hearingKey = computed(() => {
-    const { sentenceList } = task
+    const { sentenceList } = transcript
     void getSentenceRevisionIndex(sentenceList).revision
     const newest = sentenceList.at(-1)
-    const isHeard = task.taskStatus === 'running' && newest?.source && !newest.source.sentenceEnd
+    const isLive = props.viewerReadonly ? props.viewerPlaybackActive : task.taskStatus === 'running'
+    const isHeard = isLive && newest?.source && !newest.source.sentenceEnd
     return isHeard ? newest.key : null
   })
 
@@ -62,6 +70,7 @@ export function createPanelState(props: PanelProps) {
 
   return {
     props,
+    transcript,
     isPresenter,
     isMultiTarget,
     panelPair,
@@ -71,9 +80,9 @@ export function createPanelState(props: PanelProps) {
     fontSizes: isSmallDevice ? MOBILE_FONT_SIZES : DESKTOP_FONT_SIZES,
     textSize: computed(() => fontSize.value - SHOWN_SMALLER_BY_PX),
     isFlipped: computed(() => settings.value?.isDirectionFlip ?? false),
-    isSingle: computed(() => task.isSingleChannel),
+    isSingle,
     /** Two panes, one above or beside the other. */
-    isSplit: computed(() => displayMode.value === 'split' && !task.isSingleChannel),
+    isSplit: computed(() => displayMode.value === 'split' && !isSingle.value),
     showsSourcePane: computed(() => settings.value?.showSource ?? true),
     isDiarizationOffered,
     hasSpeakerLabels,
@@ -81,7 +90,7 @@ export function createPanelState(props: PanelProps) {
     audienceLangs: computed(() => task.normalizedSpeechShareAudienceTargetLangs),
     hearingKey,
     script,
-    reading: useSpokenReading({ props, isPresenter, panelPair, script }),
+    reading: useSpokenReading({ props, transcript, isPresenter, panelPair, script }),
     pairLanguages: computed(() => parseLangPair(panelPair.value) ?? (['', ''] as const)),
     modelLabel: computed(() => {
       const code = normalizeModelCode(task.selectedModel)

@@ -169,15 +169,17 @@ export function createIncrementalParagraphBuilder(): IncrementalParagraphBuilder
     } else {
       changedParagraphs = renewChangedText(list, changed, from)
       if (tail) {
-        for (const key of tail.keys()) {
-          options.paragraphIdMap.delete(key)
-          places.delete(key)
-        }
         visited = tail.size
         const changedKeys = new Set([...changed.keys()].map((index) => list[index]!.key))
         const isUntouched = ({ sentences }: TranscriptParagraph): boolean =>
           !sentences.some(({ key }) => changedKeys.has(key))
         group([...tail.values()], options, from, isUntouched)
+        // Only what has lost its paragraph: a key that is deleted and set again and again slows a large map.
+        for (const { sentences } of paragraphs.slice(from)) for (const { key } of sentences) tail.delete(key)
+        for (const key of tail.keys()) {
+          options.paragraphIdMap.delete(key)
+          places.delete(key)
+        }
       }
     }
 

@@ -1,6 +1,7 @@
 /** Names of languages as the pickers write them. */
 import { getCurrentLocale, ownMessage, t } from '@/locales'
 import { AUTO_LANGUAGE, getLanguageDisplayName, getModelDisplayName } from '@/realtime/catalogue'
+import { getBuiltInModelName } from './modelTiers'
 
 const LISTED_LANGUAGES = 10
 
@@ -16,12 +17,16 @@ export function getCompactLanguageName(code: string): string {
   return (isOurs && ownMessage(`language.languagesCompact.${code}`)) || name
 }
 
+/** Also for a model that the catalogue doesn't offer just now. */
+export const resolveModelDisplayName = (code: string): string =>
+  getModelDisplayName(code) || getBuiltInModelName(code) || code
+
 /** Which languages a model tells apart by itself. */
 export function describeAutoDetection(model: string, languages: readonly string[]): string {
   const shown = languages.slice(0, LISTED_LANGUAGES).map((code) => `${getLanguageName(code)} ${code}`)
   const list = shown.join(getCurrentLocale().startsWith('zh') ? '、' : ', ')
   return t('uiText.autoDetectScope', {
-    model: getModelDisplayName(model) || model,
+    model: resolveModelDisplayName(model),
     languages:
       languages.length > LISTED_LANGUAGES
         ? t('uiText.autoDetectMoreLanguages', { languages: list, count: languages.length })

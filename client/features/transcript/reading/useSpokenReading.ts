@@ -14,6 +14,7 @@ import {
 } from '@/realtime/results'
 import { useTransRecordStore } from '@/realtime/task'
 import type { PanelProps } from '../panel/panelProps'
+import type { TranscriptSource } from '../panel/transcriptSource'
 import { type ChineseScript, convertChineseScript } from '../text/chineseScript'
 import { createPlaybackProgressPoller, type ReadPlaybackPosition } from './playbackProgress'
 
@@ -26,13 +27,14 @@ export interface Reading {
 
 export interface SpokenReadingOptions {
   props: PanelProps
+  transcript: TranscriptSource
   isPresenter: Readonly<Ref<boolean>>
   panelPair: Readonly<Ref<string>>
   script: Readonly<Ref<ChineseScript>>
 }
 
 /** The service cuts its clips where it likes, so their words are looked for in the sentences. */
-function useSharedReading({ props, isPresenter, script }: SpokenReadingOptions) {
+function useSharedReading({ props, transcript, isPresenter, script }: SpokenReadingOptions) {
   const task = useTransRecordStore()
   const playing = computed(() => {
     const presenters = isPresenter.value ? reactive(task.getTtsSound(0)) : null
@@ -58,13 +60,13 @@ function useSharedReading({ props, isPresenter, script }: SpokenReadingOptions) 
     const keys = playing.value?.currentPlayingSentenceKeys ?? []
     const language = pair?.split('-')[1]
     if (!text || !language) return null
-    const index = getSentenceRevisionIndex(task.sentenceList)
+    const index = getSentenceRevisionIndex(transcript.sentenceList)
     void index.revision
     const positions = keys.flatMap((key) => index.positions.get(key) ?? []).toSorted((a, b) => a - b)
     if (positions.length < keys.length) return null
     const shown = (words?: string) => convertChineseScript(words, language, script.value)
     const sentences = positions
-      .map((position) => task.sentenceList[position]!)
+      .map((position) => transcript.sentenceList[position]!)
       .map((one) => ({ key: one.key, text: shown((findTargetForLang(one, language) ?? one.target)?.text) }))
     return { language, ranges: alignTextToSentences(sentences, shown(text), keys) }
   })

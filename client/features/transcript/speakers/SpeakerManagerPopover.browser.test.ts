@@ -10,6 +10,8 @@ import SpeakerManagerPopover from './SpeakerManagerPopover.vue'
 let app: App
 afterEach(() => {
   app.unmount()
+  // A list that is still fading would offer its buttons to the next test.
+  document.body.replaceChildren()
   delete window.Capacitor
 })
 

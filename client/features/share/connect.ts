@@ -1,0 +1,22 @@
+import { connectPort } from '@/core/port'
+import { presentationPort } from '@/features/home'
+import { presentationSettingsPort } from '@/features/transcript'
+import { speechSharePort } from '@/realtime/task'
+import { speechShareApi } from './api/speechShareApi'
+import { useSpeechShareHostStore } from './presenter/store'
+
+export function connectShare(): void {
+  const host = useSpeechShareHostStore()
+  const canEdit = (): boolean => host.canEditSpeechMode
+  connectPort(presentationPort, {
+    setOn: host.setSpeechShareModeEnabled,
+    canEdit,
+    session: () => host.session,
+    fetchSession: () => speechShareApi.getCurrentSession(),
+    openStartDialog: host.openStartFlowDialog,
+    openShareDialog: host.openDialog,
+    isShareDialogOpen: () => host.dialogVisible,
+  })
+  connectPort(presentationSettingsPort, { canEdit, open: host.openDialog })
+  connectPort(speechSharePort, { getLatestResumable: speechShareApi.getLatestResumable })
+}

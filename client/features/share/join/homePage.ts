@@ -1,0 +1,3 @@
+import { getCurrentRegion } from '@/core/region'
+
+export const homePage = (): string => `/${getCurrentRegion()}`

@@ -1,0 +1,138 @@
+/** The share of the presenter's running task: created at its owner, kept fresh, and forgotten with the task. */
+import { onScopeDispose, ref, shallowRef } from 'vue'
+import type { SpeechShareSession } from '@shared/service/share'
+import { isSpeechShareReleaseEnabled } from '@/realtime/catalogue'
+import {
+  clearSpeechShareOwnerEndpoints,
+  getSpeechShareOwnerApiBase,
+  INVALID_OWNER_ENDPOINT,
+  setSpeechShareOwnerEndpoints,
+} from '@/realtime/launch'
+import type { TaskId } from '@/realtime/task'
+import { isTrustedOwner } from '../api/shareRules'
+import { speechShareApi } from '../api/speechShareApi'
+
+export const SPEECH_SHARE_POLL_INTERVAL_MS = 5000
+
+export interface HostSessionOptions {
+  currentTaskId(): TaskId | null
+  /** The service was asked for the share, and has named this one. */
+  onRead(session: SpeechShareSession): void
+  /** The share that was held is gone at the service. */
+  onVanished(): void
+}
+
+function adoptOwner({ apiBaseUrl, wsBaseUrl }: SpeechShareSession): void {
+  if (!apiBaseUrl || !wsBaseUrl) return
+  if (isTrustedOwner(apiBaseUrl, wsBaseUrl)) setSpeechShareOwnerEndpoints({ apiBaseUrl, wsBaseUrl })
+  else console.error(`[SpeechShareHost] ${INVALID_OWNER_ENDPOINT}`)
+}
+
+export function createHostSession(options: HostSessionOptions) {
+  const session = shallowRef<SpeechShareSession | null>(null)
+  const loading = ref(false)
+  let timer: ReturnType<typeof setInterval> | undefined
+  /** Raised whenever a share comes or goes. */
+  let generation = 0
+  let asked = 0
+  let answered = 0
+
+  /** A test for after a wait: the same task still runs, with the same share. */
+  function holdShare(): () => boolean {
+    const [held, taskId] = [generation, options.currentTaskId()]
+    return () => held === generation && taskId === options.currentTaskId()
+  }
+
+  function hold(next: SpeechShareSession | null): void {
+    if (next?.shareCode !== session.value?.shareCode) generation += 1
+    session.value = next
+    if (!next) return stopPolling()
+    adoptOwner(next)
+    startPolling()
+  }
+
+  function forget(): void {
+    generation += 1
+    hold(null)
+    clearSpeechShareOwnerEndpoints()
+  }
+
+  /** False when the answer was overtaken, and has changed nothing. */
+  async function read(ownerBase: string): Promise<boolean> {
+    const isSameShare = holdShare()
+    const question = ++asked
+    const answer = await speechShareApi.getCurrentSession(ownerBase)
+    if (!isSameShare() || question < answered) return false
+    answered = question
+    hold(answer)
+    if (answer) options.onRead(answer)
+    return true
+  }
+
+  async function poll(): Promise<void> {
+    const ownerBase = getSpeechShareOwnerApiBase()
+    if (!ownerBase) return stopPolling()
+    const wasHeld = session.value !== null
+    if (!(await read(ownerBase)) || session.value) return
+    if (wasHeld) options.onVanished()
+    forget()
+  }
+
+  function startPolling(): void {
+    if (!isSpeechShareReleaseEnabled()) return
+    timer ??= setInterval(() => {
+      poll().catch((error: unknown) => console.debug('[SpeechShareHost] left to the next poll:', error))
+    }, SPEECH_SHARE_POLL_INTERVAL_MS)
+  }
+
+  function stopPolling(): void {
+    clearInterval(timer)
+    timer = undefined
+  }
+
+  async function fetchCurrentSession(): Promise<SpeechShareSession | null> {
+    const ownerBase = getSpeechShareOwnerApiBase()
+    if (!isSpeechShareReleaseEnabled()) forget()
+    else if (ownerBase) await read(ownerBase)
+    return session.value
+  }
+
+  /** Null also when the task has ended meanwhile. */
+  async function create(): Promise<SpeechShareSession | null> {
+    const [taskId, ownerBase] = [options.currentTaskId(), getSpeechShareOwnerApiBase()]
+    if (taskId === null || !ownerBase) return null
+    const isSameShare = holdShare()
+    loading.value = true
+    try {
+      const created = await speechShareApi.createOrGetSession({ taskId }, ownerBase)
+      if (isSameShare()) hold(created)
+      return session.value
+    } finally {
+      loading.value = false
+    }
+  }
+
+  async function closeCurrentSession(): Promise<void> {
+    const ownerBase = getSpeechShareOwnerApiBase()
+    loading.value = true
+    forget()
+    try {
+      if (ownerBase) await speechShareApi.closeCurrentSession(ownerBase)
+    } catch (error) {
+      console.warn('[SpeechShareHost] the share could not be closed:', error)
+    }
+    loading.value = false
+  }
+
+  onScopeDispose(stopPolling)
+  return {
+    session,
+    loading,
+    create,
+    forget,
+    fetchCurrentSession,
+    closeCurrentSession,
+    startPolling,
+    stopPolling,
+  }
+}

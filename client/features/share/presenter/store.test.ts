@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { reactive } from 'vue'
+import { type FakeAnswer, fakeInterface, fakeService, ok, refused } from '@/core/http/testing/fakeService'
+import { getSpeechShareOwnerWsBase, setSpeechShareOwnerEndpoints } from '@/realtime/launch'
+import { later, openStores } from '../testing/stores'
+import { settingsOfPairs } from './sessionLanguages'
+import { useSpeechShareHostStore } from './store'
+
+const task = reactive({
+  taskStatus: 'idle',
+  currentTaskId: null as number | null,
+  speechShareModeEnabled: true,
+  setServerTtsOwnerActive: vi.fn<(isActive: boolean) => void>(),
+  applySpeechShareSuspendTimeoutEnd: vi.fn<() => void>(),
+})
+vi.mock('@/realtime/task', () => ({ useTransRecordStore: () => task }))
+
+const share = (shareCode: string, more?: object) => ok({ shareCode, status: 'active', ...more })
+const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+
+let host: ReturnType<typeof useSpeechShareHostStore>
+
+async function run(taskId: number | null): Promise<void> {
+  setSpeechShareOwnerEndpoints({ apiBaseUrl: 'http://127.0.0.1:9/api', wsBaseUrl: 'ws://127.0.0.1:9' })
+  Object.assign(task, { currentTaskId: taskId, taskStatus: taskId ? 'running' : 'idle' })
+  await pass()
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  openStores()
+  await run(null)
+  host = useSpeechShareHostStore()
+})
+afterEach(() => vi.useRealTimers())
+
+it('shares a running task by itself, and ends the task when its share has vanished', async () => {
+  const { calls } = fakeService(
+    share('A'),
+    { status: 502 },
+    ok({ shareCode: 5 }),
+    share('A', { viewerCount: 4 }),
+    ok(),
+  )
+  await run(1)
+  expect([host.dialogVisible, task.setServerTtsOwnerActive.mock.lastCall]).toEqual([true, [true]])
+  await pass(15_000)
+  expect(host.session?.viewerCount).toBe(4)
+  expect(task.applySpeechShareSuspendTimeoutEnd).not.toHaveBeenCalled()
+  await pass(60_000)
+  expect(task.applySpeechShareSuspendTimeoutEnd).toHaveBeenCalledOnce()
+  expect([host.hasSession, host.dialogVisible, calls.length]).toEqual([false, false, 5])
+})
+
+it('asks once for a share that is refused', async () => {
+  const { toasts } = fakeInterface()
+  const { calls } = fakeService(refused(1, 'No presentations today'))
+  await run(1)
+  await pass(60_000)
+  expect([calls.length, toasts]).toEqual([1, ['No presentations today']])
+})
+
+it.each([ok(), share('A')])('lets no slow poll of one task touch the next: %j', async (answer) => {
+  const slow = later<FakeAnswer>()
+  fakeService(share('A'), () => slow.promise, share('B'))
+  await run(1)
+  await pass(5000)
+  await run(null)
+  await run(2)
+  slow.give(answer)
+  await pass()
+  expect(host.session?.shareCode).toBe('B')
+  expect(task.applySpeechShareSuspendTimeoutEnd).not.toHaveBeenCalled()
+})
+
+it('shares the next task although the share of the one before is still being made', async () => {
+  const slow = later<FakeAnswer>()
+  fakeService(() => slow.promise, share('B'))
+  await run(1)
+  await run(null)
+  await run(2)
+  slow.give(share('A'))
+  await pass()
+  expect(host.session?.shareCode).toBe('B')
+})
+
+it('keeps its owner when a share names a foreign socket', async () => {
+  fakeService(share('A', { apiBaseUrl: 'http://127.0.0.1:9/api', wsBaseUrl: 'wss://elsewhere.example' }))
+  await run(1)
+  expect([host.hasSession, getSpeechShareOwnerWsBase()]).toEqual([true, 'ws://127.0.0.1:9'])
+})
+
+it.each([
+  [['zh-en', 'zh-ja', 'zh-en'], 'zh', ['en', 'ja']],
+  [['zh-en', 'ja-en'], 'auto', ['en']],
+  [['xx-yy', 'broken'], 'auto', []],
+])('reads the pairs %j as settings', (pairs, source, targets) => {
+  expect(settingsOfPairs(pairs, '1.1')).toMatchObject({ source, targets })
+})

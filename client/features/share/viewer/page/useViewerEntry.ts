@@ -1,0 +1,84 @@
+/** The way into a share: signing in, a look at it, the choice of a language. */
+import { useTimeoutFn } from '@vueuse/core'
+import { computed, onScopeDispose, type Ref, ref, watch } from 'vue'
+import { useAudioStreamStore } from '@/audio'
+import { useAuthStore } from '@/core/account'
+import { credentialIdentityKey } from '@/core/credentials'
+import { useUiStore } from '@/core/ui'
+import { useVersionStore } from '@/core/versions'
+import { registerBrowserAppHandoffHandler } from '@/kit/appHandoff'
+import { toast } from '@/kit/toast'
+import { t } from '@/locales'
+import { useTransRecordStore } from '@/realtime/task'
+import { SPEECH_SHARE_CODE_PATTERN } from '../../join/shareCode'
+import type { SpeechShareViewer } from '../useSpeechShareViewer'
+
+const JOIN_LOADING_MAX_MS = 30_000
+
+export interface ViewerEntryOptions {
+  viewer: SpeechShareViewer
+  shareCode: Readonly<Ref<string>>
+  goHome(): void
+}
+
+/** A shell that doesn't say what it can do costs its own player and small picture, not the presentation. */
+const learnShell = (): Promise<void> =>
+  useVersionStore()
+    .initVersionInfo()
+    .catch((error: unknown) => console.warn('[SpeechShareViewer] The shell is unknown:', error))
+
+export function useViewerEntry({ viewer, shareCode, goHome }: ViewerEntryOptions) {
+  const auth = useAuthStore()
+  const ui = useUiStore()
+  const audio = useAudioStreamStore()
+  const task = useTransRecordStore()
+  const phase = ref<'loading' | 'choosing' | 'failed' | 'decided'>('loading')
+  const overlay = useTimeoutFn(() => (phase.value = 'failed'), JOIN_LOADING_MAX_MS, { immediate: false })
+  let generation = 0
+
+  async function start(): Promise<void> {
+    const own = ++generation
+    overlay.stop()
+    viewer.reset()
+    phase.value = 'decided'
+    if (!shareCode.value) return
+    if (task.taskStatus !== 'idle') {
+      toast.warning(t('speechShare.modeLockedTip'))
+      return goHome()
+    }
+    if (!SPEECH_SHARE_CODE_PATTERN.test(shareCode.value)) return viewer.markInvalid()
+    if (!auth.isAuthenticated) return
+    phase.value = 'loading'
+    overlay.start()
+    const [isFound] = await Promise.all([viewer.loadPublicSession(shareCode.value), learnShell()])
+    if (own !== generation) return
+    overlay.stop()
+    phase.value = isFound ? 'choosing' : 'failed'
+  }
+
+  function enter(): void {
+    phase.value = 'decided'
+    void viewer.connect(shareCode.value)
+  }
+
+  /** Whoever comes back from the app to this page finds the way in again. */
+  function leaveForApp(): void {
+    viewer.disconnect()
+    if (phase.value === 'decided' && viewer.session.value) phase.value = 'choosing'
+  }
+
+  watch([shareCode, () => credentialIdentityKey(auth.token)], start, { immediate: true })
+  onScopeDispose(registerBrowserAppHandoffHandler(leaveForApp))
+  // The page only plays sound, and has no use for the microphone.
+  void audio.setIdleMicrophoneRecoveryBlocked(true)
+  onScopeDispose(() => void audio.setIdleMicrophoneRecoveryBlocked(false))
+
+  return {
+    phase,
+    /** Comes back when the sign-in dialog is closed without a sign-in. */
+    asksForSignIn: computed(() => !auth.isAuthenticated && !ui.showLoginModal),
+    signIn: (): void => void (ui.showLoginModal = true),
+    start,
+    enter,
+  }
+}

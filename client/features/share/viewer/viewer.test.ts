@@ -1,0 +1,360 @@
+// @vitest-environment-options { "url": "https://app.example.org" }
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { useAuthStore } from '@/core/account'
+import { type FakeAnswer, fakeService, ok, refused, tokenOf } from '@/core/http/testing/fakeService'
+import { SERVICE_DOMAIN } from '@/core/region/settings'
+import { buildTranscriptParagraphs } from '@/realtime/launch'
+import { FakeSocket } from '@/realtime/worker/testing/fakeSocket'
+import { later, openStores } from '../testing/stores'
+import { type SpeechShareViewer, useSpeechShareViewer } from './useSpeechShareViewer'
+
+const players = vi.hoisted(() => [] as { pair: string; heard: unknown[]; isDisposed: boolean }[])
+
+vi.mock('@/features/speech', () => ({
+  refreshSpeechShareTtsCatalog: async () => null,
+  isSpeechShareTargetPlayable: (lang: string) => lang !== 'ja',
+  loadTtsSound: async () => (pair: string) => {
+    const player = { pair, heard: [] as unknown[], isDisposed: false }
+    players.push(player)
+    return {
+      setTtsOptions: () => {},
+      resetPlaybackGate: () => {},
+      pauseTtsAudio: () => {},
+      clearTtsQueue: () => {},
+      preparePlayback: async () => true,
+      recoverPlayback: async () => true,
+      handleTtsAudioData: (_pair: string, data: { sentenceKeys: string[] }) =>
+        player.heard.push(data.sentenceKeys),
+      dispose: async () => (player.isDisposed = true),
+    }
+  },
+}))
+vi.mock(import('@/realtime/socket/session'), async (original) => ({
+  ...(await original()),
+  currentSessionWsUrl: (url) => url,
+  recoverSessionFromWs: async (_url, isRejected) => !isRejected,
+}))
+vi.mock('@/realtime/socket/heartbeat', async (original) => ({
+  ...(await original<object>()),
+  createHeartbeat: () => ({ start() {}, stop() {}, receive() {}, heard: () => ({}) }),
+}))
+
+const TOKEN = tokenOf({ id: 7, region: 'global' })
+const HOST = `api-2.${SERVICE_DOMAIN}`
+const OWNER = { apiBaseUrl: `https://${HOST}/api` }
+const SESSION = {
+  shareCode: 'ROOM',
+  status: 'active',
+  langPairs: ['en-de', 'en-fr', 'en-ja'],
+  diarizationEnabled: true,
+}
+
+type Step = 'resolve' | 'join' | 'session'
+let answers: Record<Step, () => FakeAnswer | Promise<FakeAnswer>>
+let asked: Step[]
+let viewer: SpeechShareViewer
+
+const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+const say = (action: string, data: unknown): void => FakeSocket.last.says({ action, data })
+const sent = (action: string) =>
+  FakeSocket.last.texts.filter((one) => one.action === action).map(({ data }) => data)
+const shown = () => viewer.sentenceList.value.map(({ source, target }) => [source?.text, target?.text])
+
+async function enter(): Promise<void> {
+  await viewer.loadPublicSession('ROOM')
+  const entering = viewer.connect('ROOM')
+  await pass()
+  FakeSocket.last.opens()
+  await entering
+  say('share_status', SESSION)
+  await pass()
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(Math, 'random').mockReturnValue(0)
+  vi.stubGlobal('WebSocket', FakeSocket)
+  FakeSocket.all = []
+  players.length = 0
+  asked = []
+  answers = {
+    resolve: () => ok({ ...OWNER, status: 'active' }),
+    join: () => ok({ ...OWNER, joinTicket: `t/${asked.length}`, joinTicketExpiresAt: Date.now() + 60_000 }),
+    session: () => ok(SESSION),
+  }
+  fakeService(({ url = '' }) => {
+    if (!url.includes('/speech_share/')) return ok()
+    const step = (/(resolve|join)$/.exec(url)?.[1] ?? 'session') as Step
+    asked.push(step)
+    return answers[step]()
+  })
+  openStores()
+  useAuthStore().syncCredentials({ version: 1, token: TOKEN, userId: '7', region: 'global' })
+  const scope = effectScope()
+  viewer = scope.run(useSpeechShareViewer)!
+  onTestFinished(() => scope.stop())
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+describe('entering', () => {
+  it('goes to the owner with a ticket, and renews one that is about to expire', async () => {
+    await viewer.loadPublicSession('ROOM')
+    await pass(50_000)
+    void viewer.connect('ROOM')
+    expect(players.map(({ pair }) => pair)).toEqual(['auto-de'])
+    await pass()
+    expect(FakeSocket.last.url).toBe(
+      `wss://${HOST}/api/ws/share-viewer?shareCode=ROOM&token=${encodeURIComponent(TOKEN)}&joinTicket=t%2F5`,
+    )
+  })
+
+  it.each([
+    ['resolve', { ...OWNER, wsBaseUrl: 'wss://api.elsewhere.example' }],
+    ['resolve', { apiBaseUrl: `http://${HOST}/api` }],
+    ['join', { ...OWNER, wsBaseUrl: `ws://${HOST}`, joinTicket: 't' }],
+  ] as const)('gives the token to no address that %s names like %j', async (step, owner) => {
+    answers[step] = () => ok(owner)
+    expect(await viewer.connect('ROOM')).toBe(false)
+    expect(viewer.connectionError.value).toBe('Invalid speech-share owner endpoint')
+    expect([asked.at(-1), FakeSocket.all]).toEqual([step, []])
+  })
+
+  it('opens no socket without a ticket, and tries again', async () => {
+    const { join } = answers
+    answers.join = () => refused(2004)
+    expect(await viewer.loadPublicSession('ROOM')).toBe(true)
+    expect(await viewer.connect('ROOM')).toBe(false)
+    expect([viewer.connectionError.value, FakeSocket.all]).toEqual(['Speech-share join ticket required', []])
+    answers.join = join
+    await pass(1000)
+    expect(FakeSocket.all).toHaveLength(1)
+  })
+
+  it.each<Step>(['resolve', 'join', 'session'])(
+    'is not undone by leaving while %s is on its way',
+    async (step) => {
+      const [answer, slow] = [answers[step], later<FakeAnswer>()]
+      answers[step] = () => slow.promise
+      const entering = viewer.connect('ROOM')
+      await pass()
+      answers.resolve = () => refused(2002)
+      await viewer.loadPublicSession('OTHER')
+      slow.give(await answer())
+      expect(await entering).toBe(false)
+      await pass(120_000)
+      expect([viewer.session.value, viewer.invalidShare.value, FakeSocket.all]).toEqual([null, true, []])
+    },
+  )
+
+  it('keeps the chosen language when the viewer has been away in the app', async () => {
+    await viewer.loadPublicSession('ROOM')
+    viewer.disconnect()
+    viewer.setSelectedTargetLang('fr')
+    void viewer.connect('ROOM')
+    expect(players.map(({ pair }) => pair)).toEqual(['auto-fr'])
+    await pass()
+    FakeSocket.last.opens()
+    await pass(2000)
+    expect([sent('share_viewer_target'), viewer.elapsedSeconds.value]).toEqual([[{ targetLang: 'fr' }], 2])
+  })
+
+  it('closes a socket that is still opening when the viewer leaves', async () => {
+    void viewer.connect('ROOM')
+    await pass()
+    viewer.disconnect()
+    await pass(120_000)
+    expect(FakeSocket.all.map(({ closedWith }) => closedWith.length)).toEqual([1])
+    expect(players.every(({ isDisposed }) => isDisposed)).toBe(true)
+  })
+})
+
+describe('a lost line', () => {
+  /** Seconds from now at which sockets are opened, all of which fail. */
+  async function failFor(seconds: number, code: number): Promise<number[]> {
+    const times: number[] = []
+    FakeSocket.last.closes(code)
+    for (let second = 1; second <= seconds; second++) {
+      await pass(1000)
+      if (FakeSocket.last.readyState !== 0) continue
+      times.push(second)
+      FakeSocket.last.fails()
+      await pass()
+      FakeSocket.last.closes(code)
+    }
+    return times
+  }
+
+  it('is tried again less and less often', async () => {
+    await enter()
+    expect(await failFor(95, 1011)).toEqual([1, 3, 7, 15, 31, 61, 91])
+  })
+
+  it.each([
+    ['the network', () => window.dispatchEvent(new Event('online'))],
+    ['the page', () => document.dispatchEvent(new Event('visibilitychange'))],
+    ['the service', () => pass(45_000)],
+  ])('comes back with %s after a long outage', async (_what, comeBack) => {
+    await enter()
+    const working = { ...answers }
+    answers.resolve = answers.session = () => ({ status: 502 })
+    expect(await failFor(100, 1006)).toEqual([1, 3, 7])
+    answers = working
+    await comeBack()
+    await pass()
+    FakeSocket.last.opens()
+    await pass()
+    expect(FakeSocket.all).toHaveLength(5)
+    expect([viewer.connectionError.value, sent('share_viewer_target')]).toEqual(['', [{ targetLang: 'de' }]])
+  })
+
+  it('stays lost when the sign-in was refused', async () => {
+    await enter()
+    FakeSocket.last.closes(4401)
+    await pass()
+    asked = []
+    window.dispatchEvent(new Event('online'))
+    await pass(120_000)
+    expect([FakeSocket.all.length, asked]).toEqual([1, []])
+  })
+})
+
+describe('the end', () => {
+  const closed = { ...SESSION, status: 'closed', closeReason: 'host_ended' }
+
+  it('waits five polls for the grant of the record', async () => {
+    await enter()
+    answers.session = () => ok(closed)
+    asked = []
+    say('share_status', closed)
+    await pass(4500)
+    expect(viewer.awaitingEndedRecordGrant.value).toBe(true)
+    await pass(120_000)
+    expect([viewer.awaitingEndedRecordGrant.value, asked.length]).toEqual([false, 5])
+    expect([FakeSocket.all.length, FakeSocket.last.closedWith.length, players[0]!.isDisposed]).toEqual([
+      1,
+      1,
+      true,
+    ])
+  })
+
+  it('is not taken back by a slow poll', async () => {
+    await enter()
+    const slow = later<FakeAnswer>()
+    answers.session = () => slow.promise
+    await pass(60_000)
+    say('share_status', { ...closed, canViewRecords: true, recordGrantId: 4 })
+    slow.give(ok(SESSION))
+    await pass()
+    expect(viewer.session.value?.recordGrantId).toBe(4)
+  })
+})
+
+describe('the transcript', () => {
+  const asr = { transType: 'en-de', lang: 'en', sentenceId: 1, text: 'Hello', startMs: 500, speaker: '1' }
+  const speakers = (data: object): void => say('share_speaker_state', { schemaVersion: 1, ...data })
+
+  it('holds each sentence once in every language, whatever the order and whatever else comes', async () => {
+    await enter()
+    say('translation', { ...asr, transType: 'en-fr', text: 'Bonjour', sentenceEnd: true })
+    for (const text of ['Hel', 'Hello', 'Hello']) say('asr', { ...asr, text })
+    for (const action of [
+      'asr',
+      'translation',
+      'share_status',
+      'share_viewer_count',
+      'share_speaker_state',
+      'tts_audio',
+    ]) {
+      for (const data of [null, 'text', [], { sentenceId: 1, text: 5, status: 'gone' }]) say(action, data)
+    }
+    expect(shown()).toEqual([['Hello', undefined]])
+    expect([...viewer.textMap.value.values()].map(({ source }) => source.temp)).toEqual([
+      'Hello',
+      'Hello',
+      'Hello',
+    ])
+    viewer.setSelectedTargetLang('fr')
+    expect(shown()).toEqual([['Hello', 'Bonjour']])
+    expect(viewer.session.value).toMatchObject(SESSION)
+  })
+
+  it('keeps the beginning of a sentence whose end was lost with the line', async () => {
+    await enter()
+    say('asr', asr)
+    FakeSocket.last.closes(1006)
+    await pass(1000)
+    FakeSocket.last.opens()
+    say('asr', { ...asr, sentenceId: 2, startMs: 4000 })
+    const paragraphs = buildTranscriptParagraphs({ sentenceList: viewer.sentenceList.value })
+    expect(paragraphs.flatMap(({ sentences }) => sentences)).toHaveLength(2)
+  })
+
+  it('follows the presenter’s names, corrections and deletions', async () => {
+    await enter()
+    const names = () =>
+      viewer.sentenceList.value.map(
+        ({ speaker }) => viewer.viewerSpeakers.value.find(({ id }) => id === speaker)?.name,
+      )
+    say('asr', asr)
+    say('asr', { ...asr, sentenceId: 2, speaker: '2' })
+    speakers({ kind: 'profile_upsert', profile: { speakerId: '1', alias: ' Ada ', status: 'ACTIVE' } })
+    expect(names()).toEqual(['Ada', 'Speaker 2'])
+    speakers({ kind: 'paragraph_override', speakerId: '1', sentenceRefs: [{ sentenceId: 2 }] })
+    speakers({
+      kind: 'override_snapshot',
+      requestId: 'unasked',
+      overrides: [{ sentenceId: 2, speakerId: '3' }],
+    })
+    expect(names()).toEqual(['Ada', 'Ada'])
+    speakers({ kind: 'speaker_deleted', speakerId: '1' })
+    expect(names()).toEqual(['Default Speaker', 'Default Speaker'])
+  })
+
+  it('asks about its sentences in batches, the newest first, and gives a batch up after four tries', async () => {
+    await enter()
+    for (let id = 1; id <= 450; id++) say('asr', { ...asr, sentenceId: id, startMs: id })
+    speakers({ kind: 'snapshot' })
+    const requests = () =>
+      sent('share_speaker_sync') as { requestId: string; sentenceRefs: { sentenceId: number }[] }[]
+    const { requestId } = requests()[0]!
+    speakers({ kind: 'override_snapshot', requestId, overrides: [{ sentenceId: 450, speakerId: '9' }] })
+    await pass(25_000)
+    expect(requests().map(({ sentenceRefs }) => sentenceRefs[0]!.sentenceId)).toEqual([
+      450, 250, 250, 250, 250, 50,
+    ])
+    expect(viewer.sentenceList.value.at(-1)?.speaker).toBe('9')
+  })
+})
+
+it('asks for the speech of one language while it is on, and plays no other', async () => {
+  await enter()
+  const speak = (transType: string): void => say('tts_audio', { transType, sentenceRef: { sentenceId: 3 } })
+  speak('en-fr')
+  speak('en-de')
+  const steps = [
+    () => viewer.setSelectedTargetLang('ja'),
+    () => viewer.setSelectedTargetLang('de'),
+    () => viewer.setSelectedTargetTtsEnabled(false),
+    () => viewer.setSelectedTargetLang('fr'),
+    () => viewer.setSelectedTargetTtsEnabled(true),
+  ]
+  for (const step of steps) {
+    step()
+    await pass()
+  }
+  const wanted = sent('tts_subscribe') as { transTypes: string[] }[]
+  expect(wanted.map(({ transTypes }) => transTypes.join())).toEqual([
+    'auto-de',
+    '',
+    'auto-de',
+    '',
+    '',
+    'auto-fr',
+  ])
+  expect(players[0]!.heard).toEqual([['auto-de_3:0']])
+  expect(players.filter(({ isDisposed }) => !isDisposed).map(({ pair }) => pair)).toEqual(['auto-fr'])
+})
