@@ -43,6 +43,8 @@ beforeAll(async () => {
     appUrl,
     userData,
     platform: 'win32',
+    host: 'browser',
+    debuggingPort: true,
     headless: true,
     extraBrowserArgs: ['--use-fake-device-for-media-stream'],
     environment: { HARNESS_MODE: 'true', DESKTOP_HARNESS_AUDIO_FILE: join(userData, 'voice.ogg') },
@@ -112,7 +114,7 @@ it('gives the page the bridge before its first script, and nothing else of the s
 it('sends links to the system, gives sign-in a plain window, and opens nothing else', async () => {
   const [signIn] = await Promise.all([
     page.waitForEvent('popup'),
-    page.evaluate(() => void window.open('/sign-in', '_blank', 'popup,width=500,height=640')),
+    page.evaluate(() => void window.open('/sign-in', '_blank', 'width=500,height=640')),
   ])
   await signIn.waitForURL('**/sign-in')
   expect(await signIn.evaluate(() => 'desktopAPI' in window)).toBe(false)
@@ -167,12 +169,58 @@ it('follows the look that the client chooses, and fills the clipboard', async ()
   })
 })
 
+it('lets the functions of a played Windows run on stand-ins, and attributes nothing without a key', async () => {
+  const refusal = await page.evaluate(async () => {
+    await desktopAPI.shareText!('Call', 'Join me')
+    return desktopAPI.appsFlyer.init({ devKey: '', appId: 'app', region: 'global' })
+  })
+  expect(refusal).toEqual({ success: false, error: 'AppsFlyer dev key and app ID are required' })
+  await expect.poll(desktop.output).toContain('[stand-in] share ["Call","Join me"]')
+})
+
+it('loads the page again after it has crashed', async () => {
+  const loads = (): number => desktop.output().split('build loads').length
+  const before = loads()
+  const crashed = page.waitForEvent('crash')
+  const protocol = await tester.contexts()[0]!.newCDPSession(page)
+  protocol.send('Page.crash').catch(() => undefined) // a crashed page doesn't answer
+  await crashed
+  await tester.close()
+  await expect.poll(loads).toBe(before + 1)
+
+  tester = await chromium.connectOverCDP(desktop.devtoolsUrl, { noDefaults: true })
+  page = tester
+    .contexts()[0]!
+    .pages()
+    .find((one) => one.url().includes('harness'))!
+  await page.waitForSelector('a')
+  expect(await page.evaluate(() => desktopAPI.getAlwaysOnTop())).toBe(false)
+})
+
+it('says so while the client can’t be reached, and comes back by itself', async () => {
+  const { port } = server.address() as AddressInfo
+  server.close().closeAllConnections()
+  await page.evaluate(() => void setTimeout(() => location.reload()))
+  await page.getByRole('heading', { name: 'Can’t connect' }).waitFor()
+  expect(await page.getByRole('link', { name: 'Try again' }).getAttribute('href')).toContain(appUrl)
+
+  server.listen(port)
+  await page.getByRole('link', { name: 'Terms' }).waitFor()
+  expect(await page.evaluate(() => desktopAPI.getAlwaysOnTop())).toBe(false)
+})
+
+it('opens no debugging port unless it is asked to', async () => {
+  const plain = await startDesktop({ appUrl, host: 'browser', headless: true })
+  await plain.close()
+  expect(plain.output()).not.toContain('DevTools listening')
+})
+
 it('leaves a second start to the first, which shows its window', async () => {
   const protocol = await tester.contexts()[0]!.newCDPSession(page)
   const { windowId } = await protocol.send('Browser.getWindowForTarget')
   await protocol.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
 
-  const second = await launchShell({ appUrl, userData, headless: true })
+  const second = await launchShell({ appUrl, userData, host: 'browser', headless: true })
   expect(await second.exited).toBe(0)
   await expect
     .poll(

@@ -2,27 +2,26 @@
  * Starts the desktop application on this machine: on Electron where its program is there, else on an
  * installed Chromium, Chrome or Edge. Either way it is a process of its own with a real window.
  *
- * A test can drive the window: `chromium.connectOverCDP(desktop.devtoolsUrl, { noDefaults: true })`. One that
- * closes the window while the shell may hold it must add a `dialog` listener to its page, or the test's own
- * browser library answers the question first.
+ * A test asks for a `debuggingPort`, and drives the window through
+ * `chromium.connectOverCDP(desktop.devtoolsUrl, { noDefaults: true })`. One that closes the window while the
+ * shell may hold it must add a `dialog` listener to its page, or the test's own browser library answers first.
  */
 import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync, mkdirSync } from 'node:fs'
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { homedir, tmpdir } from 'node:os'
 import { join, parse } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { SaveDialogOptions } from 'electron'
-import type { BuildEnvironment } from '../../src/main/stage/build'
-import { buildShell } from './build'
+import { resolveBuildSettings } from '../../src/shared/desktop/buildSettings'
+import { buildShell } from '../../tools/shell/buildShell'
+import { buildShellForBrowser } from './build'
 import {
   HOST_SETTINGS,
   type HostMessage,
   type HostSettings,
   type SaveDialogAnswer,
 } from './electron/settings'
-
-export { buildShell, type ShellBuild } from './build'
 
 export interface DesktopOptions {
   /** Where the client is served. */
@@ -36,7 +35,14 @@ export interface DesktopOptions {
   extraBrowserArgs?: string[]
   /** Further variables of the shell's surroundings, such as `HARNESS_MODE`. */
   environment?: Record<string, string>
-  build?: BuildEnvironment
+  /** A `dev` build opens the same address, and updates itself. */
+  build?: 'development' | 'dev'
+  /** `browser` takes the stand-in also where Electron's program is there. Only that tells what it hands on. */
+  host?: 'browser'
+  /** Lets every program on this machine drive the window and read its sign-in: for tests only. */
+  debuggingPort?: boolean
+  /** For the stand-in: origins of the outside world, and where the shell's own requests find them. */
+  servedLocally?: Record<string, string>
   /** Let links open in the system's browser, not only be kept in `openedAddresses`; the rule on a screen. */
   openLinks?: boolean
 }
@@ -64,6 +70,7 @@ export interface Desktop {
 
 const START_LIMIT_MS = 30_000
 const END_LIMIT_MS = 10_000
+const LOADING_LINE = /^\[shell\] \S+ build loads /m
 const OUTPUT_LIMIT = 100_000
 const electronFolder = fileURLToPath(new URL('../../node_modules/electron', import.meta.url))
 
@@ -89,27 +96,34 @@ function endOf(child: ChildProcess): Promise<number | null> {
   return new Promise((resolve) => child.once('close', (code) => resolve(code)))
 }
 
+async function buildInto(outdir: string, options: DesktopOptions, isForElectron: boolean): Promise<void> {
+  const { appUrl, build = 'development' } = options
+  const address = build === 'dev' ? { ROVUZE_APP_URL_DEV: appUrl } : { ROVUZE_APP_URL_LOCAL: appUrl }
+  const settings = resolveBuildSettings(build, { ...process.env, ...address })
+  await (isForElectron ? buildShell : buildShellForBrowser)({ outdir, settings })
+  // What an installer would tell the updater.
+  await writeFile(join(outdir, 'dev-app-update.yml'), 'updaterCacheDirName: rovuze-updater\n')
+}
+
 /** Starts the process and waits for nothing, not even for a window. */
 export async function launchShell(options: DesktopOptions) {
-  const { appUrl, platform, headless = !hasScreen(), openLinks = !headless, extraBrowserArgs = [] } = options
-  const electron = await findElectron()
+  const { platform, headless = !hasScreen(), openLinks = !headless, extraBrowserArgs = [] } = options
+  const electron = options.host === 'browser' ? null : await findElectron()
   const folder = await mkdtemp(join(tmpdir(), 'rovuze-desktop-'))
-  await buildShell({
-    outdir: folder,
-    environment: options.build ?? 'development',
-    localAppUrl: appUrl,
-    host: electron ? 'electron' : 'browser',
-  })
+  await buildInto(folder, options, electron !== null)
+  const browserArgs = [...(options.debuggingPort ? ['--remote-debugging-port=0'] : []), ...extraBrowserArgs]
   const settings: HostSettings = {
     headless,
     openLinks,
-    browserArgs: extraBrowserArgs,
+    browserArgs,
+    servedLocally: options.servedLocally ?? {},
     temporaryFolder: folder,
   }
   const args = [
-    join(folder, 'main.mjs'),
+    // Given the folder, Electron reads the manifest in it.
+    electron ? folder : join(folder, 'main.mjs'),
     `--user-data-dir=${options.userData ?? join(folder, 'user-data')}`,
-    ...(electron ? ['--remote-debugging-port=0', ...extraBrowserArgs] : []),
+    ...(electron ? browserArgs : []),
     ...(electron && process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ]
   const child = spawn(electron ?? process.execPath, electron ? args : ['--enable-source-maps', ...args], {
@@ -144,7 +158,7 @@ export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
       output = (output + text).slice(-OUTPUT_LIMIT)
       // On macOS the application outlives its window, and the next one comes with another port.
       port = Number(/^DevTools listening on ws:\/\/[^:]+:(\d+)/m.exec(text)?.[1] ?? port)
-      if (!port) return
+      if (options.debuggingPort ? !port : !LOADING_LINE.test(output)) return
       clearTimeout(timer)
       resolve()
     }

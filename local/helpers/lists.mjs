@@ -5,11 +5,14 @@ const MIC = 'rovuze-mac-voice-mic-helper'
 const TAP = 'rovuze-mac-virtual-mic-helper'
 const LOOPBACK = 'rovuze-win-process-loopback-helper.exe'
 const VIRTUAL_MIC = 'rovuze-win-virtual-mic-helper.exe'
+const Z_ORDER = 'rovuze-win-pip-z-order-helper.exe'
 
 const SAMPLE_RATE = 48_000
 const format = { sampleRate: SAMPLE_RATE, channels: 1 }
 
 export const lists = {
+  [Z_ORDER]: ([shellId]) => [{ untilProcessEnds: Number(shellId) }],
+
   [`${MIC} start`]: () => [
     { record: { type: 'ready', ...format, voiceProcessingEnabled: true } },
     { sound: { sampleRate: SAMPLE_RATE } },

@@ -1,6 +1,6 @@
 #!/usr/bin/env node
 /**
- * Stands in for the native sound programs of macOS and Windows on a machine that only plays these systems.
+ * Stands in for the native programs of macOS and Windows on a machine that only plays these systems.
  * Each of their names in `programs/` leads here. What a program does is a list of steps (see `steps.mjs`);
  * `ROVUZE_HELPER_LISTS` names a JSON file with other lists, each under "program command".
  */
@@ -16,5 +16,6 @@ const option = (name) => rest[rest.indexOf(`--${name}`) + 1]
 const { ROVUZE_HELPER_LISTS: file } = process.env
 const chosen = file ? JSON.parse(readFileSync(file, 'utf8')) : {}
 const key = `${program} ${command}`
-const steps = chosen[key] ?? lists[key]?.(option)
+// A program without commands has its list under its name alone.
+const steps = chosen[key] ?? lists[key]?.(option) ?? lists[program]?.(rest)
 await play(steps ?? [{ error: `Unknown command: ${key}`, exit: 2 }])

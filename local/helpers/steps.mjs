@@ -7,6 +7,7 @@
  * - `sound`: chunks of a rising tone at the pace of real sound, for so many `seconds` or until the end
  * - `error`: goes to the error output
  * - `untilInputCloses`: waits for that
+ * - `untilProcessEnds`: waits for the end of the process with this id
  * - `run`: a function
  * - `exit`: ends the program with this code
  */
@@ -38,6 +39,14 @@ async function playSound({ sampleRate, seconds = Infinity }) {
   }
 }
 
+function isRunning(processId) {
+  try {
+    return process.kill(processId, 0)
+  } catch {
+    return false // no such process
+  }
+}
+
 export async function play(steps) {
   for (const step of steps) {
     if (step.wait) await sleep(step.wait)
@@ -46,6 +55,7 @@ export async function play(steps) {
     if (step.sound) await playSound(step.sound)
     if (step.error) process.stderr.write(step.error)
     if (step.untilInputCloses) for await (const _ of process.stdin);
+    while (step.untilProcessEnds && isRunning(step.untilProcessEnds)) await sleep(500)
     await step.run?.()
     if (step.exit !== undefined) {
       process.exitCode = step.exit

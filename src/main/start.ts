@@ -6,13 +6,12 @@ import { isMac } from '@shared/systemName'
 import { createChannels } from './channels'
 import { createRecordingStorageService } from './recordings/service/service'
 import type { Shell, ShellService } from './shell'
-import { buildEnvironment } from './stage/build'
+import { APP_ID, buildEnvironment } from './stage/build'
 import { createRuntimeStage, OVERRIDE_FILE } from './stage/runtimeStage'
 import { closeFloatingWindow, createMainWindow, focusOrCreateMainWindow } from './window/mainWindow'
+import { installReleaseMenu } from './window/menu'
 import { createShellWindows } from './window/shellWindows'
 import { applyMainWindowTheme } from './window/theme'
-
-const APP_USER_MODEL_ID = 'example.rovuze.desktop'
 
 export interface ShellOptions {
   services: ShellService[]
@@ -55,7 +54,8 @@ function startWhenReady(shell: Shell): void {
   app.userAgentFallback = userAgent
   session.defaultSession.setUserAgent(userAgent)
   // Electron has it on Windows only, whatever system the shell is told to be on.
-  app.setAppUserModelId?.(APP_USER_MODEL_ID)
+  app.setAppUserModelId?.(APP_ID)
+  installReleaseMenu(shell.stage.switchEnabled)
   createMainWindow(shell)
   app.on('second-instance', () => focusOrCreateMainWindow(shell))
   app.on('activate', () => focusOrCreateMainWindow(shell))

@@ -12,8 +12,8 @@ import {
 } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
-import type { App as ElectronApp } from 'electron'
-import { addSwitch, currentBrowser } from './host'
+import type { App as ElectronApp, ProcessMetric } from 'electron'
+import { addSwitch, browserProcessId, currentBrowser } from './host'
 import { argument, hostSettings, type Members } from './settings'
 import { BrowserWindow, openBrowser, windowLife } from './window'
 
@@ -21,6 +21,13 @@ type PathName = Parameters<ElectronApp['getPath']>[0]
 
 const userData = resolve(argument('user-data-dir') ?? join(tmpdir(), 'rovuze-desktop'))
 mkdirSync(userData, { recursive: true })
+
+const manifest = JSON.parse(readFileSync(join(import.meta.dirname, 'package.json'), 'utf8')) as {
+  productName: string
+  version: string
+}
+// Electron has such a folder also where no application is installed.
+Object.assign(process, { resourcesPath: join(import.meta.dirname, 'resources') })
 
 const LOCK = join(userData, 'instance.lock')
 const SECOND_START = 'second-start'
@@ -57,6 +64,9 @@ class App
       | 'exit'
       | 'focus'
       | 'getPath'
+      | 'getAppPath'
+      | 'getAppMetrics'
+      | 'getName'
       | 'getVersion'
       | 'getLocale'
       | 'setName'
@@ -69,6 +79,7 @@ class App
 {
   readonly isPackaged = false
   readonly commandLine = { appendSwitch: addSwitch }
+  readonly dock = { show: async (): Promise<void> => undefined }
   userAgentFallback = ''
   private readonly ready: Promise<void>
   private hasLock = false
@@ -133,8 +144,21 @@ class App
     return name === 'home' ? homedir() : join(homedir(), name)
   }
 
+  getAppPath(): string {
+    return import.meta.dirname
+  }
+
+  /** The browser plays all sound in processes below this one, which only it knows. */
+  getAppMetrics(): ProcessMetric[] {
+    return [process.pid, browserProcessId()].map((pid) => ({ pid }) as ProcessMetric)
+  }
+
+  getName(): string {
+    return manifest.productName
+  }
+
   getVersion(): string {
-    return '3.0.0'
+    return manifest.version
   }
 
   getLocale(): string {

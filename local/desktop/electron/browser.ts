@@ -15,7 +15,6 @@ export interface Target {
 
 const FLAGS = [
   '--remote-debugging-pipe',
-  '--remote-debugging-port=0',
   '--no-first-run',
   '--no-default-browser-check',
   '--disable-background-networking',
@@ -38,6 +37,8 @@ const FLAGS = [
 const ROOT_FLAGS = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
 
 const BLANK = 'data:text/html,<title>Vavuze ZI</title>'
+/** What a page opens when the shell wants a further window. */
+export const SHELL_WINDOW = 'about:blank#shell-window'
 const END_WAIT_MS = 3000
 
 export class Browser {
@@ -48,6 +49,7 @@ export class Browser {
 
   private readonly targets = new Map<string, (target: Target) => void>()
   private readonly attached = new Map<string, Target>()
+  private readonly wantedWindows: ((target: Target) => void)[] = []
 
   private constructor(
     private readonly process: ChildProcess,
@@ -56,11 +58,18 @@ export class Browser {
     this.exited = new Promise((resolve) => process.once('exit', () => resolve()))
     pipe.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }) => {
       const target = { sessionId, targetId: targetInfo.targetId, openerId: targetInfo.openerId }
-      if (target.openerId) return this.onPopup(target)
+      const claim = target.openerId ? this.wantedWindows.shift() : undefined
+      if (target.openerId && !claim) return this.onPopup(target)
       if (waitingForDebugger) void this.resume(target)
       this.attached.set(target.targetId, target)
-      this.targets.get(target.targetId)?.(target)
+      const deliver = claim ?? this.targets.get(target.targetId)
+      deliver?.(target)
     })
+    pipe.on('Target.detachedFromTarget', ({ targetId = '' }) => this.attached.delete(targetId))
+  }
+
+  get processId(): number {
+    return this.process.pid ?? 0
   }
 
   /** Starts the browser with one empty application window. */
@@ -83,7 +92,7 @@ export class Browser {
       child.once('exit', (code) => reject(new Error(`The browser ended with code ${code}`)))
     })
     failure.catch(() => undefined) // an end after the start is heard through `exited`
-    // The line that names the debugging address is for whoever started the shell.
+    // Where a test has asked for a debugging port, this line tells it which.
     child.stderr!.on('data', (data: Buffer) => {
       const line = /^DevTools listening on .*$/m.exec(data.toString())
       if (line) process.stderr.write(`${line[0]}\n`)
@@ -115,9 +124,13 @@ export class Browser {
     return known ? Promise.resolve(known) : new Promise((resolve) => this.targets.set(targetId, resolve))
   }
 
+  /** As a pop-up of the first window: the protocol's own windows have tabs, and can't be small. */
   async openWindow(): Promise<Target> {
-    const { targetId } = await this.pipe.send('Target.createTarget', { url: 'about:blank', newWindow: true })
-    return this.whenAttached(targetId)
+    const [opener] = this.attached.values()
+    const opened = new Promise<Target>((resolve) => this.wantedWindows.push(resolve))
+    const expression = `void open('${SHELL_WINDOW}', '_blank', 'popup,noopener,width=400,height=200')`
+    await this.pipe.send('Runtime.evaluate', { expression, userGesture: true }, opener?.sessionId)
+    return opened
   }
 
   resume({ sessionId }: Target): Promise<unknown> {

@@ -4,6 +4,7 @@ import { Browser, type Target } from './browser'
 const switches: string[] = []
 let running: Promise<{ browser: Browser; window: Target }> | null = null
 let spare = false
+let processId = 0
 
 /** Adds a switch for the browser's next start. */
 export const addSwitch = (name: string, value?: string): void =>
@@ -14,6 +15,7 @@ export function startBrowser(onPopup: (browser: Browser, target: Target) => void
   running = start
   spare = true
   return start.then(({ browser }) => {
+    processId = browser.processId
     browser.onPopup = (target) => onPopup(browser, target)
     void browser.exited.then(() => {
       if (running === start) running = null
@@ -23,6 +25,8 @@ export function startBrowser(onPopup: (browser: Browser, target: Target) => void
 }
 
 export const isBrowserRunning = (): boolean => running !== null
+
+export const browserProcessId = (): number => processId
 
 export const currentBrowser = async (): Promise<Browser | null> => (await running)?.browser ?? null
 

@@ -8,12 +8,13 @@ import type {
 } from 'electron'
 import type { DisplayAnswer } from '../page/displayCapture'
 import { currentBrowser } from './host'
-import { privatePatterns, servedAddress } from './privateSchemes'
+import { aliasOf, privatePatterns, servedAddress } from './privateSchemes'
 import type { Events, Protocol } from './protocol'
 import type { Members } from './settings'
 import type { WebContents } from './webContents'
 
 type PermissionHandler = NonNullable<Parameters<ElectronSession['setPermissionRequestHandler']>[0]>
+type CheckHandler = NonNullable<Parameters<ElectronSession['setPermissionCheckHandler']>[0]>
 type DisplayHandler = NonNullable<Parameters<ElectronSession['setDisplayMediaRequestHandler']>[0]>
 type PermissionName = Parameters<PermissionHandler>[1]
 type HeadersListener = (
@@ -54,6 +55,7 @@ function originOf(address: string): string | null {
 class Session implements Members<
   ElectronSession,
   | 'setPermissionRequestHandler'
+  | 'setPermissionCheckHandler'
   | 'setDisplayMediaRequestHandler'
   | 'setUserAgent'
   | 'clearCache'
@@ -62,6 +64,7 @@ class Session implements Members<
   readonly pages = new Set<WebContents>()
   userAgent = ''
   private mayUse: PermissionHandler | null = null
+  private isUsable: CheckHandler | null = null
   private answerDisplay: DisplayHandler | null = null
   private changeHeaders: HeadersListener | null = null
 
@@ -75,6 +78,10 @@ class Session implements Members<
 
   setPermissionRequestHandler(handler: PermissionHandler | null): void {
     this.mayUse = handler
+  }
+
+  setPermissionCheckHandler(handler: CheckHandler | null): void {
+    this.isUsable = handler
   }
 
   setDisplayMediaRequestHandler(handler: DisplayHandler | null): void {
@@ -104,9 +111,9 @@ class Session implements Members<
   }
 
   async clearStorageData({ origin = '*', storages }: ClearStorageDataOptions = {}): Promise<void> {
-    const browser = await currentBrowser()
+    const [page] = this.pages
     const storageTypes = storages?.map((name) => STORAGES[name]).join(',') ?? 'all'
-    await browser?.pipe.send('Storage.clearDataForOrigin', { origin, storageTypes })
+    await page?.command('Storage.clearDataForOrigin', { origin, storageTypes })
   }
 
   /** Tells the browser what the shell lets an address use, before a page goes there. */
@@ -135,15 +142,21 @@ class Session implements Members<
   private isGranted(address: string, page: WebContents, name: PermissionName, media?: 'audio' | 'video') {
     let isGranted = this.mayUse === null
     const details = { requestingUrl: address, isMainFrame: true, ...(media && { mediaTypes: [media] }) }
-    this.mayUse?.(page as unknown as ElectronPage, name, (answer) => (isGranted = answer), details)
-    return isGranted
+    const asker = page as unknown as ElectronPage
+    this.mayUse?.(asker, name, (answer) => (isGranted = answer), details)
+    return isGranted && (this.isUsable?.(asker, name, new URL(address).origin, details) ?? true)
   }
 
   /** Sends on a request that the browser holds: to the shell's scheme, or with the headers that it wants. */
   continueRequest(page: WebContents, { requestId, request }: Events['Fetch.requestPaused']): void {
-    const served = servedAddress(request.url)?.then((url) =>
-      page.command('Fetch.continueRequest', { requestId, url }),
-    )
+    const alias = aliasOf(request.url, page.getURL())
+    const served = alias
+      ? page.command('Fetch.fulfillRequest', {
+          requestId,
+          responseCode: 307,
+          responseHeaders: [{ name: 'Location', value: alias }],
+        })
+      : servedAddress(request.url)?.then((url) => page.command('Fetch.continueRequest', { requestId, url }))
     if (served) return void served.catch(() => undefined) // the page has given it up
     const goOn = (headers: Record<string, string | string[]>): void => {
       const list = Object.entries(headers).map(([name, value]) => ({ name, value: String(value) }))
@@ -159,4 +172,5 @@ class Session implements Members<
 }
 
 export const defaultSession = new Session()
-export const session = { defaultSession }
+/** The updater asks for a profile of its own, and only hands it on to `net`. */
+export const session = { defaultSession, fromPartition: () => new Session() }

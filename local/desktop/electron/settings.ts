@@ -6,6 +6,8 @@ export interface HostSettings {
   browserArgs: string[]
   /** Hand addresses to the system, not only to the record of them. */
   openLinks: boolean
+  /** Origins of the outside world that the shell's own requests find at another one. */
+  servedLocally: Record<string, string>
   /** Holds the built shell, and the user's data when they aren't to be kept. It goes with the process. */
   temporaryFolder?: string
 }
@@ -29,6 +31,7 @@ export const hostSettings: HostSettings = {
   headless: false,
   browserArgs: [],
   openLinks: true,
+  servedLocally: {},
   ...(JSON.parse(process.env[HOST_SETTINGS] ?? '{}') as Partial<HostSettings>),
 }
 

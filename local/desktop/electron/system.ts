@@ -6,6 +6,7 @@ import type {
   ClipboardItem as ElectronClipboardItem,
   DesktopCapturer,
   DesktopCapturerSource,
+  MenuItemConstructorOptions,
   NativeImage,
   SaveDialogOptions,
   SaveDialogReturnValue,
@@ -117,6 +118,13 @@ export const desktopCapturer: Members<DesktopCapturer, 'getSources'> = {
       : [],
 }
 
-export const systemPreferences: Members<SystemPreferences, 'getMediaAccessStatus'> = {
+export const systemPreferences: Members<SystemPreferences, 'getMediaAccessStatus' | 'askForMediaAccess'> = {
   getMediaAccessStatus: () => 'granted',
+  askForMediaAccess: async () => true,
+}
+
+/** The browser's windows have no menu to replace. */
+export const Menu = {
+  buildFromTemplate: (template: MenuItemConstructorOptions[]) => ({ items: template }),
+  setApplicationMenu(): void {},
 }

@@ -12,10 +12,12 @@ import {
   type ShellMessage,
   TO_SHELL,
 } from '../page/wire'
-import type { Browser, Target } from './browser'
+import { type Browser, SHELL_WINDOW, type Target } from './browser'
+import { browserProcessId } from './host'
 import { type Frame, ipcMain } from './ipc'
 import { nativeTheme } from './nativeTheme'
 import type { Events, Protocol } from './protocol'
+import { screen } from './screen'
 import { defaultSession } from './session'
 import type { Members } from './settings'
 
@@ -35,12 +37,17 @@ const processForPages = (): string => {
   return `const process = ${JSON.stringify({ platform: process.platform, arch: process.arch, env })};`
 }
 
+const ABORTED = 'net::ERR_ABORTED'
+
 let lastId = 0
 
 export class WebContents
   extends EventEmitter
   implements
-    Members<ElectronPage, 'getURL' | 'send' | 'isDestroyed' | 'openDevTools' | 'setWindowOpenHandler'>
+    Members<
+      ElectronPage,
+      'getURL' | 'getOSProcessId' | 'send' | 'isDestroyed' | 'openDevTools' | 'setWindowOpenHandler'
+    >
 {
   readonly id = ++lastId
   readonly session = defaultSession
@@ -87,6 +94,10 @@ export class WebContents
     return this.mainFrame.url
   }
 
+  getOSProcessId(): number {
+    return browserProcessId()
+  }
+
   isDestroyed(): boolean {
     return this.hasEnded
   }
@@ -95,10 +106,8 @@ export class WebContents
     this.tellBridge(this.bridgeContext, { kind: 'event', channel, args })
   }
 
-  /** The browser's own tools stay closed; whoever wants them opens the debugging address. */
-  openDevTools(): void {
-    console.log('[desktop] The developer tools are at the debugging address.')
-  }
+  /** The browser's own tools stay closed until they are opened there. */
+  openDevTools(): void {}
 
   setWindowOpenHandler(handler: (details: HandlerDetails) => WindowOpenHandlerResponse): void {
     this.judgeOpening = handler
@@ -113,10 +122,17 @@ export class WebContents
   async loadURL(url: string): Promise<void> {
     await this.session.grantFor(url, this)
     await this.session.holdRequests(url, this)
-    const loaded = new Promise((resolve) => this.once('did-finish-load', resolve))
+    const hasLoaded = new Promise((resolve) => {
+      const settle = (): void => {
+        this.off('did-finish-load', settle).off('destroyed', settle)
+        resolve(!this.hasEnded)
+      }
+      this.on('did-finish-load', settle).on('destroyed', settle)
+    })
     const { errorText } = await this.command('Page.navigate', { url })
-    if (errorText) throw new Error(`${errorText} loading '${url}'`)
-    await loaded
+    // Any other failure leaves the browser's page for it, and is told when that is there.
+    if (errorText === ABORTED) this.emit('did-fail-load', {}, -3, errorText, url, true)
+    if (errorText || !(await hasLoaded)) throw new Error(`${errorText || ABORTED} loading '${url}'`)
   }
 
   /** Runs an expression beside the page's own scripts, as if its user had asked for it. */
@@ -211,18 +227,22 @@ export class WebContents
       this.session.grantFor(url, this).catch(() => undefined) // the page has ended
       this.emit('did-start-navigation', { url, isMainFrame, isSameDocument: isWithin })
     })
-    on('Page.frameNavigated', ({ frame: { id, url } }) => {
+    on('Page.frameNavigated', ({ frame: { id, url, unreachableUrl } }) => {
       frame(id).url = url
       if (id !== mainFrameId) return
       this.isNavigating = false
-      this.emit('did-navigate', {}, url)
+      // The browser's page for a failed load is no navigation to Electron.
+      if (unreachableUrl) this.emit('did-fail-load', {}, -2, 'ERR_FAILED', unreachableUrl, true)
+      else this.emit('did-navigate', {}, url)
     })
     on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       frame(frameId).url = url
       if (frameId === mainFrameId) this.emit('did-navigate-in-page', {}, url, true)
     })
     on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId === mainFrameId) this.isNavigating = false
+      if (frameId !== mainFrameId) return
+      this.isNavigating = false
+      this.emit('did-stop-loading')
     })
     on('Page.frameDetached', ({ frameId }) => this.frames.delete(frameId))
     on('Runtime.executionContextCreated', ({ context: { id, name, auxData } }) => {
@@ -244,6 +264,9 @@ export class WebContents
       if (name !== TO_SHELL) return
       const message = decode(payload) as PageMessage
       if (message.kind === 'theme') return nativeTheme.hearSystem(message.isDark)
+      if (message.kind === 'screen') return screen.hearWorkArea(message.workArea)
+      if (message.kind === 'focus') return void this.emit(message.isFocused ? 'focus' : 'blur')
+      if (message.kind === 'pointer') return void this.emit('pointer', message.isInside)
       const answer = (reply: ShellMessage): void => this.tellBridge(executionContextId, reply)
       if (message.kind === 'display') {
         const { id } = message
@@ -257,7 +280,9 @@ export class WebContents
       // A page may object to its end only after someone has used it.
       this.command('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => undefined)
     })
-    on('Page.loadEventFired', () => this.emit('did-finish-load'))
+    on('Page.loadEventFired', () => {
+      if (this.getURL() && this.getURL() !== SHELL_WINDOW) this.emit('did-finish-load')
+    })
     on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return
       const accept = this.isNavigating || this.mayClose()
@@ -269,12 +294,13 @@ export class WebContents
       this.emit('render-process-gone', {}, { reason: 'crashed', exitCode: 1 }),
     )
     on('Page.windowOpen', ({ url, windowName, windowFeatures }) => {
+      if (url === SHELL_WINDOW) return
       // Links name the parts of a browser window; pop-ups leave them out.
       const isPopup = !windowFeatures.includes('toolbar')
       this.openings.push({
         url,
         frameName: windowName === '_blank' ? '' : windowName,
-        features: isPopup ? ['popup', ...windowFeatures].join(',') : '',
+        features: isPopup ? windowFeatures.join(',') : '',
         disposition: isPopup ? 'new-window' : 'foreground-tab',
         referrer: { url: this.getURL(), policy: 'default' },
       })

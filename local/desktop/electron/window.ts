@@ -1,19 +1,23 @@
 /** The shell's windows. Each is an application window of the browser, without tabs or an address bar. */
 import { EventEmitter } from 'node:events'
-import type { BrowserWindow as ElectronWindow, BrowserWindowConstructorOptions } from 'electron'
+import type { BrowserWindow as ElectronWindow, BrowserWindowConstructorOptions, Rectangle } from 'electron'
 import type { Browser, Target } from './browser'
 import { isBrowserRunning, startBrowser, takeWindow } from './host'
+import { screen } from './screen'
 import type { Members } from './settings'
 import { type Place, WebContents } from './webContents'
+import { WindowFrame } from './windowFrame'
 
 const windows = new Set<BrowserWindow>()
 
 /** Tells of the end of the last window. */
 export const windowLife = new EventEmitter()
 
-const colourOf = (hex: string): { r: number; g: number; b: number } => {
-  const [r = 255, g = 255, b = 255] = (hex.match(/[0-9a-f]{2}/gi) ?? []).map((part) => parseInt(part, 16))
-  return { r, g, b }
+/** Electron writes the opacity first, where there is one. */
+function colourOf(hex: string): { r: number; g: number; b: number; a: number } {
+  const parts = (hex.match(/[0-9a-f]{2}/gi) ?? []).map((part) => parseInt(part, 16))
+  const [r = 255, g = 255, b = 255] = parts.slice(-3)
+  return { r, g, b, a: parts.length > 3 ? parts[0]! / 255 : 1 }
 }
 
 function judgePopup(browser: Browser, target: Target): void {
@@ -60,6 +64,16 @@ export class BrowserWindow
       | 'focus'
       | 'restore'
       | 'isMinimized'
+      | 'isVisible'
+      | 'isFocused'
+      | 'getBounds'
+      | 'setBounds'
+      | 'isFullScreen'
+      | 'setFullScreen'
+      | 'isSimpleFullScreen'
+      | 'setSimpleFullScreen'
+      | 'setFullScreenable'
+      | 'getNativeWindowHandle'
       | 'isDestroyed'
       | 'close'
       | 'destroy'
@@ -74,7 +88,9 @@ export class BrowserWindow
   readonly webContents: WebContents
   targetId: string | undefined
   sessionId: string | undefined
+  private readonly frame: WindowFrame
   private hasEnded = false
+  private hasFocus = false
   private isOnTop = false
 
   static getAllWindows(): BrowserWindow[] {
@@ -98,8 +114,13 @@ export class BrowserWindow
     this.webContents.mayClose = () => this.askToClose()
     this.webContents.once('did-finish-load', () => this.emit('ready-to-show'))
     if (options.backgroundColor) this.setBackgroundColor(options.backgroundColor)
-    const { width, height, titleBarStyle } = options
-    if (width && height) this.run(() => this.setSize(width, height, titleBarStyle !== undefined))
+    this.webContents.on('focus', () => this.hearFocus(true)).on('blur', () => this.hearFocus(false))
+    this.webContents.on('pointer', (isInside: boolean) => screen.hearPointer(this, isInside))
+
+    const { x, y, width = 800, height = 600, titleBarStyle, frame = true } = options
+    const isWholePage = titleBarStyle !== undefined || !frame
+    this.frame = new WindowFrame(known, { x: 0, y: 0, width, height }, isWholePage, (name) => this.emit(name))
+    if (options.width) this.setBounds({ width, height, ...(x !== undefined && { x, y }) })
   }
 
   loadURL(url: string): Promise<void> {
@@ -112,10 +133,8 @@ export class BrowserWindow
 
   show(): void {
     this.run(async () => {
-      const { browser, windowId, bounds } = await this.bounds()
-      if (bounds.windowState === 'minimized') {
-        await browser.pipe.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
-      }
+      this.frame.setState('normal', 'minimized')
+      await this.frame.settled()
       await this.webContents.command('Page.bringToFront')
     })
   }
@@ -128,9 +147,48 @@ export class BrowserWindow
     this.show()
   }
 
-  /** The browser tells it only when asked; showing a window restores it anyway. */
   isMinimized(): boolean {
+    return this.frame.state === 'minimized'
+  }
+
+  /** A browser has no hidden windows. */
+  isVisible(): boolean {
+    return !this.isMinimized()
+  }
+
+  isFocused(): boolean {
+    return this.hasFocus
+  }
+
+  getBounds(): Rectangle {
+    return { ...this.frame.bounds }
+  }
+
+  setBounds(bounds: Partial<Rectangle>): void {
+    this.frame.setBounds(bounds)
+  }
+
+  isFullScreen(): boolean {
+    return this.frame.state === 'fullscreen'
+  }
+
+  setFullScreen(isOn: boolean): void {
+    this.frame.setState(isOn ? 'fullscreen' : 'normal')
+  }
+
+  /** The browser knows one kind of full screen, and lets every window have it. */
+  isSimpleFullScreen(): boolean {
     return false
+  }
+
+  setSimpleFullScreen(): void {}
+  setFullScreenable(): void {}
+
+  /** No handle of the system, but one of the same shape. */
+  getNativeWindowHandle(): Buffer {
+    const handle = Buffer.alloc(8)
+    handle.writeUInt32LE(this.webContents.id)
+    return handle
   }
 
   isDestroyed(): boolean {
@@ -161,7 +219,7 @@ export class BrowserWindow
   }
 
   setBackgroundColor(colour: string): void {
-    const color = { ...colourOf(colour), a: 1 }
+    const color = colourOf(colour)
     this.run(() => this.webContents.command('Emulation.setDefaultBackgroundColorOverride', { color }))
   }
 
@@ -184,6 +242,8 @@ export class BrowserWindow
     if (this.hasEnded) return
     this.hasEnded = true
     windows.delete(this)
+    this.frame.end()
+    screen.hearPointer(this, false)
     this.webContents.end()
     this.emit('closed')
     if (windows.size === 0) windowLife.emit('all-closed')
@@ -195,17 +255,10 @@ export class BrowserWindow
     return !isHeld
   }
 
-  private async bounds() {
-    const { browser, target } = await this.webContents.whenPlaced()
-    const found = await browser.pipe.send('Browser.getWindowForTarget', { targetId: target.targetId })
-    return { browser, ...found }
-  }
-
-  /** Without a title bar of the system the page has the whole window. */
-  private async setSize(width: number, height: number, isWholePage: boolean): Promise<void> {
-    const { browser, windowId } = await this.bounds()
-    if (isWholePage) await browser.pipe.send('Browser.setContentsSize', { windowId, width, height })
-    else await browser.pipe.send('Browser.setWindowBounds', { windowId, bounds: { width, height } })
+  private hearFocus(hasFocus: boolean): void {
+    if (hasFocus === this.hasFocus) return
+    this.hasFocus = hasFocus
+    this.emit(hasFocus ? 'focus' : 'blur')
   }
 
   private run(work: () => Promise<unknown>): void {

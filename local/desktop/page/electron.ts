@@ -69,6 +69,26 @@ const tellTheme = (): void => tellShell({ kind: 'theme', isDark: darkTheme.match
 darkTheme.addEventListener('change', tellTheme)
 tellTheme()
 
+// Of focus, pointer and displays the browser's protocol tells nothing.
+const tellFocus = (): void => tellShell({ kind: 'focus', isFocused: document.hasFocus() })
+for (const change of ['focus', 'blur']) window.addEventListener(change, tellFocus)
+tellFocus()
+
+for (const crossing of ['pointerover', 'pointerout'] as const) {
+  window.addEventListener(crossing, ({ relatedTarget }) => {
+    if (!relatedTarget) tellShell({ kind: 'pointer', isInside: crossing === 'pointerover' })
+  })
+}
+
+const display = screen as Screen & EventTarget & { availLeft: number; availTop: number }
+function tellScreen(): void {
+  const { availLeft: x, availTop: y, availWidth: width, availHeight: height } = display
+  tellShell({ kind: 'screen', workArea: { x, y, width, height } })
+}
+// Only secure pages hear of changes.
+display.addEventListener?.('change', tellScreen)
+tellScreen()
+
 // Closing a window must be able to wait for the shell, so the page objects to being unloaded. Pages that the
 // page itself goes on to are no closing and raise no question.
 interface Leaving extends Event {

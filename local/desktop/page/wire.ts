@@ -78,6 +78,9 @@ export type PageMessage =
   | { kind: 'send'; channel: string; args: unknown[] }
   | { kind: 'display'; id: number }
   | { kind: 'theme'; isDark: boolean }
+  | { kind: 'focus'; isFocused: boolean }
+  | { kind: 'pointer'; isInside: boolean }
+  | { kind: 'screen'; workArea: { x: number; y: number; width: number; height: number } }
 
 /** What the shell tells the bridge's side of a page. */
 export type ShellMessage =

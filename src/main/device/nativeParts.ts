@@ -22,8 +22,10 @@ const places = (): PartPlaces => ({
 /** The shell was told to be on another system, whose native programs can't run on this machine. */
 export const isSystemPlayed = systemName !== process.platform
 
-const standInsOf = (tree: string, name: string): string[] =>
-  isSystemPlayed ? [resolve(tree, 'local', 'helpers', 'programs', name)] : []
+function standInsOf(tree: string, name: string): string[] {
+  const file = name.endsWith('.node') ? join('modules', name.replace(/node$/, 'cjs')) : join('programs', name)
+  return isSystemPlayed ? [resolve(tree, 'local', 'helpers', file)] : []
+}
 
 /** The script that takes the place of a native program of a system that is only played. */
 export function findStandIn(name: string, { developmentTree: tree } = places()): string | null {
@@ -65,6 +67,7 @@ export function findMacModule(name: string, { resources, developmentTree: tree }
       ? [
           resolve(tree, 'release', shellVersionName(systemName), folder, name),
           resolve(tree, 'desktop-build', folder, name),
+          ...standInsOf(tree, name),
         ]
       : [],
   )

@@ -1,6 +1,7 @@
 import type { AppleSignInRecord, AppleSignInResult } from '@shared/desktop/attribution'
 import { isMac } from '@shared/systemName'
 import { findMacModule } from '../device/nativeParts'
+import { errorText } from '../errorText'
 import { loadNativeModule } from './load'
 
 const MODULE = 'rovuze_mac_apple_sign.node'
@@ -32,7 +33,7 @@ interface Failure {
 /** The module fails with a record of its own where it can say more than an error's text. */
 function readFailure(reason: unknown): Failure {
   if (typeof reason === 'object' && reason !== null && 'error' in reason && reason.error) return reason
-  return { error: reason instanceof Error ? reason.message : String(reason) }
+  return { error: errorText(reason) }
 }
 
 /** Never fails: a person who changes their mind is a result like any other. */

@@ -1,11 +1,7 @@
 /** Which address a shell loads, and which stage an address belongs to. */
+import type { BuildEnvironment } from '@shared/desktop/buildSettings'
 import type { SwitchableStage } from '@shared/desktop/stage'
-import { APP_URLS, type BuildEnvironment } from './build'
-
-const SWITCHABLE: readonly BuildEnvironment[] = ['development', 'dev', 'test']
-
-/** A switchable build can be moved between the dev and the test stage without building it again. */
-export const isSwitchable = (environment: BuildEnvironment): boolean => SWITCHABLE.includes(environment)
+import { APP_URLS } from './build'
 
 export const isSwitchableStage = (stage: unknown): stage is SwitchableStage =>
   stage === 'dev' || stage === 'test'

@@ -1,11 +1,11 @@
 /** The stage that this shell runs against, and the switch between stages in switchable builds. */
 import { readFileSync, writeFileSync } from 'node:fs'
 import type { BrowserWindow } from 'electron'
+import { type BuildEnvironment, isSwitchable } from '@shared/desktop/buildSettings'
 import type { RuntimeEnvStatus, RuntimeEnvSwitchResult, SwitchableStage } from '@shared/desktop/stage'
 import { systemName } from '@shared/systemName'
 import { shellVersionCode } from '../versions'
 import {
-  isSwitchable,
   isSwitchableStage,
   nextSwitchStage,
   originOf,
@@ -13,7 +13,6 @@ import {
   stageOfAppUrl,
   withQuery,
 } from './appUrl'
-import type { BuildEnvironment } from './build'
 
 export const OVERRIDE_FILE = 'desktop-runtime-stage.override'
 

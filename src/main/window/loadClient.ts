@@ -1,29 +1,37 @@
 /** Loads the client into the main window, past every cache in builds that developers use. */
-import type { BrowserWindow } from 'electron'
+import type { BrowserWindow, Session } from 'electron'
 import { isLocalAppUrl, withQuery } from '../stage/appUrl'
 import { appendHarnessFlag } from '../stage/harness'
 import { buildEntryUrl, type RuntimeStage } from '../stage/runtimeStage'
 
 const NO_CACHE = { 'Cache-Control': 'no-cache, no-store, must-revalidate', Pragma: 'no-cache', Expires: '0' }
 
-export async function loadClient(window: BrowserWindow, stage: RuntimeStage): Promise<void> {
-  const { session } = window.webContents
-  const appUrl = stage.appUrl()
-  const isLocal = isLocalAppUrl(appUrl)
-  const address = appendHarnessFlag(isLocal ? withQuery(appUrl, { t: Date.now() }) : buildEntryUrl(appUrl))
-  console.log(`[shell] ${stage.environment} build loads ${address}`)
-
+async function bypassCaches(session: Session, stage: RuntimeStage): Promise<void> {
+  const isLocal = isLocalAppUrl(stage.appUrl())
   if (isLocal) {
     session.webRequest.onBeforeSendHeaders(({ requestHeaders }, answer) =>
       answer({ requestHeaders: { ...requestHeaders, ...NO_CACHE } }),
     )
-    await session.clearCache()
-  } else if (stage.switchEnabled) {
-    await session.clearCache()
-    await session.clearStorageData({
-      origin: stage.appOrigin(),
-      storages: ['serviceworkers', 'cachestorage'],
-    })
+  }
+  await session.clearCache()
+  if (isLocal) return
+  await session.clearStorageData({ origin: stage.appOrigin(), storages: ['serviceworkers', 'cachestorage'] })
+}
+
+export function clientAddress(stage: RuntimeStage): string {
+  const appUrl = stage.appUrl()
+  const entry = isLocalAppUrl(appUrl) ? withQuery(appUrl, { t: Date.now() }) : buildEntryUrl(appUrl)
+  return appendHarnessFlag(entry)
+}
+
+export async function loadClient(window: BrowserWindow, stage: RuntimeStage): Promise<void> {
+  const address = clientAddress(stage)
+  console.log(`[shell] ${stage.environment} build loads ${address}`)
+
+  if (stage.switchEnabled) {
+    await bypassCaches(window.webContents.session, stage).catch((error: unknown) =>
+      console.warn('[shell] The client may come from a cache:', error),
+    )
   }
   if (window.isDestroyed()) return
   await window.loadURL(address)

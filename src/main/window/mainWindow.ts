@@ -3,11 +3,13 @@ import { app, BrowserWindow, type BrowserWindowConstructorOptions, nativeTheme }
 import { isMac, isWindows } from '@shared/systemName'
 import { readMainAppearanceMode } from '../services/appearance'
 import type { Shell } from '../shell'
-import { loadClient } from './loadClient'
+import { clientAddress, loadClient } from './loadClient'
 import { ruleNewWindows } from './newWindows'
 import { installPermissionPolicy } from './permissions'
+import { reloadAfterFailures } from './recovery'
 import { filterShortcuts } from './shortcuts'
 import { applyMainWindowTheme, captionOverlay, windowBackground } from './theme'
+import { unreachablePage } from './unreachablePage'
 
 const CAPTION_HEIGHT = 32
 
@@ -70,6 +72,23 @@ export function closeFloatingWindow({ windows }: Shell, warning: string): void {
   }
 }
 
+function keepClientLoaded(window: BrowserWindow, shell: Shell): void {
+  function load(): void {
+    loadClient(window, shell.stage).catch((error: unknown) =>
+      console.error('[shell] The client did not load:', error),
+    )
+  }
+  function showUnreachable(): void {
+    // Nobody feeds the subtitles any more, and they would stand there as if the task went on.
+    closeFloatingWindow(shell, '[desktopPip] The subtitles of a lost page did not close:')
+    window
+      .loadURL(unreachablePage(clientAddress(shell.stage), app.getLocale()))
+      .catch(() => console.warn('[shell] The notice of the lost page failed, or gave way to the next try'))
+  }
+  reloadAfterFailures(window, { load, showUnreachable })
+  load()
+}
+
 export function createMainWindow(shell: Shell): BrowserWindow {
   nativeTheme.themeSource = readMainAppearanceMode()
   const window = new BrowserWindow(windowOptions())
@@ -79,18 +98,19 @@ export function createMainWindow(shell: Shell): BrowserWindow {
   installPermissionPolicy(window.webContents.session, shell.stage)
   finishRecordingsFirst(window, shell)
   window.webContents.on('did-navigate', () => applyMainWindowTheme(shell.windows.main))
-  window.on('ready-to-show', () => window.show())
+  window.on('ready-to-show', () => {
+    // A page that is loaded again behind another application must not take the focus from it.
+    if (!window.isVisible() && !window.isMinimized()) window.show()
+  })
   window.on('closed', () => {
     shell.windows.main = null
     closeFloatingWindow(shell, '[desktopPip] 主窗口关闭时关闭 PiP 窗口失败:')
   })
-  loadClient(window, shell.stage).catch((error: unknown) =>
-    console.error('[shell] The client did not load:', error),
-  )
+  keepClientLoaded(window, shell)
   return window
 }
 
-function bringForward(window: BrowserWindow): void {
+export function bringForward(window: BrowserWindow): void {
   if (window.isMinimized()) window.restore()
   window.show()
   if (isMac) app.focus({ steal: true })

@@ -8,14 +8,15 @@ import { isLink, openExternally } from './addresses'
 
 export type Opening = 'browser' | 'child' | 'refused'
 
-const isPopup = (features: string): boolean => /(^|,)\s*popup\b/.test(features)
 const isPage = (address: string): boolean => /^https?:/i.test(address)
 
 export function judgeOpening(
-  { url, features }: Pick<HandlerDetails, 'url' | 'features'>,
+  { url, disposition, features }: Pick<HandlerDetails, 'url' | 'disposition' | 'features'>,
   isOpenedByClient: boolean,
 ): Opening {
-  if (isOpenedByClient && isPopup(features) && isPage(url)) return 'child'
+  // A link that is clicked with Shift asks for a new window too, but says nothing about it.
+  const isPopup = disposition === 'new-window' && features !== ''
+  if (isOpenedByClient && isPopup && isPage(url)) return 'child'
   return isLink(url) ? 'browser' : 'refused'
 }
 

@@ -3,11 +3,12 @@ import type { Session } from 'electron'
 import { isWindows } from '@shared/systemName'
 import type { RuntimeStage } from '../stage/runtimeStage'
 
-/** Microphone and camera, the screen, and writing to the clipboard; each has gone by several names. */
+/** Microphone, camera and loudspeakers, the screen, and writing to the clipboard; each has gone by several names. */
 const FOR_THE_CLIENT = [
   'media',
   'audioCapture',
   'videoCapture',
+  'speaker-selection',
   'screenCapture',
   'display-capture',
   'clipboard-write',
@@ -18,7 +19,14 @@ export const isOfferedToClient = (permission: string): boolean =>
   FOR_THE_CLIENT.includes(permission) || (permission === 'fullscreen' && isWindows)
 
 export function installPermissionPolicy(session: Session, stage: Pick<RuntimeStage, 'isAppOrigin'>): void {
+  const isGranted = (permission: string, address: string): boolean =>
+    isOfferedToClient(permission) && stage.isAppOrigin(address)
+
   session.setPermissionRequestHandler((page, permission, answer, { requestingUrl }) =>
-    answer(isOfferedToClient(permission) && stage.isAppOrigin(requestingUrl || page.getURL())),
+    answer(isGranted(permission, requestingUrl || page.getURL())),
+  )
+  // Without this, every page would be told that all is granted, and the names of the devices.
+  session.setPermissionCheckHandler((_page, permission, origin, { requestingUrl }) =>
+    isGranted(permission, requestingUrl || origin),
   )
 }

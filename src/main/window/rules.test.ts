@@ -37,6 +37,7 @@ describe('addresses that leave the application', () => {
 describe('a window that a page opens', () => {
   it.each([
     ['https://accounts.example/sign-in', 'popup,width=500,height=640', true, 'child'],
+    ['https://apple.example/authorize', 'width=700,height=700', true, 'child'],
     ['https://accounts.example/help', 'popup,width=500', false, 'browser'],
     ['https://www.rovuze.example/terms', '', true, 'browser'],
     ['https://www.rovuze.example/terms', 'noopener', true, 'browser'],
@@ -44,7 +45,8 @@ describe('a window that a page opens', () => {
     ['about:blank', 'popup', true, 'refused'],
     ['file:///etc/passwd', '', true, 'refused'],
   ])('at %s with "%s", opened by the client: %s', (url, features, isOpenedByClient, expected) => {
-    expect(judgeOpening({ url, features }, isOpenedByClient)).toBe(expected)
+    const disposition = features === 'noopener' ? 'foreground-tab' : 'new-window'
+    expect(judgeOpening({ url, disposition, features }, isOpenedByClient)).toBe(expected)
   })
 })
 
@@ -78,24 +80,33 @@ describe('who may call and use what', () => {
   ])('%s for %s: %s', (permission, requestingUrl, expected) => {
     type Handler = NonNullable<Parameters<Session['setPermissionRequestHandler']>[0]>
     let ask: Handler | null = null
-    const session = { setPermissionRequestHandler: (handler: Handler | null) => (ask = handler) }
+    const setPermissionCheckHandler = vi.fn<Session['setPermissionCheckHandler']>()
+    const session = {
+      setPermissionRequestHandler: (handler: Handler | null) => (ask = handler),
+      setPermissionCheckHandler,
+    }
     installPermissionPolicy(session as unknown as Session, {
       isAppOrigin: (address) => address.startsWith(`${APP}/`),
     })
     const answer = vi.fn<(isGranted: boolean) => void>()
     ;(ask as Handler | null)?.({} as never, permission as never, answer, { requestingUrl, isMainFrame: true })
     expect(answer).toHaveBeenCalledExactlyOnceWith(expected)
+    // For a frame of another origin, Electron names only that.
+    const check = setPermissionCheckHandler.mock.lastCall![0]!
+    expect(check(null, permission as never, requestingUrl, { isMainFrame: false })).toBe(expected)
   })
 })
 
 it('keeps a running translation from being reloaded by a key', () => {
   const press = (key: string, keys: Partial<Input>): boolean =>
-    isBlockedShortcut({ type: 'keyDown', key, control: false, shift: false, ...keys } as Input)
+    isBlockedShortcut({ type: 'keyDown', key, code: key, control: false, shift: false, ...keys } as Input)
   expect([press('R', { control: true, shift: true }), press('F5', {}), press('r', {})]).toEqual([
     true,
     true,
     false,
   ])
+  // The same key under a Russian and a Dvorak layout.
+  expect(['к', 'p'].map((letter) => press(letter, { code: 'KeyR', control: true }))).toEqual([true, false])
 })
 
 it('names the application by the language of the system, and keeps headers ASCII', () => {

@@ -6,6 +6,7 @@ import { app, type BrowserWindow } from 'electron'
 import type { MacSystemAudioStartResult } from '@shared/desktop/nativeSound'
 import type { MacVirtualMicStatus } from '@shared/desktop/virtualMic'
 import { isMac } from '@shared/systemName'
+import { APP_ID } from '../../stage/build'
 import { runHelperCommand } from '../helpers/runHelperCommand'
 import { TRANSLATION_MIC_NAME } from '../names'
 import { isMacHelperAvailable, resolveMacHelper, TAP_HELPER } from './helperPrograms'
@@ -18,13 +19,13 @@ interface TapDevice {
 }
 
 const SYSTEM_AUDIO: TapDevice = {
-  aggregateUid: 'example.rovuze.desktop.systemaudio.exclude-self.aggregate',
+  aggregateUid: `${APP_ID}.systemaudio.exclude-self.aggregate`,
   name: 'Vavuze ZI System Audio',
   tapUuid: '9D5F8C2A-8B6F-4B4B-9A76-2DE5FDE6D0D3',
 }
 
 const TRANSLATION_MIC: TapDevice = {
-  aggregateUid: 'example.rovuze.desktop.virtualmic.aggregate',
+  aggregateUid: `${APP_ID}.virtualmic.aggregate`,
   name: TRANSLATION_MIC_NAME,
   tapUuid: '6C2C9D5E-7B18-4F9E-A45B-1D629B435E2C',
 }

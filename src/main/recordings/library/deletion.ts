@@ -1,7 +1,7 @@
 /** A deletion is first written into the record, so that the next load finishes one that a crash cut short. */
 import { unlink } from 'node:fs/promises'
 import type { RecordingDeleteResult, RecordingIndexEntry } from '@shared/desktop/recordings'
-import { canDeleteByReview } from '@shared/recordingStorage'
+import { canReviewRecordingDelete } from '@shared/recordingStorage'
 import { safeStat } from '../disk/files'
 import { FILE_ENDINGS } from '../disk/layout'
 import { nullWhenMissing } from '../errors'
@@ -39,7 +39,7 @@ async function mark(library: Library, id: string, reviewedBytes: number | undefi
   const isReviewed = reviewedBytes !== undefined
   if (!row) return isReviewed || library.invalidIds.has(id) ? 'skipped' : 'unknown'
   if (library.active(id)) return 'skipped'
-  if (isReviewed && (!canDeleteByReview(row) || row.bytes !== reviewedBytes)) return 'skipped'
+  if (isReviewed && (!canReviewRecordingDelete(row) || row.bytes !== reviewedBytes)) return 'skipped'
   const bytes = await size(library, id)
   await library.save({ ...row, deleting: true })
   return { row, bytes }

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { types } from 'node:util'
 import type { RecordingStopReason } from '@shared/desktop/recordings'
 import {
-  RECORDING_CHUNK_LIMIT_BYTES,
+  RECORDING_MAX_CHUNK_BYTES,
   RECORDING_LOW_SPACE,
   RECORDING_QUEUE_LIMIT_BYTES,
   RECORDING_WRITE_FAILED,
@@ -42,7 +42,7 @@ function copyOfChunk(pcm: unknown): Uint8Array {
     !types.isUint8Array(bytes) ||
     !bytes.length ||
     bytes.length % 2 ||
-    bytes.length > RECORDING_CHUNK_LIMIT_BYTES
+    bytes.length > RECORDING_MAX_CHUNK_BYTES
   ) {
     throw new RecordingError('Invalid PCM')
   }

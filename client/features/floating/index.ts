@@ -1,0 +1,20 @@
+/** Subtitles above other applications: the desktop's floating window, and the phone's picture-in-picture. */
+import { loadLater } from '@/kit/loadLater'
+
+export { enterNativePip, subscribeToPipLifecycle, syncNativePipState } from './phone/nativePip'
+export type { NativeTranscriptState, PipLifecycleEvent } from './phone/nativePip'
+export {
+  type PlaybackEnvironmentChange,
+  useNativeTranscriptStateSync,
+} from './phone/useNativeTranscriptStateSync'
+export { useTaskPip } from './phone/useTaskPip'
+export { default as MacPipWindow } from './view/MacPipWindow.vue'
+export {
+  activeMacPipController,
+  type MacPipController,
+  useMacPipController,
+} from './window/useMacPipController'
+export { usePlayPauseRequests } from './window/usePlayPauseRequests'
+export { registerViewerPipSource, type ViewerPipSource } from './window/viewerSource'
+
+export const PipSettingsDialog = loadLater(() => import('./settings/PipSettingsDialog.vue'))

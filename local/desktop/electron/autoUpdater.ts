@@ -1,0 +1,36 @@
+/** The installer of macOS, to which the updater hands a checked package. This one takes it and installs nothing. */
+import { EventEmitter } from 'node:events'
+import type { AutoUpdater as ElectronAutoUpdater, FeedURLOptions } from 'electron'
+import { app } from './app'
+import type { Members } from './settings'
+
+class AutoUpdater
+  extends EventEmitter
+  implements Members<ElectronAutoUpdater, 'setFeedURL' | 'checkForUpdates' | 'quitAndInstall'>
+{
+  private feed: FeedURLOptions = { url: '' }
+
+  setFeedURL(feed: FeedURLOptions): void {
+    this.feed = feed
+  }
+
+  checkForUpdates(): void {
+    this.takePackage().then(
+      () => this.emit('update-downloaded'),
+      (error: unknown) => this.emit('error', error),
+    )
+  }
+
+  quitAndInstall(): void {
+    console.log('[desktop] The update would be installed now.')
+    app.quit()
+  }
+
+  private async takePackage(): Promise<void> {
+    const offer = await fetch(this.feed.url, { headers: this.feed.headers })
+    const { url } = (await offer.json()) as { url: string }
+    await (await fetch(url)).arrayBuffer()
+  }
+}
+
+export const autoUpdater = new AutoUpdater()
