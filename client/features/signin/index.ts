@@ -5,8 +5,7 @@ export { default as APP_LOGO_IMAGE } from './appLogo.png?inline'
 export type { VerifyCodeAction, VerifyCodeRecord } from './code/verifyCode'
 export { useDeviceSessions } from './devices/useDeviceSessions'
 export { UI_LOCALE_OPTIONS, type UiLocaleOption } from './language/uiLocales'
-export { type SignInPort, signInPort } from './ports'
-export { isRegionQuestionDue } from './region/firstRegionQuestion'
+export { isRegionQuestionDue, REGION_ANSWERED_KEY } from './region/firstRegionQuestion'
 
 export const AgreementCheckbox = loadLater(() => import('./terms/AgreementCheckbox.vue'))
 export const AgreementConfirmation = loadLater(() => import('./terms/AgreementConfirmation.vue'))

@@ -3,8 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { toast } from '@/kit/toast'
 import { useAuthStore } from '@/core/account'
 import { useUiStore } from '@/core/ui'
-import { connectPort } from '@/core/port'
-import { callModePort } from '@/features/home'
+import { usePhoneModeStore } from '@/features/call'
 import { maskAccountIdentifier } from './maskAccountIdentifier'
 import { useLogout } from './useLogout'
 
@@ -26,7 +25,6 @@ beforeEach(() => {
   useUiStore().showUserProfileModal = true
 })
 afterEach(() => {
-  connectPort(callModePort, { blockIfBusy: () => false })
   vi.restoreAllMocks()
   disposePinia(stores)
 })
@@ -69,7 +67,7 @@ it('keeps the question open when the sign-out fails or leaves a token behind', a
 })
 
 it('does not even ask while a call is busy', () => {
-  connectPort(callModePort, { blockIfBusy: () => true })
+  vi.spyOn(usePhoneModeStore(), 'blockIfCallBusy').mockReturnValue(true)
   const { askLogout, isConfirming } = useLogout(close)
   askLogout()
   expect(isConfirming.value).toBe(false)

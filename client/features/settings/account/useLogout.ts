@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { toast } from '@/kit/toast'
 import { useAuthStore } from '@/core/account'
 import { useUiStore } from '@/core/ui'
-import { callModePort } from '@/features/home'
+import { usePhoneModeStore } from '@/features/call'
 import { t } from '@/locales'
 
 /** Asks before it signs out. After a failure the question stays, so that it can be tried again. */
@@ -13,7 +13,7 @@ export function useLogout(close: () => void) {
   const isLoggingOut = ref(false)
 
   function askLogout(): void {
-    if (!callModePort.blockIfBusy()) isConfirming.value = true
+    if (!usePhoneModeStore().blockIfCallBusy()) isConfirming.value = true
   }
   function cancelLogout(): void {
     if (!isLoggingOut.value) isConfirming.value = false

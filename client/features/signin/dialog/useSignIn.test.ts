@@ -1,6 +1,7 @@
 import { createPinia, disposePinia, type Pinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type App, createApp, effectScope, type EffectScope } from 'vue'
+import { WRONG_VERIFY_CODE } from '@shared/service/signIn'
 import { accountPort, useAuthStore } from '@/core/account'
 import { useUiStore } from '@/core/ui'
 import { BusinessError } from '@/core/http'
@@ -64,16 +65,24 @@ it('keeps the dialog open after a refusal, in the words of the service where it 
   dialog.hasAgreed.value = true
   const limit = { managementToken: 'held', managementExpiresAt: Date.now() + 1000 }
   loginWithVerifyCode
-    .mockRejectedValueOnce(new BusinessError('', { businessCode: 4, responseMessage: 'Wrong code' }))
+    .mockRejectedValueOnce(
+      new BusinessError('', { businessCode: WRONG_VERIFY_CODE, responseMessage: 'Wrong code' }),
+    )
+    .mockRejectedValueOnce(new BusinessError('', { businessCode: 4, responseMessage: 'Account frozen' }))
     .mockRejectedValueOnce(new Error('Network Error'))
     .mockRejectedValueOnce(new BusinessError('full', { businessCode: 1010, responseData: limit }))
   await dialog.signIn()
   expect(dialog.refusal.value).toBe('Wrong code')
+  await dialog.signIn()
+  expect(dialog.refusal.value).toBe('')
   for (let attempt = 0; attempt < 2; attempt += 1) await dialog.signIn()
-  expect(toasts).toEqual(['error: Unable to complete this request. Please try again.'])
+  expect(toasts).toEqual([
+    'error: Account frozen',
+    'error: Unable to complete this request. Please try again.',
+  ])
   expect([useUiStore().showLoginModal, dialog.isSigningIn.value]).toEqual([true, false])
 
   validate.mockRejectedValueOnce(new Error('invalid_fields'))
   await dialog.signIn()
-  expect(loginWithVerifyCode).toHaveBeenCalledTimes(3)
+  expect(loginWithVerifyCode).toHaveBeenCalledTimes(4)
 })

@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { WRONG_VERIFY_CODE } from '@shared/service/signIn'
 import {
   isLoginManagementRequired,
   type KolInviteValidation,
@@ -116,8 +117,8 @@ export function useSignIn(validate: () => Promise<void>) {
       message.success(greet(t('auth.loginSuccess'), result.firstLoginGift))
     } catch (error) {
       if (isLoginManagementRequired(error)) return
-      if (describeFailure(error).businessCode === undefined) message.error(explain(error))
-      else refusal.value = explain(error)
+      if (describeFailure(error).businessCode === WRONG_VERIFY_CODE) refusal.value = explain(error)
+      else message.error(explain(error))
     } finally {
       isSigningIn.value = false
     }

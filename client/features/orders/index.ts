@@ -1,0 +1,9 @@
+/** Paid orders and their invoices. */
+import { loadLater } from '@/kit/loadLater'
+
+export { formatCurrencyAmount } from './currency'
+export { isSafeInvoiceFileUrl } from './fileUrl'
+export type { InvoiceView } from './invoice/session'
+
+export const InvoiceApplyModal = loadLater(() => import('./invoice/InvoiceApplyModal.vue'))
+export const OrderRecords = loadLater(() => import('./history/OrderRecords.vue'))

@@ -1,0 +1,124 @@
+/** Sends the application, and follows the service when it wants the title changed. */
+import { ref, watch } from 'vue'
+import { AUTOMATIC_CHANNEL, InvoiceBusinessCode } from '@shared/service/invoices'
+import { describeFailure } from '@/core/http'
+import { toast } from '@/kit/toast'
+import { type MessageKey, t } from '@/locales'
+import { invoiceApi } from './invoiceApi'
+import type { InvoiceSession } from './session'
+import type { TitleEditor, TitleInputName } from './titleEditor'
+import { buyerFields } from './titleRules'
+import type { Titles } from './titles'
+
+const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+
+const REFUSED_INPUTS = new Map<number | undefined, TitleInputName>([
+  [InvoiceBusinessCode.BANK_ACCOUNT_INVALID, 'bankAccount'],
+  [InvoiceBusinessCode.COMPANY_PHONE_INVALID, 'companyPhone'],
+])
+
+function describeReceipt({
+  processingChannel,
+  progress,
+}: Awaited<ReturnType<typeof invoiceApi.apply>>): MessageKey {
+  if (processingChannel !== AUTOMATIC_CHANNEL) return 'invoice.selfService.requestReceivedDesc'
+  return progress?.needsAttention ? 'invoice.automatic.needsAttention' : 'invoice.automatic.received'
+}
+
+interface Parts {
+  titles: Titles
+  editor: TitleEditor
+  orderNos(): string[]
+  onAccepted(): void
+}
+
+export function createApplication(session: InvoiceSession, { titles, editor, orderNos, onAccepted }: Parts) {
+  const { view } = session
+  const email = ref('')
+  const isEmailWrong = ref(false)
+  /** The chosen title as the service would write it. */
+  const suggestion = ref('')
+  const submitting = ref(false)
+  const receipt = ref<MessageKey>('invoice.selfService.requestReceivedDesc')
+
+  watch(email, () => (isEmailWrong.value = false), { flush: 'sync' })
+  watch([view, titles.chosen], () => (suggestion.value = ''))
+
+  /** Whether the user still looks at the form with the title that is chosen now. */
+  function holdForm(): () => boolean {
+    const isCurrent = session.hold()
+    const id = titles.chosen.value?.id
+    return () => isCurrent() && view.value === 'form' && titles.chosen.value?.id === id
+  }
+
+  /** The editor starts from what the service holds now, not from our older copy. */
+  async function openForCorrection(input?: TitleInputName): Promise<void> {
+    const isAtForm = holdForm()
+    await titles.load()
+    const title = titles.chosen.value
+    if (title && isAtForm() && !titles.failed.value) editor.edit(title, 'form', input)
+  }
+
+  async function explain(error: unknown): Promise<void> {
+    const { businessCode, responseData } = describeFailure(error)
+    const input = REFUSED_INPUTS.get(businessCode)
+    const isProposal = businessCode === InvoiceBusinessCode.TITLE_CONFIRMATION_REQUIRED
+    if (isProposal && typeof responseData === 'string' && responseData) {
+      suggestion.value = responseData
+    } else if (input) {
+      toast.warning(t(`invoice.selfService.${input}Invalid`))
+      await openForCorrection(input)
+    } else {
+      const coded = businessCode !== undefined && error instanceof Error ? error.message : ''
+      toast.error(coded || t('utils.request.requestFailed'))
+    }
+  }
+
+  async function whileSubmitting(work: () => Promise<void>): Promise<void> {
+    if (submitting.value) return
+    const isCurrent = session.hold()
+    submitting.value = true
+    await work()
+    if (isCurrent()) submitting.value = false
+  }
+
+  async function send(): Promise<void> {
+    const title = titles.chosen.value
+    if (!title || orderNos().length === 0) return
+    if (!title.buyerKind) {
+      editor.edit(title, 'form')
+      return void toast.warning(t('invoice.automatic.chooseBuyerKind'))
+    }
+    isEmailWrong.value = !EMAIL.test(email.value.trim())
+    if (isEmailWrong.value) return
+    const isCurrent = session.hold()
+    const isAtForm = holdForm()
+    try {
+      const result = await invoiceApi.apply({
+        ...buyerFields(title, title.buyerKind),
+        accountType: session.accountType(),
+        orderNos: orderNos(),
+        titleId: title.id,
+        invoiceTitle: suggestion.value || title.name,
+        titleFormatConfirmed: suggestion.value !== '',
+        invoiceEmail: email.value.trim(),
+      })
+      if (!isCurrent()) return
+      receipt.value = describeReceipt(result)
+      toast.success(t('enterpriseInvoice.applySuccess'))
+      onAccepted()
+    } catch (error) {
+      if (isAtForm()) await explain(error)
+    }
+  }
+
+  return {
+    email,
+    isEmailWrong,
+    suggestion,
+    submitting,
+    receipt,
+    submit: (): Promise<void> => whileSubmitting(send),
+    reviewTitle: (): Promise<void> => whileSubmitting(openForCorrection),
+  }
+}

@@ -1,0 +1,73 @@
+import { ref, shallowRef } from 'vue'
+import { createLatest } from '@shared/util/latest'
+import { appendNew } from '../appendNew'
+import type { InvoicePageQuery } from './invoiceApi'
+import type { InvoiceSession } from './session'
+
+const INVOICE_PAGE_SIZE = 50
+
+interface InvoicePage<Given> {
+  records: Given[]
+  current?: number
+  pages: number
+}
+
+interface Source<Given, Row> {
+  fetch(query: InvoicePageQuery): Promise<InvoicePage<Given>>
+  toRow(record: Given): Row
+  /** A fresh first page has replaced the rows. */
+  onReplaced?(): void
+}
+
+/** A failed load leaves the rows, and the place to go on from, as they were. */
+export function createPagedList<Given, Row extends { id: string | number }>(
+  session: InvoiceSession,
+  source: Source<Given, Row>,
+) {
+  const rows = shallowRef<Row[]>([])
+  const loading = ref(false)
+  const failed = ref(false)
+  const hasMore = ref(false)
+  // A reload overtakes a page that is still on its way.
+  const loads = createLatest()
+  let nextPage = 1
+
+  async function load(pageNum: number): Promise<void> {
+    const guards = [session.hold(), loads.begin()]
+    const isCurrent = (): boolean => guards.every((holds) => holds())
+    failed.value = false
+    loading.value = true
+    try {
+      const page = await source.fetch({
+        accountType: session.accountType(),
+        pageNum,
+        pageSize: INVOICE_PAGE_SIZE,
+      })
+      if (!isCurrent()) return
+      const current = page.current ?? pageNum
+      rows.value = appendNew(pageNum === 1 ? [] : rows.value, page.records.map(source.toRow))
+      hasMore.value = current < page.pages
+      nextPage = current + 1
+      if (pageNum === 1) source.onReplaced?.()
+    } catch (error) {
+      console.warn('[Invoice] a list was not loaded:', error)
+      if (isCurrent()) failed.value = true
+    }
+    if (isCurrent()) loading.value = false
+  }
+
+  return {
+    rows,
+    loading,
+    failed,
+    hasMore,
+    reload: (): Promise<void> => load(1),
+    loadMore(): void {
+      if (!loading.value && hasMore.value) void load(nextPage)
+    },
+    clear(): void {
+      rows.value = []
+      hasMore.value = false
+    },
+  }
+}

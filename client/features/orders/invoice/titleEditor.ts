@@ -1,0 +1,81 @@
+import { computed, ref, shallowRef, watch } from 'vue'
+import { toast } from '@/kit/toast'
+import { t } from '@/locales'
+import { invoiceApi } from './invoiceApi'
+import type { InvoiceSession } from './session'
+import {
+  BLANK_INVOICE_TITLE,
+  buyerFields,
+  findTitleFaults,
+  type InvoiceTitleEntry,
+  isTitleComplete,
+  tidyTitle,
+  type TitleDraft,
+  toTitleEntry,
+  withHeaderType,
+} from './titleRules'
+import type { Titles } from './titles'
+
+export type TitleInputName = 'bankAccount' | 'companyPhone'
+
+/** The working copy of a new or a saved title. */
+export function createTitleEditor(session: InvoiceSession, titles: Titles) {
+  const { view } = session
+  const draft = ref<TitleDraft>({ ...BLANK_INVOICE_TITLE })
+  const edited = shallowRef<InvoiceTitleEntry | null>(null)
+  const returnsTo = ref<'form' | 'headerPicker'>('headerPicker')
+  /** The input that the service has refused; it takes the focus. */
+  const refusedInput = ref<TitleInputName>()
+  const saving = ref(false)
+  const faults = computed(() => findTitleFaults(draft.value))
+  const isComplete = computed(() => isTitleComplete(draft.value))
+
+  function edit(title: InvoiceTitleEntry, back: typeof returnsTo.value, input?: TitleInputName): void {
+    edited.value = title
+    returnsTo.value = back
+    refusedInput.value = input
+    draft.value = { ...title }
+    view.value = 'editHeader'
+  }
+
+  watch(
+    view,
+    (shown) => {
+      if (shown !== 'addHeader') return
+      const { headerType, invoiceType } = titles.types
+      draft.value = { ...withHeaderType(BLANK_INVOICE_TITLE, headerType), invoiceType }
+      edited.value = null
+      refusedInput.value = undefined
+      returnsTo.value = 'form'
+    },
+    { flush: 'sync' },
+  )
+
+  async function save(): Promise<void> {
+    const title = tidyTitle(draft.value)
+    if (saving.value || !isComplete.value || !title.buyerKind) return
+    const isCurrent = session.hold()
+    const body = {
+      ...buyerFields(title, title.buyerKind),
+      accountType: session.accountType(),
+      defaultFlag: title.isDefault,
+    }
+    saving.value = true
+    try {
+      const id = edited.value?.id
+      const saved = await (id === undefined ? invoiceApi.createTitle(body) : invoiceApi.updateTitle(id, body))
+      if (!isCurrent()) return
+      titles.adopt(toTitleEntry({ ...saved, buyerKind: saved.buyerKind ?? title.buyerKind }))
+      toast.success(t('invoice.selfService.titleSaved'))
+      view.value = returnsTo.value
+    } catch (error) {
+      // The shared client has told the user.
+      console.warn('[Invoice] the title was not saved:', error)
+    }
+    if (isCurrent()) saving.value = false
+  }
+
+  return { draft, edited, returnsTo, refusedInput, saving, faults, isComplete, edit, save }
+}
+
+export type TitleEditor = ReturnType<typeof createTitleEditor>

@@ -1,0 +1,173 @@
+import { createPinia, disposePinia, type Pinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope, type EffectScope, reactive } from 'vue'
+import type { InvoiceTitle } from '@shared/service/invoices'
+import { sleep } from '@shared/util/time'
+import { useAccountContextStore } from '@/core/account'
+import { BusinessError, request } from '@/core/http'
+import { invoiceApi } from './invoiceApi'
+import { type InvoiceApplyProps, useInvoiceApply } from './useInvoiceApply'
+
+const toast = vi.hoisted(() => ({
+  success: vi.fn<() => void>(),
+  warning: vi.fn<() => void>(),
+  error: vi.fn<() => void>(),
+}))
+vi.mock('@/kit/toast', () => ({ toast }))
+
+const title = (id: number, fields: Partial<InvoiceTitle> = {}): InvoiceTitle => ({
+  id,
+  invoiceTitle: `Company (${id})`,
+  titleType: 2,
+  invoiceTaxNo: '91310000MA1FL8XW2K',
+  defaultFlag: false,
+  ...fields,
+})
+const page = (ids: number[], current = 1) => ({
+  records: ids.map((id) => ({
+    id,
+    orderNo: `no-${id}`,
+    amount: 10,
+    invoiceStatus: id === 3 ? 3 : undefined,
+  })),
+  current,
+  pages: 3,
+})
+const refusal = (businessCode: number, responseData?: string) =>
+  new BusinessError('Refused', { businessCode, responseData })
+const settle = (): Promise<void> => sleep(0)
+
+const getOrders = vi.spyOn(invoiceApi, 'getEligibleOrders')
+const getRequests = vi.spyOn(invoiceApi, 'getRequests')
+const getTitles = vi.spyOn(invoiceApi, 'getTitles')
+const updateTitle = vi.spyOn(invoiceApi, 'updateTitle')
+const apply = vi.spyOn(invoiceApi, 'apply')
+
+let pinia: Pinia
+let scope: EffectScope
+beforeEach(() => {
+  localStorage.clear()
+  pinia = setActivePinia(createPinia())
+  scope = effectScope()
+  vi.clearAllMocks()
+  getOrders.mockResolvedValue(page([1, 2, 3]))
+  getRequests.mockResolvedValue({ records: [], pages: 0 })
+  getTitles.mockImplementation(async () => [title(1), title(2, { defaultFlag: true })])
+  apply.mockResolvedValue({})
+})
+afterEach(() => {
+  scope.stop()
+  disposePinia(pinia)
+})
+
+async function open() {
+  const props = reactive<InvoiceApplyProps>({
+    modelValue: true,
+    accountType: 'personal',
+    initialView: 'select',
+  })
+  const invoice = scope.run(() => useInvoiceApply(props))!
+  await settle()
+  return { ...invoice, props }
+}
+
+async function openForm() {
+  const invoice = await open()
+  for (const order of invoice.orders.rows.value.toReversed()) invoice.selection.toggle(order)
+  invoice.view.value = 'form'
+  invoice.application.email.value = ' ada@example.com '
+  return invoice
+}
+
+it('keeps picked orders when slower lists and further pages arrive, until the list is replaced', async () => {
+  let sendTitles!: (titles: InvoiceTitle[]) => void
+  getTitles.mockReturnValueOnce(new Promise((resolve) => (sendTitles = resolve)))
+  const { orders, selection, reloadAll } = await open()
+  selection.toggleAll()
+  sendTitles([])
+  getOrders.mockResolvedValueOnce(page([3, 4], 2))
+  orders.loadMore()
+  await settle()
+  expect([orders.rows.value.length, selection.total.value, selection.hasAll.value]).toEqual([4, 20, false])
+  reloadAll()
+  await settle()
+  expect(selection.orders.value).toEqual([])
+})
+
+it('goes on with the right page after a reload has failed', async () => {
+  const { orders, hasFailed, reloadAll } = await open()
+  getOrders.mockRejectedValueOnce(new Error('offline'))
+  reloadAll()
+  await settle()
+  expect([hasFailed.value, orders.rows.value.length]).toEqual([true, 3])
+  orders.loadMore()
+  expect(getOrders.mock.lastCall?.[0].pageNum).toBe(2)
+})
+
+it('confirms a proposed name only for the title that it was proposed for', async () => {
+  const { application, titles, view } = await openForm()
+  apply.mockRejectedValue(refusal(2017, 'Company（2）'))
+  await application.submit()
+  await application.submit()
+  titles.choose(titles.fitting.value[0]!)
+  await settle()
+  apply.mockResolvedValue({})
+  await application.submit()
+  expect(apply.mock.calls.map(([body]) => [body.invoiceTitle, body.titleFormatConfirmed])).toEqual([
+    ['Company (2)', false],
+    ['Company（2）', true],
+    ['Company (1)', false],
+  ])
+  expect(apply.mock.lastCall?.[0]).toMatchObject({
+    orderNos: ['no-2', 'no-1'],
+    invoiceEmail: 'ada@example.com',
+  })
+  expect([view.value, toast.error.mock.calls]).toEqual(['success', []])
+})
+
+it('leads through the editor back to the filled form when the bank account is refused', async () => {
+  const { application, editor, selection, titles, view } = await openForm()
+  apply.mockRejectedValueOnce(refusal(2018))
+  await application.submit()
+  expect([view.value, editor.refusedInput.value]).toEqual(['editHeader', 'bankAccount'])
+  updateTitle.mockResolvedValue(title(2, { bankAccount: '12345678' }))
+  await editor.save()
+  expect([view.value, titles.chosen.value?.bankAccount, selection.total.value]).toEqual([
+    'form',
+    '12345678',
+    20,
+  ])
+})
+
+it('shows nothing of a former owner, not even an answer that was on its way', async () => {
+  const { application, orders, props, titles, view } = await openForm()
+  let accept!: (result: object) => void
+  apply.mockReturnValueOnce(new Promise((resolve) => (accept = resolve)))
+  const submitted = application.submit()
+  getOrders.mockRejectedValueOnce(new Error('offline'))
+  getTitles.mockRejectedValueOnce(new Error('offline'))
+  props.accountType = 'enterprise'
+  accept({})
+  await submitted
+  expect([view.value, orders.rows.value, titles.chosen.value, application.email.value]).toEqual([
+    'select',
+    [],
+    undefined,
+    '',
+  ])
+  expect(toast.success).not.toHaveBeenCalled()
+})
+
+it.each([
+  ['personal', 'enterprise', null],
+  ['enterprise', 'enterprise', 7],
+  ['enterprise', 'personal', null],
+] as const)(
+  'asks for %s files from the %s workspace with the organisation %s',
+  async (owner, workspace, sent) => {
+    useAccountContextStore().$patch({ currentContextType: workspace, currentEnterpriseAccountId: 7 })
+    const get = vi.spyOn(request, 'get').mockResolvedValue([])
+    await invoiceApi.getFiles(1, owner)
+    expect(get.mock.lastCall?.[1]?.accountContextSnapshot).toBe(sent)
+  },
+)

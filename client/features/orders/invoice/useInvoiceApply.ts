@@ -1,0 +1,104 @@
+/** Puts the parts of the invoice dialog together, and starts them anew at each opening and for each owner. */
+import { computed, inject, type InjectionKey, onScopeDispose, ref, watch } from 'vue'
+import type { InvoiceAccountType } from '@shared/service/invoices'
+import { createLatest } from '@shared/util/latest'
+import { useAccountContextStore, useAuthStore } from '@/core/account'
+import { createApplication } from './application'
+import { invoiceApi } from './invoiceApi'
+import { createPagedList } from './pagedList'
+import { toOrderRow, toRequestRow } from './rows'
+import { createSelection } from './selection'
+import type { InvoiceSession, InvoiceView } from './session'
+import { createTitleEditor } from './titleEditor'
+import { createTitles } from './titles'
+
+export interface InvoiceApplyProps {
+  modelValue: boolean
+  accountType: InvoiceAccountType
+  initialView: InvoiceView
+}
+
+export function useInvoiceApply(props: Readonly<InvoiceApplyProps>) {
+  const auth = useAuthStore()
+  const context = useAccountContextStore()
+  const generation = createLatest()
+  const view = ref(props.initialView)
+  const session: InvoiceSession = { view, accountType: () => props.accountType, hold: generation.hold }
+  const invoiceScopeKey = computed(() =>
+    [auth.user?.id, props.accountType, context.currentEnterpriseAccountId].join(':'),
+  )
+
+  const orders = createPagedList(session, {
+    fetch: invoiceApi.getEligibleOrders,
+    toRow: toOrderRow,
+    onReplaced(): void {
+      selection.clear()
+      if (view.value === 'form') view.value = 'select'
+    },
+  })
+  const requests = createPagedList(session, { fetch: invoiceApi.getRequests, toRow: toRequestRow })
+  const selection = createSelection(orders.rows)
+  const titles = createTitles(session)
+  const editor = createTitleEditor(session, titles)
+  const application = createApplication(session, {
+    titles,
+    editor,
+    orderNos: () => selection.orders.value.map(({ orderNo }) => orderNo),
+    onAccepted() {
+      selection.clear()
+      view.value = 'success'
+      reloadAll()
+    },
+  })
+  const hasFailed = computed(() => [orders, requests, titles].some(({ failed }) => failed.value))
+
+  function reloadAll(): void {
+    void orders.reload()
+    void titles.load()
+    void requests.reload()
+  }
+
+  function restart(): void {
+    generation.cancel()
+    for (const flag of [orders.loading, requests.loading, application.submitting, editor.saving])
+      flag.value = false
+    application.suggestion.value = ''
+    if (!props.modelValue) return
+    view.value = props.initialView
+    application.isEmailWrong.value = false
+    selection.clear()
+    reloadAll()
+  }
+
+  watch(() => props.modelValue, restart, { immediate: true })
+  watch(
+    invoiceScopeKey,
+    () => {
+      for (const part of [orders, requests, titles, selection]) part.clear()
+      application.email.value = ''
+      restart()
+    },
+    { flush: 'sync' },
+  )
+  onScopeDispose(generation.cancel)
+
+  return {
+    ...session,
+    invoiceScopeKey,
+    orders,
+    requests,
+    selection,
+    titles,
+    editor,
+    application,
+    hasFailed,
+    reloadAll,
+  }
+}
+
+export type InvoiceApply = ReturnType<typeof useInvoiceApply>
+
+export const INVOICE_APPLY_KEY: InjectionKey<InvoiceApply> = Symbol('invoiceApply')
+
+/** For the views of the dialog. */
+export const injectInvoiceApply = (): InvoiceApply => inject(INVOICE_APPLY_KEY)!

@@ -1,0 +1,148 @@
+import { computed, reactive, ref, watch } from 'vue'
+import { sleep } from '@shared/util/time'
+import { toast } from '@/kit/toast'
+import { useAuthStore, whenSignedOut } from '@/core/account'
+import { describeFailure } from '@/core/http'
+import { isAndroidApp } from '@/core/platform'
+import { getCurrentRegion, getWebAppOrigin } from '@/core/region'
+import { useUiStore } from '@/core/ui'
+import type { VerifyCodeRecord } from '@/features/signin'
+import { t } from '@/locales'
+import { openOutside } from '../openOutside'
+
+/** Time to read that the account is gone. */
+const RELOAD_DELAY_MS = 1500
+
+interface DeletionOptions {
+  /** Lets the code form say what is missing. */
+  isFormValid(): Promise<boolean>
+  reload(): void
+}
+
+/** Proof of identity, consent and two confirmations, then the account is gone for good. */
+export function useAccountDeletion({ isFormValid, reload }: DeletionOptions) {
+  const auth = useAuthStore()
+  const ui = useUiStore()
+  const isDeleting = ref(false)
+  const hasAgreed = ref(false)
+  const isAskingAgreement = ref(false)
+  const isAskingFinally = ref(false)
+  const appleToken = ref('')
+  const type = ref<'phone' | 'email'>('phone')
+  const form = reactive<VerifyCodeRecord>({ phone: '', email: '', code: '' })
+  /** Why the service did not take the code. */
+  const refusal = ref('')
+
+  const proof = computed(() => {
+    if (auth.user?.phone || auth.getLoginTypeFromToken() !== 'apple') return 'code'
+    return isAndroidApp() ? 'browser' : 'apple'
+  })
+
+  function prepare(): void {
+    appleToken.value = refusal.value = ''
+    Object.assign(form, { phone: auth.user?.phone ?? '', email: auth.user?.email ?? '' })
+    type.value = form.phone || !form.email ? 'phone' : 'email'
+  }
+
+  const close = (): void => void (ui.showDeleteAccountModal = false)
+
+  watch(
+    () => ui.showDeleteAccountModal,
+    (isOpen) => {
+      if (isOpen) prepare()
+      else hasAgreed.value = isAskingAgreement.value = isAskingFinally.value = false
+    },
+    { immediate: true },
+  )
+  watch(form, () => (refusal.value = ''))
+  // What was confirmed for one account must not delete the next.
+  watch(
+    () => auth.user?.id,
+    () => {
+      form.code = ''
+      close()
+    },
+  )
+
+  function onAppleVerified({ identityToken }: { identityToken?: string | null }): void {
+    if (!identityToken) return void toast.error(t('auth.appleVerifyFailed'))
+    appleToken.value = identityToken
+    toast.success(t('auth.appleVerifySuccess'))
+  }
+
+  function onAppleFailed(text: string): void {
+    appleToken.value = ''
+    toast.error(text || t('auth.appleVerifyFailed'))
+  }
+
+  function continueInBrowser(): void {
+    close()
+    openOutside(`${getWebAppOrigin()}/${getCurrentRegion()}`)
+    toast.info(t('auth.openBrowserHint'))
+  }
+
+  function ask(): void {
+    if (hasAgreed.value) isAskingFinally.value = true
+    else isAskingAgreement.value = true
+  }
+
+  function agree(): void {
+    if (!isAskingAgreement.value || !ui.showDeleteAccountModal) return
+    hasAgreed.value = true
+    isAskingAgreement.value = false
+    ask()
+  }
+
+  async function hasProof(): Promise<boolean> {
+    if (proof.value === 'code') return isFormValid()
+    if (proof.value === 'apple' && appleToken.value) return true
+    toast.warning(t(proof.value === 'apple' ? 'auth.pleaseVerifyWithApple' : 'auth.androidAppleDeleteHint'))
+    return false
+  }
+
+  /** A reload before the sign-out would start the client with the deleted account's token. */
+  async function finish(): Promise<void> {
+    close()
+    toast.success(t('auth.deleteAccountSuccess'))
+    await Promise.all([sleep(RELOAD_DELAY_MS), whenSignedOut()])
+    reload()
+  }
+
+  async function confirm(): Promise<void> {
+    if (!ui.showDeleteAccountModal || !isAskingFinally.value || isDeleting.value) return
+    isAskingFinally.value = false
+    if (!hasAgreed.value) return ask()
+    isDeleting.value = true
+    try {
+      if (!(await hasProof())) return
+      if (proof.value === 'code') await auth.deleteAccountWithVerifyCode(type.value, form.code)
+      else await auth.deleteAccountWithVerifyCode('apple', undefined, appleToken.value)
+      void finish()
+    } catch (error) {
+      console.warn('[UserSettings] the account was not deleted:', error)
+      const { businessCode, responseMessage = '' } = describeFailure(error)
+      if (businessCode !== undefined) refusal.value = responseMessage
+    } finally {
+      isDeleting.value = false
+    }
+  }
+
+  return {
+    proof,
+    type,
+    form,
+    refusal,
+    hasAgreed,
+    isAskingAgreement,
+    isAskingFinally,
+    isDeleting,
+    isAppleVerified: computed(() => appleToken.value !== ''),
+    onAppleVerified,
+    onAppleFailed,
+    continueInBrowser,
+    ask,
+    agree,
+    confirm,
+    close,
+  }
+}

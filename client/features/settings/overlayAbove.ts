@@ -1,9 +1,0 @@
-/** Whether another dialog, or a popover of this one, lies above the dialog that holds the element. */
-export function hasOverlayAbove(element: HTMLElement | null): boolean {
-  const own = element?.closest<HTMLElement>('.base-dialog')
-  if (!own) return false
-  if (own.querySelector('.popup-panel')) return true
-  return [...document.querySelectorAll<HTMLElement>('.base-dialog')].some(
-    (other) => Number(other.style.zIndex) > Number(own.style.zIndex),
-  )
-}

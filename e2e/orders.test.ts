@@ -1,0 +1,130 @@
+import type { FrameLocator, Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
+import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
+import { expectAccessible } from './support/accessibility'
+import { signIn } from './support/journey'
+import { launchBrowser, openStage, openVisitorIn, type Stage, type Visitor } from './support/stage'
+
+let stage: Stage
+let browser: Visitor['browser']
+let visitor: Visitor
+beforeAll(async () => {
+  stage = await openStage()
+  browser = await launchBrowser(stage)
+})
+afterAll(async () => {
+  await browser?.close()
+  await stage?.close()
+})
+beforeEach(async () => {
+  stage.service.world.reset()
+  visitor = await openVisitorIn(browser)
+})
+afterEach(() => visitor.close())
+
+async function signInOnMainland(page: Page): Promise<void> {
+  await page.goto(`${stage.client.url}/cn`)
+  await page.getByRole('button', { name: 'Sign Up/In' }).click()
+  await page.getByRole('button', { name: 'Confirm' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Welcome to Rovuze' })
+  await dialog.getByRole('textbox', { name: 'Phone' }).fill('13800138000')
+  await dialog.getByRole('textbox', { name: 'Verification code' }).fill(LOCAL_SIGN_IN_CODE)
+  await dialog.getByRole('checkbox').check()
+  await dialog.getByRole('button', { name: 'Login', exact: true }).click()
+  await dialog.waitFor({ state: 'detached' })
+}
+
+it('requests an invoice under the name that the service corrects, and fetches its file', async () => {
+  const { page } = visitor
+  await signInOnMainland(page)
+  await page.goto(`${stage.client.url}/cn/order`)
+  await page.getByRole('button', { name: 'Get invoice' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('checkbox', { name: '¥68' }).first().check()
+  await dialog.getByRole('cell', { name: '¥148', exact: true }).first().click()
+  await expectAccessible(page, 'the orders to invoice')
+  await dialog.getByRole('button', { name: 'Apply Invoice' }).last().click()
+
+  await dialog.getByRole('button', { name: '澜川港务' }).click()
+  await dialog.getByRole('button', { name: 'Add Invoice Recipient' }).click()
+  await dialog.getByRole('textbox', { name: 'Invoice recipient' }).fill('远帆 (宁波) 有限公司')
+  await dialog.getByRole('textbox', { name: 'Tax number' }).pressSequentially('91330200ma2h3kq57r')
+  await expectAccessible(page, 'a new recipient')
+  await page.keyboard.press('Enter')
+  await dialog.getByRole('textbox', { name: 'Email' }).fill('finance@example.org')
+  await page.keyboard.press('Enter')
+  await dialog.getByRole('alert').getByText('远帆（宁波）有限公司').waitFor()
+  await expectAccessible(page, 'the corrected name')
+  await dialog.getByRole('button', { name: 'Confirm and submit' }).click()
+  await dialog.getByRole('button', { name: 'View history' }).click()
+
+  const request = dialog.getByRole('article').filter({ hasText: '远帆（宁波）有限公司' })
+  async function refreshed(): Promise<string | null> {
+    await dialog.getByRole('button', { name: 'Refresh' }).first().click()
+    return request.textContent()
+  }
+  await expect.poll(refreshed, { timeout: 20_000, interval: 500 }).toMatch(/¥216.*Issued/)
+  await request.getByRole('button', { name: 'Refresh' }).click()
+  const opened = visitor.context.waitForEvent('request', (asked) => asked.url().endsWith('.pdf'))
+  await request.getByRole('button', { name: 'invoice.pdf' }).click()
+  const file = await (await fetch((await opened).url())).text()
+  expect(file).toMatch(/^%PDF-/)
+  for (const printed of ['CNY 216.00', '91330200MA2H3KQ57R']) {
+    expect(file).toContain(Buffer.from(printed).toString('hex'))
+  }
+  await expectAccessible(page, 'past requests')
+  expect(visitor.problems).toEqual([])
+})
+
+/** Shows WeChat's callback inside a page of the client's origin or of another. Its title is what it was told. */
+async function frameCallback(page: Page, host: 'own' | 'foreign', query: string): Promise<FrameLocator> {
+  const emptyPage = `${stage.client.url}/empty`
+  await page.route(emptyPage, (route) => route.fulfill({ contentType: 'text/html', body: '' }))
+  await page.goto(host === 'own' ? emptyPage : `${stage.service.url}/_local/settings`)
+  await page.evaluate((src) => {
+    addEventListener('message', ({ data }) => (document.title = data.type))
+    document.body.append(Object.assign(document.createElement('iframe'), { src, width: 800, height: 700 }))
+  }, `${stage.client.url}/global/wxlogin?${query}`)
+  return page.frameLocator('iframe')
+}
+
+const boundAccounts = (): Map<string, string> => stage.service.world.area('wechat accounts', () => new Map())
+
+it('binds WeChat only inside a window of its own origin', async () => {
+  const { page } = visitor
+  await page.goto(stage.client.url)
+  await signIn(page)
+
+  await page.goto(`${stage.client.url}/global/wxlogin?type=bind&code=stranger`)
+  await page.getByText('was not started here').waitFor()
+  await expectAccessible(page)
+  const foreign = await frameCallback(page, 'foreign', 'type=bind&code=stranger')
+  await foreign.getByText('was not started here').waitFor()
+
+  const own = await frameCallback(page, 'own', 'type=bind&code=ada')
+  await own.getByText('Login successful').waitFor()
+  await expect.poll(() => page.title()).toBe('wx-login-success')
+  expect([...boundAccounts()]).toEqual([['ada', 'ada@example.com']])
+})
+
+it('claims no WeChat sign-in that lacks a phone, and finishes one that waits for a free device', async () => {
+  const { page } = visitor
+  const unbound = await frameCallback(page, 'own', 'code=ada&state=1')
+  await expect.poll(() => page.title(), { timeout: 20_000 }).toBe('wx-login-success')
+  expect(await unbound.getByRole('main').getByRole('status').textContent()).toBe('WeChat login...')
+
+  boundAccounts().set('ada', 'ada@example.com')
+  stage.service.world.settings.maxDevices = 1
+  await fetch(`${stage.service.url}/api/user/loginWithVerifyCode`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ type: 'email', target: 'ada@example.com', code: LOCAL_SIGN_IN_CODE }),
+  })
+  const held = await frameCallback(page, 'own', 'code=ada&state=2')
+  await held.getByRole('listitem').getByRole('button').click()
+  await held.getByRole('dialog').getByRole('button', { name: 'Logout' }).click()
+  await held.getByRole('button', { name: /^Continue/ }).click()
+  await held.getByText('Login successful').waitFor()
+  await page.goto(`${stage.client.url}/global/order`)
+  await page.getByRole('button', { name: 'View Stripe invoice' }).first().waitFor()
+})
