@@ -1,8 +1,13 @@
-import { RouteName } from '@/core/routes'
+import { addPage, RouteName } from '@/core/routes'
 import { useUiStore } from '@/core/ui'
 import { addGlobalDialog } from '@/kit/dialog/globalDialogs'
 
 export function installOrganisation(): void {
+  addPage({
+    name: RouteName.ORGANIZATION,
+    path: 'organization',
+    load: () => import('./page/OrganizationPage.vue'),
+  })
   addGlobalDialog({
     name: 'invitations',
     pages: [RouteName.HOME],

@@ -1,13 +1,13 @@
 /** What holds for every way into another workspace. */
 import { toast } from '@/kit/toast'
 import { type EnterpriseAccountId, useAccountContextStore } from '@/core/account'
-import { callModePort } from '@/features/home'
+import { usePhoneModeStore } from '@/features/call'
 import { t } from '@/locales'
 import { useTransRecordStore } from '@/realtime/task'
 
 /** A task or a call is charged to the workspace that it began in. */
 export const isWorkspaceBusy = (): boolean =>
-  useTransRecordStore().taskStatus !== 'idle' || callModePort.isBusy()
+  useTransRecordStore().taskStatus !== 'idle' || usePhoneModeStore().isBusy
 
 /** True, and the user is told why, when the workspace may not change now. */
 export function refuseWhileBusy(): boolean {

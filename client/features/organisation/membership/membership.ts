@@ -1,23 +1,9 @@
-/** The words for a person's place in an organisation, as they travel on the wire. */
+/** A person's place in an organisation, and the words for it. */
+import { EnterpriseInvitationStatus, EnterpriseMemberRole } from '@shared/service/organisation'
+import { type MessageKey, t } from '@/locales'
 
-export const EnterpriseMemberRole = { OWNER: 1, MEMBER: 2, ADMIN: 3 } as const
-export type EnterpriseMemberRole = (typeof EnterpriseMemberRole)[keyof typeof EnterpriseMemberRole]
+export { EnterpriseInvitationStatus, EnterpriseMemberRole }
 
-export const EnterpriseInvitationStatus = {
-  PENDING: 0,
-  ACCEPTED: 1,
-  DECLINED: 2,
-  CANCELLED: 3,
-  EXPIRED: 4,
-} as const
-export type EnterpriseInvitationStatus =
-  (typeof EnterpriseInvitationStatus)[keyof typeof EnterpriseInvitationStatus]
-
-/** With an active seat, a paused one, or none; invited; refused. */
-export type EnterpriseMemberStatus = 'subscribed' | 'paused' | 'joined' | 'pending' | 'denied'
-
-/** Business code of invitations that conflict with existing ones. */
-export const ENTERPRISE_INVITE_CONFLICT_CODE = 5014
 export const ENTERPRISE_REPORT_TIMEOUT_MS = 60_000
 
 export interface EnterpriseMembership {
@@ -30,9 +16,13 @@ export interface EnterpriseMembership {
 export const isInvitationPending = ({ invitationStatus }: EnterpriseMembership): boolean =>
   invitationStatus != null && invitationStatus !== EnterpriseInvitationStatus.ACCEPTED
 
+/** The owner is one too. */
+export const isAdministrator = (role: number | null | undefined): boolean =>
+  role === EnterpriseMemberRole.OWNER || role === EnterpriseMemberRole.ADMIN
+
 export function canManageEnterprise(member: EnterpriseMembership, role: number | null | undefined): boolean {
   return (
-    (role === EnterpriseMemberRole.OWNER || role === EnterpriseMemberRole.ADMIN) &&
+    isAdministrator(role) &&
     member.enterpriseAccountId != null &&
     member.memberStatus === 'joined' &&
     !isInvitationPending(member)
@@ -41,3 +31,19 @@ export function canManageEnterprise(member: EnterpriseMembership, role: number |
 
 export const isMemberSubscribed = ({ memberStatus }: EnterpriseMembership): boolean =>
   memberStatus === 'subscribed' || memberStatus === 'paused'
+
+export function roleLabel(role: number | null | undefined): string {
+  if (role === EnterpriseMemberRole.OWNER) return t('organization.roleSuperAdmin')
+  return t(role === EnterpriseMemberRole.ADMIN ? 'organization.roleAdmin' : 'organization.roleMember')
+}
+
+const STATUS_LABELS = new Map<unknown, MessageKey>([
+  ['subscribed', 'organization.statusSubscribed'],
+  ['paused', 'organization.statusPaused'],
+  ['joined', 'organization.statusJoined'],
+  ['pending', 'organization.statusPending'],
+  ['denied', 'organization.statusDenied'],
+])
+
+export const statusLabel = (status: string | null | undefined): string =>
+  t(STATUS_LABELS.get(status) ?? 'header.unknown')

@@ -1,0 +1,41 @@
+import { expect, it } from 'vitest'
+import { classifyInviteRecipients, isValidInviteRecipient, parseInviteRecipients } from './recipients'
+
+it.each([
+  ['one line of addresses', 'paste', 'a@b.co, c@d.co；e@f.co', ['a@b.co', ' c@d.co', 'e@f.co']],
+  ['the same as a file', 'csv', 'a@b.co,c@d.co', null],
+  ['names beside addresses, without a header', 'paste', 'a@b.co,Ann\nc@d.co,Cy', null],
+  ['the column with the header', 'csv', '\uFEFFName, E-Mail\r\n"Lee, Ann",a@b.co\rBo', ['a@b.co', '']],
+  ['two such columns', 'csv', 'Email,Phone\na@b.co,1', null],
+  ['semicolons', 'csv', '姓名;邮箱\nAnn;a@b.co', ['a@b.co']],
+  ['commas before semicolons', 'csv', 'x;y,Email\n1;2,a@b.co', ['a@b.co']],
+  ['cells copied from a sheet', 'paste', 'Name, first\tEmail\nLee, Ann\ta@b.co', ['a@b.co']],
+  ['a picture', 'csv', '\x89PNG\r\n\x1A\n\0\0\0\rIHDR', null],
+  ['blanks', 'csv', ' \n ', []],
+] as const)('reads %s', (_name, mode, text, entries) => {
+  expect(parseInviteRecipients(text, mode)).toEqual(entries)
+})
+
+it.each([
+  ['名@例.中国', false, true],
+  ['a@b.', false, false],
+  ['a@.b', false, false],
+  ['a@b@c.d', false, false],
+  ['a\u3000b@c.d', false, false],
+  ['13800138000', false, false],
+  ['13800138000', true, true],
+  ['12800138000', true, false],
+])('judges %s (phone numbers: %s)', (text, allowPhone, isValid) => {
+  expect(isValidInviteRecipient(text, allowPhone)).toBe(isValid)
+})
+
+it('sorts entries whatever their case, and is not held up by a hostile one', () => {
+  const hostile = `a@${'.'.repeat(400_000)}@`
+  expect(
+    classifyInviteRecipients([' New@b.co', 'OLD@b.co', 'new@B.co', '', hostile], ['old@B.co'], false),
+  ).toEqual({
+    accepted: ['New@b.co'],
+    duplicates: ['OLD@b.co', 'new@B.co'],
+    invalid: [hostile],
+  })
+})

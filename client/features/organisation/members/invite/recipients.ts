@@ -1,0 +1,72 @@
+/** Reads the people to invite out of pasted text or a CSV file. */
+import { splitCsvRows } from '@/features/assistant'
+
+/** What the column of recipients is called, in lower case. */
+export const INVITE_RECIPIENT_HEADERS: ReadonlySet<string> = new Set(
+  [
+    ['email', 'e-mail', 'email address', 'e-mail address', 'account', 'phone', 'phone number'],
+    ['账号', '帳號', '邮箱', '郵箱', '电子邮箱', '電子郵件', '手机', '手机号', '手機號碼'],
+    ['e-mail-adresse', 'telefon', 'telefonnummer', 'correo electrónico', 'teléfono'],
+    [
+      'adresse e-mail',
+      'courriel',
+      'téléphone',
+      'indirizzo email',
+      'telefono',
+      'endereço de e-mail',
+      'telefone',
+    ],
+    ['электронная почта', 'телефон', 'メールアドレス', '電話番号', '이메일', '전화번호'],
+  ].flat(),
+)
+
+export const RECIPIENT_SEPARATORS = /[\n\r\t,;，；]+/
+
+const ADDRESS = /^[^\s\u0085@,;，；]+@([^\s\u0085@,;，；]+)$/
+const MAINLAND_MOBILE = /^1[3-9]\d{9}$/
+
+export function isValidInviteRecipient(text: string, allowPhone: boolean): boolean {
+  // The dot is looked for apart: as part of the pattern it takes quadratic time on a long line of dots.
+  const domain = ADDRESS.exec(text)?.[1] ?? ''
+  return domain.slice(1, -1).includes('.') || (allowPhone && MAINLAND_MOBILE.test(text))
+}
+
+function delimiterOf(firstLine: string): string {
+  if (firstLine.includes('\t')) return '\t'
+  return firstLine.includes(';') && !firstLine.includes(',') ? ';' : ','
+}
+
+/** Null where it would be a guess which column holds the recipients, and for what is no text at all. */
+export function parseInviteRecipients(given: string, mode: 'csv' | 'paste'): string[] | null {
+  const text = given.trim().replace(/\r\n?/g, '\n')
+  if (!text) return []
+  if (text.includes('\0')) return null
+  const rows = splitCsvRows(text, delimiterOf(text.split('\n', 1)[0]!))
+  const [column, ...otherColumns] = (rows[0] ?? []).flatMap((cell, index) =>
+    INVITE_RECIPIENT_HEADERS.has(cell.trim().toLowerCase()) ? [index] : [],
+  )
+  if (otherColumns.length > 0) return null
+  if (column !== undefined) return rows.slice(1).map((row) => row[column] ?? '')
+  if (rows.some((row) => row.length > 1) && (mode === 'csv' || rows.length > 1)) return null
+  return mode === 'paste' ? text.split(RECIPIENT_SEPARATORS) : rows.map(([cell]) => cell ?? '')
+}
+
+export const recipientKey = (recipient: string): string => recipient.trim().toLowerCase()
+
+export function classifyInviteRecipients(
+  entries: readonly string[],
+  selected: readonly string[],
+  allowPhone: boolean,
+): Record<'accepted' | 'invalid' | 'duplicates', string[]> {
+  const known = new Set(selected.map(recipientKey))
+  const sorted = { accepted: [] as string[], invalid: [] as string[], duplicates: [] as string[] }
+  for (const entry of entries.map((one) => one.trim()).filter(Boolean)) {
+    if (!isValidInviteRecipient(entry, allowPhone)) sorted.invalid.push(entry)
+    else if (known.has(recipientKey(entry))) sorted.duplicates.push(entry)
+    else {
+      sorted.accepted.push(entry)
+      known.add(recipientKey(entry))
+    }
+  }
+  return sorted
+}

@@ -1,0 +1,150 @@
+import { safeParse } from 'valibot'
+import { computed, onScopeDispose, reactive, type Ref, ref, watch } from 'vue'
+import { useAccountContextStore } from '@/core/account'
+import { describeFailure } from '@/core/http'
+import { getCurrentRegion } from '@/core/region'
+import { toast } from '@/kit/toast'
+import { t } from '@/locales'
+import { ENTERPRISE_INVITE_CONFLICT_CODE, inviteConflicts } from '@shared/service/organisation'
+import { createLatest } from '@shared/util/latest'
+import { enterpriseApi, type EnterpriseId } from '../../enterpriseApi'
+import { classifyInviteRecipients, isValidInviteRecipient, recipientKey } from './recipients'
+
+export interface InvitationOptions {
+  isOpen: Ref<boolean>
+  enterpriseId(): EnterpriseId | null
+  onSent(): void
+}
+
+function conflictsIn(error: unknown) {
+  const { businessCode, responseData } = describeFailure(error)
+  if (businessCode !== ENTERPRISE_INVITE_CONFLICT_CODE) return []
+  const { success, output } = safeParse(inviteConflicts, responseData)
+  return success ? output.conflicts : []
+}
+
+/** The people to invite, gathered in a first step and confirmed in a second. One request invites them all. */
+export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOptions) {
+  const account = useAccountContextStore()
+  const allowPhone = getCurrentRegion() === 'cn'
+  const step = ref<1 | 2>(1)
+  const recipients = ref<string[]>([])
+  const typed = ref('')
+  const typingError = ref('')
+  const isSubmitting = ref(false)
+  const isReviewing = ref(false)
+  /** Why the service refused a recipient, by its key. */
+  const conflicts = reactive(new Map<string, string>())
+  const opening = createLatest()
+
+  const conflictOf = (recipient: string): string | undefined => conflicts.get(recipientKey(recipient))
+  const conflictCount = computed(() => recipients.value.filter((one) => conflictOf(one) !== undefined).length)
+  const canGoOn = computed(
+    () =>
+      step.value === 2 ||
+      (!isReviewing.value &&
+        (recipients.value.length > 0 || isValidInviteRecipient(typed.value.trim(), allowPhone))),
+  )
+
+  function add(entries: readonly string[]): void {
+    recipients.value = [...recipients.value, ...entries]
+    typingError.value = ''
+  }
+
+  /** What is refused stays in the field, to be corrected. */
+  function takeTyped(): void {
+    const text = typed.value.trim().replace(/,$/, '')
+    const { accepted, invalid, duplicates } = classifyInviteRecipients([text], recipients.value, allowPhone)
+    if (invalid.length > 0) {
+      typingError.value = t(
+        allowPhone ? 'organization.invite.invalidFormat' : 'organization.invite.invalidEmail',
+      )
+    } else if (duplicates.length > 0) {
+      typingError.value = t(
+        allowPhone ? 'organization.invite.duplicateAccount' : 'organization.invite.duplicateEmail',
+      )
+    } else {
+      add(accepted)
+      typed.value = ''
+    }
+  }
+
+  function remove(index: number): void {
+    const [removed = ''] = recipients.value.splice(index, 1)
+    conflicts.delete(recipientKey(removed))
+  }
+
+  function removeConflicts(): void {
+    recipients.value = recipients.value.filter((one) => conflictOf(one) === undefined)
+    conflicts.clear()
+  }
+
+  function markRefused(error: unknown): void {
+    const refused = conflictsIn(error)
+    if (refused.length === 0) return console.error('Failed to invite members:', error)
+    conflicts.clear()
+    for (const { recipient, reason } of refused) conflicts.set(recipientKey(String(recipient)), reason)
+    step.value = 1
+  }
+
+  async function send(): Promise<void> {
+    const workspace = account.currentEnterpriseAccount
+    if (workspace?.enterpriseAccountId == null || workspace.enterpriseId !== enterpriseId()) return
+    const isCurrent = opening.hold()
+    isSubmitting.value = true
+    try {
+      await enterpriseApi.inviteMembers(
+        { emails: recipients.value, creditSetId: null },
+        workspace.enterpriseAccountId,
+      )
+      if (!isCurrent()) return
+      toast.success(t('organization.invite.success'))
+      onSent()
+      isOpen.value = false
+    } catch (error) {
+      if (isCurrent()) markRefused(error)
+    } finally {
+      if (isCurrent()) isSubmitting.value = false
+    }
+  }
+
+  async function goOn(): Promise<void> {
+    if (!isOpen.value || isSubmitting.value || isReviewing.value) return
+    if (step.value === 2) return send()
+    takeTyped()
+    if (!typed.value && recipients.value.length > 0) step.value = 2
+  }
+
+  function startAnew(): void {
+    step.value = 1
+    recipients.value = []
+    typed.value = typingError.value = ''
+    isSubmitting.value = isReviewing.value = false
+    conflicts.clear()
+  }
+
+  watch(isOpen, (open) => {
+    opening.cancel()
+    if (open) startAnew()
+  })
+  watch(enterpriseId, () => (isOpen.value = false))
+  onScopeDispose(opening.cancel)
+
+  return {
+    allowPhone,
+    step,
+    recipients,
+    typed,
+    typingError,
+    isSubmitting,
+    isReviewing,
+    conflictCount,
+    canGoOn,
+    conflictOf,
+    add,
+    takeTyped,
+    remove,
+    removeConflicts,
+    goOn,
+  }
+}

@@ -1,0 +1,93 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope, ref } from 'vue'
+import { type FakeAnswer, fakeService, ok, refused } from '@/core/http/testing/fakeService'
+import { EnterpriseMemberRole } from '@shared/service/organisation'
+import { enterpriseApi } from '../enterpriseApi'
+import { useLimitForm } from './dialogs/useLimitForm'
+import { mayViewUsage, memberInitials, removalOf, roleChoices } from './memberRules'
+import { useNameEditor } from './table/useNameEditor'
+import { useMemberDirectory } from './useMemberDirectory'
+
+const { OWNER, ADMIN, MEMBER } = EnterpriseMemberRole
+const joined = (role: number) => ({ enterpriseAccountId: 5, memberStatus: 'joined', role })
+const invited = { invitationId: 9, invitationStatus: 4, memberStatus: 'pending', role: MEMBER }
+const pageOf = (total: number, ...emails: string[]) =>
+  ok({ total, records: emails.map((email) => ({ email })) })
+
+let scope: ReturnType<typeof effectScope>
+beforeEach(() => {
+  setActivePinia(createPinia())
+  scope = effectScope()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  scope.stop()
+  vi.restoreAllMocks()
+})
+
+it.each([
+  ['the owner with an administrator', joined(ADMIN), OWNER, [ADMIN, MEMBER], true, 'member'],
+  ['the owner with themselves', joined(OWNER), OWNER, [], true, null],
+  ['an administrator with a member', joined(MEMBER), ADMIN, [ADMIN], true, 'member'],
+  ['an administrator with another', joined(ADMIN), ADMIN, [], true, 'member'],
+  ['a member with another', joined(MEMBER), MEMBER, [], false, 'member'],
+  ['the owner with an invitation that ran out', invited, OWNER, [], false, 'invitation'],
+])('offers the right things to %s', (_name, row, role, ...offered) => {
+  expect([roleChoices(row, role), mayViewUsage(row, role), removalOf(row)]).toEqual(offered)
+})
+
+it('takes initials from the first and the last word', () => {
+  const rows = [{ displayName: ' ada de  lovelace' }, { email: 'bo@b.co' }, { displayName: '𠮷田 遥' }, {}]
+  expect(rows.map(memberInitials)).toEqual(['AL', 'B', '𠮷遥', '—'])
+})
+
+it('moves to the last page when its own has gone', async () => {
+  const service = fakeService(pageOf(11, 'a'), pageOf(10), pageOf(10, 'a'))
+  const directory = scope.run(() => useMemberDirectory(() => 7))!
+  await vi.waitUntil(() => directory.state.value === 'ready')
+  await directory.goTo(2)
+  expect(service.calls.map(({ params }) => params.pageNum)).toEqual([1, 2, 1])
+  expect([directory.page.value, directory.members.value.length]).toEqual([1, 1])
+})
+
+it('searches once for fast typing, and drops an answer to what stood there before', async () => {
+  let answerFirst!: (answer: FakeAnswer) => void
+  const service = fakeService(() => new Promise((resolve) => (answerFirst = resolve)), pageOf(1, 'bo'))
+  const directory = scope.run(() => useMemberDirectory(() => 7))!
+  await vi.waitUntil(() => answerFirst)
+  directory.searchFor('b')
+  directory.searchFor('bo ')
+  answerFirst(pageOf(2, 'ann', 'bo'))
+  await vi.waitUntil(() => directory.state.value === 'ready', 5000)
+  expect(directory.members.value).toEqual([{ email: 'bo' }])
+  expect(service.calls.map(({ params }) => params.name)).toEqual([undefined, 'bo'])
+})
+
+it('saves a name of twenty characters, no more, and keeps it over a failure', async () => {
+  const saveName = vi
+    .fn<(member: object, name: string) => Promise<void>>()
+    .mockRejectedValueOnce(new Error('offline'))
+  const editor = scope.run(() => useNameEditor(saveName))!
+  editor.start(joined(MEMBER))
+  editor.name.value = '𠮷'.repeat(21)
+  await editor.save()
+  expect(saveName).not.toHaveBeenCalled()
+  editor.name.value = ` ${'𠮷'.repeat(20)} `
+  await editor.save()
+  expect([editor.hasFailed.value, editor.length.value]).toEqual([true, 20])
+  await editor.save()
+  expect([saveName.mock.lastCall?.[1], editor.member.value]).toEqual(['𠮷'.repeat(20), null])
+})
+
+it.each([
+  ['refused', refused(1)],
+  ['malformed', ok({ organizationMonthlyUsageLimit: 80, memberMonthlyUsageLimit: '120' })],
+])('saves no limit on top of one that came %s', async (_name, answer) => {
+  const service = fakeService(answer)
+  const fetch = () => enterpriseApi.getMemberUsageLimit(5)
+  const form = scope.run(() => useLimitForm({ isOpen: ref(true), fetch, fill() {}, onSaved() {} }))!
+  await vi.waitUntil(() => form.error.value)
+  await form.save(() => enterpriseApi.setMemberUsageLimit(5, null))
+  expect(service.calls).toHaveLength(1)
+})

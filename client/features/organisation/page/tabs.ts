@@ -1,0 +1,63 @@
+/** The tabs of the administration. Each is fetched when it is first shown. */
+import type { Component } from 'vue'
+import type { EnterpriseAccountId } from '@/core/account'
+import { type IconName } from '@/kit'
+import { loadLater } from '@/kit/loadLater'
+import type { MessageKey } from '@/locales'
+import type { OrganisationGlyph } from '../widgets/glyphs'
+
+export type OrganizationTab =
+  | 'dashboard'
+  | 'members'
+  | 'invoice'
+  | 'costTable'
+  | 'knowledgeBase'
+  | 'security'
+  | 'support'
+  | 'settings'
+
+/** The member whose usage the cost tab shows. */
+export interface UsageMemberSelection {
+  accountId: EnterpriseAccountId
+  account: string
+}
+
+interface TabEntry {
+  label: MessageKey
+  icon: OrganisationGlyph | IconName
+  /** Of the content column, at most. */
+  widthPx: number
+}
+
+export const DEFAULT_TAB: OrganizationTab = 'dashboard'
+
+export const TABS: Record<OrganizationTab, TabEntry> = {
+  dashboard: { label: 'organization.dashboard', icon: 'dashboard', widthPx: 1200 },
+  members: { label: 'organization.members', icon: 'people', widthPx: 1200 },
+  invoice: { label: 'organization.invoice', icon: 'banknote', widthPx: 680 },
+  costTable: { label: 'costTable.workspace.title', icon: 'calendar', widthPx: 1200 },
+  knowledgeBase: { label: 'organization.knowledgeBase', icon: 'knowledge', widthPx: 800 },
+  security: { label: 'profile.trustCenter', icon: 'shield-check', widthPx: 680 },
+  support: { label: 'orgSupport.pageTitle', icon: 'support', widthPx: 680 },
+  settings: { label: 'organization.settings', icon: 'gear', widthPx: 680 },
+}
+
+export const TAB_VIEWS: Record<OrganizationTab, Component> = {
+  dashboard: loadLater(() => import('../dashboard/DashboardTab.vue')),
+  members: loadLater(() => import('../members/MembersTab.vue')),
+  invoice: loadLater(() => import('../invoices/InvoiceTab.vue')),
+  costTable: loadLater(() => import('../costs/CostTableTab.vue')),
+  knowledgeBase: loadLater(() => import('../knowledge/KnowledgeBaseTab.vue')),
+  security: loadLater(() => import('../security/SecurityTab.vue')),
+  support: loadLater(() => import('./SupportTab.vue')),
+  settings: loadLater(() => import('../settings/SettingsTab.vue')),
+}
+
+export const TAB_SECTIONS: readonly { title: MessageKey; tabs: readonly OrganizationTab[] }[] = [
+  { title: 'organization.sectionOrganization', tabs: ['dashboard', 'members'] },
+  { title: 'organization.sectionBilling', tabs: ['invoice', 'costTable'] },
+  { title: 'organization.sectionSettings', tabs: ['knowledgeBase', 'security', 'support', 'settings'] },
+]
+
+export const resolveTab = (value: unknown): OrganizationTab =>
+  typeof value === 'string' && Object.keys(TABS).includes(value) ? (value as OrganizationTab) : DEFAULT_TAB

@@ -1,0 +1,61 @@
+import { computed, onMounted, onScopeDispose, ref, watch } from 'vue'
+import { useRouter } from 'vue-router'
+import { useAccountContextStore } from '@/core/account'
+import { getCurrentRegion } from '@/core/region'
+import { RouteName } from '@/core/routes'
+import { toast } from '@/kit/toast'
+import { type MessageKey, t } from '@/locales'
+import { useTransRecordStore } from '@/realtime/task'
+import { isAdministrator } from '../membership/membership'
+
+/** Lets in whoever administers the current organisation, for as long as they do. */
+export function useAdministration() {
+  const account = useAccountContextStore()
+  const task = useTransRecordStore()
+  const router = useRouter()
+  const pageReady = ref(false)
+  let isGone = false
+
+  const mayAdminister = computed(
+    () => account.isEnterpriseContext && isAdministrator(account.currentContext?.role),
+  )
+
+  function turnAway(reason: MessageKey): void {
+    pageReady.value = false
+    toast.warning(t(reason))
+    void router.replace({ name: RouteName.HOME, params: { region: getCurrentRegion() } })
+  }
+
+  async function enterFirstOrganisation(): Promise<void> {
+    try {
+      const { hasEnterpriseAccount, contexts } = await account.fetchAccountContexts()
+      const first = contexts.find(
+        (one) => one.contextType === 'enterprise' && one.enterpriseAccountId != null,
+      )
+      if (!isGone && hasEnterpriseAccount && first) account.switchToEnterprise(first.enterpriseAccountId!)
+    } catch (error) {
+      console.error('Failed to fetch account contexts:', error)
+    }
+  }
+
+  onMounted(async () => {
+    if (task.taskStatus !== 'idle') return turnAway('profile.switchWhileTranslatingMessage')
+    if (!account.isEnterpriseContext || !account.currentContext) await enterFirstOrganisation()
+    if (isGone) return
+    if (mayAdminister.value) pageReady.value = true
+    else turnAway('organization.noAdminPermission')
+  })
+  watch(mayAdminister, (may) => {
+    if (!may && pageReady.value) turnAway('organization.noAdminPermission')
+  })
+  onScopeDispose(() => (isGone = true))
+
+  return {
+    pageReady,
+    enterpriseId: computed(() => account.currentContext?.enterpriseId ?? null),
+    enterpriseName: computed(() => account.currentContext?.enterpriseName ?? ''),
+    setupAccountId: computed(() =>
+      pageReady.value && mayAdminister.value ? (account.currentContext?.enterpriseAccountId ?? null) : null,
+    ),
+  }
+}

@@ -1,0 +1,277 @@
+import type { Page } from 'playwright-core'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
+import { allOrganisations } from '../local/service/organisation/model'
+import { expectAccessible } from './support/accessibility'
+import { endTask, readUntil, signIn, startButton } from './support/journey'
+import { openStage, openVisitor, type Stage, type Visitor, type VisitorOptions } from './support/stage'
+import { cause } from './support/tasks'
+
+let stage: Stage
+let visitors: Visitor[]
+beforeEach(async () => {
+  stage = await openStage()
+  visitors = []
+})
+afterEach(async () => {
+  await Promise.all(visitors.map((visitor) => visitor.close()))
+  await stage.close()
+  expect(visitors.flatMap(({ problems }) => problems)).toEqual([])
+})
+
+async function arrive(address: string, options?: VisitorOptions): Promise<Page> {
+  const visitor = await openVisitor(stage, options)
+  visitors.push(visitor)
+  await visitor.page.goto(stage.client.url)
+  await signIn(visitor.page, { address })
+  return visitor.page
+}
+
+const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const press = (page: Page, name: string) => button(page, name).click()
+const row = (page: Page, address: string) => page.getByRole('row').filter({ hasText: address })
+const visit = (page: Page, tab: string) =>
+  page.goto(new URL(`/global/organization?tab=${tab}`, stage.client.url).href)
+const organisation = () => allOrganisations(stage.service.world).at(-1)!
+const file = (name: string, mimeType: string, content: string | Buffer) => ({
+  name,
+  mimeType,
+  buffer: Buffer.from(content),
+})
+
+async function openTab(page: Page, name: string): Promise<void> {
+  if (page.viewportSize()!.width < 768) await press(page, 'Settings navigation')
+  await page
+    .getByRole('navigation', { name: 'Settings navigation' })
+    .getByRole('button', { name, exact: true })
+    .click()
+  await page.getByRole('heading', { name, level: 1 }).waitFor()
+  await page.locator('main [data-org-enter]').first().waitFor()
+}
+
+async function choose(page: Page, opener: string, chosen: ReturnType<typeof file>): Promise<void> {
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, opener)])
+  await chooser.setFiles(chosen)
+}
+
+async function act(page: Page, address: string, action: string): Promise<void> {
+  await press(page, `Action · ${address}`)
+  await page.getByRole('menuitem', { name: action }).click()
+}
+
+async function createOrganisation(page: Page, name: string): Promise<void> {
+  await press(page, 'Profile')
+  await press(page, 'Create')
+  await press(page, 'Create organization')
+  await dialog(page, 'Create Organization').getByRole('textbox', { name: 'Name' }).fill(name)
+  await press(page, 'Confirm')
+  await page.getByRole('heading', { name: 'Dashboard', level: 1 }).waitFor()
+}
+
+it('takes a colleague from the invitation through a task to the removal', { timeout: 180_000 }, async () => {
+  const BO = 'bo@example.com'
+  const ada = await arrive('ada@example.com')
+  await createOrganisation(ada, 'Ravel & Sons')
+
+  await press(ada, 'Set up the knowledge base')
+  await press(ada, 'Open knowledge base')
+  await ada.getByRole('textbox', { name: 'Keywords' }).pressSequentially('Kestrel,handover=移交,')
+  await ada.getByRole('textbox', { name: 'Context' }).fill('We fit out warehouses.')
+  await press(ada, 'Save')
+  await ada.getByText('Saved successfully').waitFor()
+  await ada.getByText('1/5 steps completed').waitFor()
+  await expectAccessible(ada, 'the knowledge base')
+
+  await openTab(ada, 'Members')
+  await press(ada, 'Invite new member')
+  for (const unreadable of ['a@b.co\n'.repeat(200_000), Buffer.from([137, 80, 78, 71, 0, 0]), 'a@b.co,Ann']) {
+    await choose(ada, 'Import CSV', file('list.csv', 'text/csv', unreadable))
+    await ada.getByRole('alert').getByText('Use a one-column list').waitFor()
+  }
+  const list =
+    'Name;Email\nBo;Bo@example.com\nAda;ada@example.com\nCy;cy@example.com\nBo;bo@example.com\nDi;di'
+  await choose(ada, 'Import CSV', file('list.csv', 'text/csv', list))
+  await ada.getByText('Ready 3 · Repeated 1 · Invalid 1').waitFor()
+  await expectAccessible(ada, 'the review of a list')
+  await press(ada, 'Add accounts (3)')
+  await press(ada, 'Next (3)')
+  await press(ada, 'Confirm Invitation')
+  await ada.getByText('Already a member').waitFor()
+  expect(organisation().invitations).toEqual([])
+  await press(ada, 'Remove these')
+  await press(ada, 'Next (2)')
+  await press(ada, 'Confirm Invitation')
+  await act(ada, 'cy@example.com', 'Cancel Invitation')
+  await press(ada, 'Confirm')
+  await ada.getByText('Invitation cancelled').waitFor()
+
+  const bo = await arrive(BO)
+  await press(bo, 'Join')
+  await press(bo, 'Switch')
+  await bo.getByRole('button', { name: 'Ravel & Sons Member · Current' }).waitFor()
+  await visit(bo, 'members')
+  await bo.getByText("You don't have admin permission").waitFor()
+  await startButton(bo).waitFor()
+  await expectAccessible(bo, 'a member who was turned away')
+  await bo.locator('.assistant-button').click()
+  const assistant = dialog(bo, 'AI Assistant')
+  await assistant.getByText('Organization', { exact: true }).click()
+  await assistant.getByText('Kestrel').waitFor()
+  await assistant.getByRole('group', { name: 'AI Assistant' }).getByRole('button').click()
+  await assistant.getByRole('button', { name: 'Close' }).click()
+  await startButton(bo).click()
+  await readUntil(bo, 0, 'Good morning')
+  const [task] = stage.service.world.tasks.values()
+  expect(task!.start).toMatchObject({
+    aiContextData: { keywords: 'Kestrel,handover = 移交', context: 'We fit out warehouses.' },
+  })
+  await endTask(bo)
+
+  await ada.reload()
+  await ada.getByText('2/5 steps completed').waitFor()
+  await row(ada, BO).getByRole('button', { name: 'Set display name' }).click()
+  await ada.getByRole('textbox', { name: 'Display name', exact: true }).fill('Bo Lindgren')
+  await ada.keyboard.press('Enter')
+  await row(ada, BO).getByText('Bo Lindgren').waitFor()
+  await row(ada, BO).getByRole('button', { name: 'Member', exact: true }).click()
+  await ada.getByRole('menuitemradio', { name: 'Admin' }).click()
+  await press(ada, 'Confirm')
+  await row(ada, BO).getByRole('button', { name: 'Admin' }).waitFor()
+  await act(ada, BO, 'Member limit')
+  await ada.getByRole('radio', { name: 'Custom limit' }).check()
+  const hours = ada.getByRole('spinbutton', { name: 'Custom period limit' })
+  await hours.fill('39')
+  await hours.press('Enter')
+  await ada.getByText('Enter a whole number of hours from 40 to 2000.').waitFor()
+  await expectAccessible(ada, "a member's limit")
+  await hours.fill('120')
+  await hours.press('Enter')
+  await row(ada, BO).getByText('120h').waitFor()
+  expect(organisation().members[1]).toMatchObject({
+    target: BO,
+    displayName: 'Bo Lindgren',
+    role: 3,
+    usageLimit: 120,
+  })
+  await expectAccessible(ada, "the owner's members")
+
+  await Promise.all([bo.waitForResponse('**/account_contexts*'), bo.reload()])
+  await startButton(bo).waitFor()
+  await visit(bo, 'settings')
+  await button(bo, 'Exit Organization').waitFor()
+  await expectAccessible(bo, "an administrator's settings")
+
+  await act(ada, BO, 'Remove member')
+  await press(ada, 'Send')
+  const code = ada.getByRole('textbox', { name: 'Verification code' })
+  await code.fill('123456')
+  await Promise.all([ada.waitForResponse('**/member/remove'), press(ada, 'Delete')])
+  expect(organisation().members).toHaveLength(2)
+  await expectAccessible(ada, 'the removal')
+  await code.fill(LOCAL_SIGN_IN_CODE)
+  await press(ada, 'Delete')
+  await ada.getByText('The member has been removed').waitFor()
+  await expect.poll(() => ada.getByRole('row').count()).toBe(2)
+
+  await bo.locator('[data-org-tab=members]').click()
+  await bo.getByText('You no longer belong to this organisation').waitFor()
+  await startButton(bo).click()
+  await readUntil(bo, 0, 'Good morning')
+  expect([...stage.service.world.tasks.values()].map(({ owner }) => owner.workspace)).toEqual([
+    String(organisation().formerMembers[0]!.accountId),
+    null,
+  ])
+})
+
+it('lets the owner change the name and the logo, and delete the organisation', async () => {
+  const page = await arrive('ada@example.com')
+  const logged: string[] = []
+  page.on('console', (message) => logged.push(`${message.text()} ${message.location().url}`))
+  await createOrganisation(page, 'Ravel')
+  await openTab(page, 'Settings')
+
+  stage.service.world.settings.captcha = true
+  await page.getByRole('textbox', { name: 'Name' }).fill(' Ravel & Daughters ')
+  await press(page, 'Save')
+  await press(page, 'Dismiss')
+  await press(page, 'Save')
+  expect(organisation().name).toBe('Ravel')
+  await press(page, 'Pass')
+  await page.getByRole('complementary').getByText('Ravel & Daughters').waitFor()
+
+  const picture = await page.screenshot({ clip: { x: 0, y: 0, width: 64, height: 64 } })
+  const padded = (size: number) => file('logo.png', 'image/png', Buffer.concat([picture], size))
+  for (const [refused, message] of [
+    [file('logo.svg', 'image/svg+xml', '<svg/>'), 'Invalid file format'],
+    [padded(2 ** 21 + 1), 'File size exceeds'],
+    [file('logo.png', 'image/png', 'no picture'), 'Invalid file format'],
+  ] as const) {
+    await choose(page, 'Edit Logo', refused)
+    await page.getByRole('alert').getByText(message).waitFor()
+  }
+  await page.route('**/_storage/**', (route) => route.abort(), { times: 1 })
+  const granted = page.waitForResponse('**/sts_token')
+  await choose(page, 'Edit Logo', padded(2 ** 21))
+  await page.getByText('Failed to upload logo.').waitFor()
+  const { securityToken, accessKeyId, accessKeySecret } = (await (await granted).json()).data
+  expect(logged.join()).not.toMatch(new RegExp([securityToken, accessKeyId, accessKeySecret].join('|')))
+  expect(organisation().logo).toBeNull()
+
+  const shownLogo = page.getByRole('complementary').locator('img')
+  await choose(page, 'Edit Logo', padded(2 ** 21))
+  await expect.poll(() => shownLogo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(64)
+  await press(page, 'Delete Logo')
+  await press(page, 'Confirm')
+  await shownLogo.waitFor({ state: 'detached' })
+  await dialog(page, 'Confirm').waitFor({ state: 'detached' })
+
+  await press(page, 'Delete Organization')
+  await press(page, 'Confirm')
+  await startButton(page).waitFor()
+  expect(organisation().isDeleted).toBe(true)
+  expect(await page.getByText("You don't have admin permission").count()).toBe(0)
+})
+
+it(
+  'serves an administrator in windows of all widths, from the settings and back',
+  { timeout: 180_000 },
+  async () => {
+    const page = await arrive('tomas@northlight.example', { colorScheme: 'dark' })
+    await cause(stage.service, { http: { path: '/enterprise/member/page', status: 500 } })
+    await visit(page, 'members')
+    await press(page, 'Retry')
+    await page.getByText('1–10 of 19').waitFor()
+    await page.getByRole('textbox', { name: 'Search account' }).fill('okafor')
+    await row(page, 'amara@').waitFor()
+    await expect.poll(() => page.getByRole('row').count()).toBe(2)
+
+    for (const width of [1200, 900, 390]) {
+      await page.setViewportSize({ width, height: 800 })
+      for (const tab of [
+        'Knowledge base',
+        'Security & Compliance',
+        'Help & support',
+        'Settings',
+        'Members',
+      ]) {
+        await openTab(page, tab)
+        await expectAccessible(page, `${tab} at ${width} px`)
+        const overflow = await page
+          .locator('.content-scroll')
+          .evaluate((one) => one.scrollWidth - one.clientWidth)
+        expect(overflow, `${tab} at ${width} px`).toBe(0)
+      }
+    }
+
+    await button(page, 'Settings navigation').press('Enter')
+    await page.locator('[data-org-tab=members]:focus').waitFor()
+    await page.keyboard.press('Escape')
+    await page.locator('.org-drawer-trigger:focus').waitFor()
+
+    await page.setViewportSize({ width: 1200, height: 800 })
+    await press(page, 'Close')
+    await dialog(page, 'Settings').getByRole('button', { name: 'Settings', exact: true }).click()
+    await page.getByRole('heading', { name: 'Dashboard', level: 1 }).waitFor()
+  },
+)
