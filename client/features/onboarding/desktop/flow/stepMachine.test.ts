@@ -1,0 +1,89 @@
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { sleep } from '@shared/util/time'
+import type { OnboardingKnowledge } from '../../knowledge/keywords'
+import { type DesktopOnboardingServices, desktopOnboardingSteps } from './stepMachine'
+
+const FIRST = { keywords: ['latency'], context: 'Software.' }
+const SECOND = { keywords: ['rollback'], context: 'Releases.' }
+
+/** The service ignores its signal, as a slow one would. */
+function open(step: string, requireSystem = true) {
+  const answers: ((result: OnboardingKnowledge | Promise<never>) => void)[] = []
+  const requestPermission = vi.fn<DesktopOnboardingServices['requestPermission']>()
+  const generate = () => new Promise<OnboardingKnowledge>((resolve) => answers.push(resolve))
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  const steps = scope.run(() => desktopOnboardingSteps({ requestPermission, generate }, step, requireSystem))!
+  steps.field = 'technology'
+  async function answer(call: number, result?: OnboardingKnowledge): Promise<void> {
+    answers[call]!(result ?? Promise.reject(new Error('down')))
+    await sleep(0)
+  }
+  return { steps, answer, requestPermission }
+}
+
+it('asks for the microphone, then for system sound, and holds Next until both are granted', async () => {
+  const { steps, requestPermission } = open('permissions')
+  await steps.requestPermission('system')
+  expect(requestPermission).not.toHaveBeenCalled()
+  requestPermission.mockRejectedValueOnce(new Error('broken')).mockResolvedValue('granted')
+  await steps.requestPermission('microphone')
+  expect(steps.microphone).toBe('unavailable')
+  await Promise.all([steps.requestPermission('microphone'), steps.requestPermission('microphone')])
+  expect(requestPermission).toHaveBeenCalledTimes(2)
+  steps.next()
+  expect([steps.step, steps.permissionStage]).toEqual(['permissions', 'system'])
+  await steps.requestPermission('system')
+  steps.next()
+  expect(steps.step).toBe('microphone')
+})
+
+it('lets a generation that was left change nothing, and starts the next at once', async () => {
+  const { steps, answer } = open('field')
+  steps.next()
+  steps.back()
+  steps.next()
+  await answer(0, FIRST)
+  expect(steps).toMatchObject({ step: 'generating', generating: true, keywords: [] })
+  await answer(1, SECOND)
+  expect(steps).toMatchObject({ step: 'glossary', generating: false, keywords: SECOND.keywords })
+  steps.target = 'de'
+  expect(steps).toMatchObject({ keywords: [], generatedContext: '', original: { keywords: [], context: '' } })
+})
+
+it('keeps the user’s own words through a failure, and their edits through retries', async () => {
+  const { steps, answer } = open('field')
+  steps.context = ' I build pumps. '
+  steps.next()
+  await answer(0)
+  expect(steps).toMatchObject({
+    step: 'glossary',
+    generationFailed: true,
+    generatedContext: 'I build pumps.',
+  })
+  steps.keywords = ['impeller']
+  void steps.generate()
+  await answer(1)
+  expect(steps).toMatchObject({ generationFailed: true, keywords: ['impeller'] })
+  void steps.generate()
+  await answer(2, FIRST)
+  expect(steps).toMatchObject({
+    generationFailed: false,
+    keywords: ['impeller'],
+    generatedContext: FIRST.context,
+    original: FIRST,
+  })
+})
+
+it.each([
+  ['reviewed', ['glossary', 'field', 'languages']],
+  ['skipped', ['field', 'languages', 'scenario']],
+])('goes back from the trial one step a press when the generation was %s', async (how, expected) => {
+  const { steps, answer } = open('languages')
+  steps.next()
+  steps.next()
+  if (how === 'reviewed') await answer(0, FIRST)
+  steps.go('translation')
+  expect(expected.map(() => (steps.back(), steps.step))).toEqual(expected)
+})

@@ -1,0 +1,24 @@
+/** The welcome guide opens by itself until it has been seen once in this profile, and from the help menu. */
+import { ref } from 'vue'
+import { isHarnessMode, readLocalText, removeLocalText, writeLocalMark } from '@/core/platform'
+
+const SHOWN_KEY = 'app_first_launch_guide_shown'
+
+const showWelcomeGuide = ref(false)
+const checkFirstLaunch = (): boolean => readLocalText(SHOWN_KEY) === null
+
+export function useWelcomeGuide() {
+  return {
+    showWelcomeGuide,
+    checkFirstLaunch,
+    initWelcomeGuide(): void {
+      if (isHarnessMode()) showWelcomeGuide.value = false
+      else if (checkFirstLaunch()) showWelcomeGuide.value = true
+    },
+    completeWelcomeGuide(): void {
+      showWelcomeGuide.value = false
+      writeLocalMark(SHOWN_KEY, 'true')
+    },
+    resetFirstLaunch: (): void => removeLocalText(SHOWN_KEY),
+  }
+}

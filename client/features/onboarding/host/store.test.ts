@@ -1,0 +1,69 @@
+import { beforeEach, expect, it } from 'vitest'
+import { nextTick, ref } from 'vue'
+import { fakeService, ok } from '@/core/http/testing/fakeService'
+import { useTransRecordStore } from '@/realtime/task'
+import {
+  applyOnboardingLanguagePreference,
+  saveOnboardingLanguagePreference,
+} from '../handoff/languagePreference'
+import { ONBOARDING_KEY } from '../storageKeys'
+import {
+  fakeOnboardingService,
+  type FakeOnboardingService,
+  inScope,
+  refusal,
+} from '../testing/fakeOnboardingService'
+import { useOnboardingStore } from './store'
+
+let service: FakeOnboardingService
+beforeEach(async () => {
+  fakeService(ok())
+  service = await fakeOnboardingService()
+})
+
+it.each<[string, () => unknown, string | null, boolean | undefined]>([
+  ['shows it', () => ({ featureEnabled: true, showOnboarding: true }), 'desktop', true],
+  ['is off', () => ({ featureEnabled: false, showOnboarding: true }), null, false],
+  ['leaves a field out', () => ({ featureEnabled: true }), null, undefined],
+  ['refuses', () => refusal(), null, undefined],
+  ['is dead', () => Promise.reject(new TypeError('Failed to fetch')), null, undefined],
+])('ends the wait of a new profile when the rollout %s', async (_, answer, shown, featureEnabled) => {
+  service.answers.assign = answer
+  const onboarding = useOnboardingStore()
+  expect(onboarding.pending).toBe(true)
+  await onboarding.initialize()
+  expect([onboarding.pending, onboarding.shown, onboarding.featureEnabled]).toEqual([
+    false,
+    shown,
+    featureEnabled,
+  ])
+})
+
+it('never enrols or holds up a device that has finished, and shares one refresh', async () => {
+  localStorage.setItem(ONBOARDING_KEY.COMPLETE, 'true')
+  service.answers.status = () => ({ featureEnabled: true, showOnboarding: true })
+  const onboarding = useOnboardingStore()
+  expect(onboarding.pending).toBe(false)
+  await Promise.all([onboarding.refreshFeatureStatus(), onboarding.refreshFeatureStatus()])
+  expect([service.names(), onboarding.shown]).toEqual([['status', 'status'], null])
+})
+
+it.each([
+  ['languages', false],
+  ['field', true],
+])('hands over the pair of a flow that is left at %s: %s', async (step, isApplied) => {
+  const isShown = ref(true)
+  inScope(() => {
+    saveOnboardingLanguagePreference({ step, source: 'ja', target: 'en', isPreview: () => false })
+    applyOnboardingLanguagePreference({
+      isShown: () => isShown.value,
+      isInitialized: () => true,
+      featureEnabled: () => true,
+    })
+  })
+  const hasPair = (): boolean => useTransRecordStore().actualTransLangList.includes('ja-en')
+  expect(hasPair()).toBe(false)
+  isShown.value = false
+  await nextTick()
+  expect([hasPair(), localStorage.getItem(ONBOARDING_KEY.LANGUAGES)]).toEqual([isApplied, null])
+})

@@ -1,0 +1,16 @@
+/** The first minutes of a new user: onboarding, trial, the import after the sign-in, and the guides. */
+import { loadLater } from '@/kit/loadLater'
+
+export { useWelcomeGuide } from './guides/welcomeGuide'
+export { useOnboardingStore } from './host/store'
+
+export const AiDataConsentDialog = loadLater(() => import('./consent/AiDataConsentDialog.vue'))
+/** Stays mounted beside the flows and the main screen, for the dialogs that follow a first run. */
+export const OnboardingFollowUp = loadLater(() => import('./host/OnboardingFollowUp.vue'))
+export const OnboardingView = loadLater(() => import('./host/OnboardingView.vue'))
+
+export const CallModeTutorialDialog = loadLater(() => import('./guides/CallModeTutorialDialog.vue'))
+export const SpeechShareFeatureGuideDialog = loadLater(
+  () => import('./guides/SpeechShareFeatureGuideDialog.vue'),
+)
+export const WelcomeGuideDialog = loadLater(() => import('./guides/WelcomeGuideDialog.vue'))

@@ -1,0 +1,137 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { createApp, ref } from 'vue'
+import { useUiStore } from '@/core/ui'
+import { sleep } from '@shared/util/time'
+import { ONBOARDING_KEY } from '../../storageKeys'
+import { useMobileFlow } from './useMobileFlow'
+
+const outside = vi.hoisted(() => ({
+  generate: vi.fn(),
+  consent: vi.fn(),
+  startTrial: vi.fn(),
+  finishTrial: vi.fn(),
+  isAndroid: false,
+}))
+vi.mock('../../service/session', () => ({ generateOnboardingContent: outside.generate }))
+vi.mock('../../consent/uploadGate', () => ({
+  ensureOnboardingUploadConsent: outside.consent,
+  isConsentCancelled: () => true,
+}))
+vi.mock('../../trial/useOnboardingTrial', () => ({
+  useOnboardingTrial: () => ({
+    state: ref('idle'),
+    start: outside.startTrial,
+    pause: async () => {},
+    finishExperiment: outside.finishTrial,
+  }),
+}))
+vi.mock('../../playback/useReadAloudSample', () => ({ useReadAloudSample: () => ({ ready: ref(false) }) }))
+vi.mock('@/core/platform', async (original) => ({
+  ...(await original<object>()),
+  isAndroidApp: () => outside.isAndroid,
+}))
+vi.mock('@/core/versions', () => ({ useVersionStore: () => ({ initVersionInfo: async () => {} }) }))
+
+const GENERATED = {
+  keywords: { source: 'ai', value: ['liability'] },
+  context: { source: 'ai', value: 'Contracts.' },
+  trialText: { source: 'ai', value: 'Good morning.' },
+}
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  localStorage.clear()
+  outside.isAndroid = false
+  outside.generate.mockResolvedValue(GENERATED)
+  outside.finishTrial.mockResolvedValue(undefined)
+})
+afterEach(() => vi.resetAllMocks())
+
+const storedDraft = () => localStorage.getItem(ONBOARDING_KEY.MOBILE_DRAFT)
+
+function open(draft?: object) {
+  if (draft) localStorage.setItem(ONBOARDING_KEY.MOBILE_DRAFT, JSON.stringify(draft))
+  const events = { complete: vi.fn(), close: vi.fn() }
+  let flow!: ReturnType<typeof useMobileFlow>
+  const app = createApp({ setup: () => void (flow = useMobileFlow(false, events)), render: () => null })
+  app.mount(document.createElement('div'))
+  onTestFinished(() => app.unmount())
+  return { ...flow, ...flow.choices, ...flow.navigation, events }
+}
+
+it.each([
+  [{ step: 'translation', source: 'ja', target: 'gone' }, ['translation', 'ja', 'en']],
+  [{ step: 'generating', source: 'de', target: 'de' }, ['field', 'de', 'ja']],
+  [{ step: 'notes' }, ['complete', 'en', 'ja']],
+  [{ step: 7, source: {}, keywords: 'x', context: [], generation: 1 }, ['feature', 'en', 'ja']],
+])('restores %j to a place that works', (draft, expected) => {
+  const { step, source, target, trial } = open(draft)
+  trial.autoStart.startTrial()
+  expect([step.value, source.value, target.value]).toEqual(expected)
+  expect(outside.startTrial).not.toHaveBeenCalled()
+})
+
+it('goes on from a skipped generation at once, and generates when the person comes back to it', async () => {
+  const { step, next, skip, back, generation } = open({ step: 'field', field: 'legal' })
+  outside.generate.mockImplementationOnce(
+    (_input, signal: AbortSignal) => new Promise((_, reject) => signal.addEventListener('abort', reject)),
+  )
+  void next()
+  await sleep(0)
+  await skip()
+  await sleep(0)
+  expect(step.value).toBe('translation')
+  back()
+  expect(step.value).toBe('field')
+  await next()
+  expect([step.value, generation.keywords.value]).toEqual(['glossary', ['liability']])
+})
+
+it('stays where the consent was declined, and where the keywords are too long', async () => {
+  const { step, skip, generation } = open({ step: 'microphone' })
+  outside.consent.mockRejectedValue(new Error('cancelled'))
+  await skip()
+  expect(step.value).toBe('microphone')
+  step.value = 'glossary'
+  generation.context.value = 'x'.repeat(801)
+  await skip()
+  expect(step.value).toBe('glossary')
+})
+
+it.each([
+  [true, 'microphone'],
+  [false, 'feature'],
+])('asks for the privacy consent on Android (agreed: %s)', async (agrees, expected) => {
+  outside.isAndroid = true
+  const { step, next, privacy } = open()
+  const advancing = next()
+  await sleep(0)
+  expect([useUiStore().showBootPrivacyModal, step.value]).toEqual([true, 'feature'])
+  await privacy.answer(agrees)
+  await advancing
+  expect(step.value).toBe(expected)
+})
+
+it('finishes once however often Skip is pressed, and hands the keywords on', async () => {
+  const { skip, events } = open({ step: 'complete', keywords: ['Kestrel'] })
+  await Promise.all([skip(), skip()])
+  expect(events.complete.mock.calls).toEqual([
+    [
+      {
+        action: 'product',
+        deferImport: true,
+        entry: 'new-account',
+        knowledge: { keywords: ['Kestrel'], context: '' },
+      },
+    ],
+  ])
+  expect(storedDraft()).toBeNull()
+})
+
+it('keeps the draft for a move to another region, which may fail', async () => {
+  const { ending, events } = open({ step: 'feature', scenario: 'meetings' })
+  await ending.finish({ action: 'login', serverRegion: 'cn' })
+  expect(events.complete).toHaveBeenCalledWith(expect.objectContaining({ entry: 'existing-account' }))
+  expect(storedDraft()).toContain('meetings')
+})

@@ -1,0 +1,16 @@
+import { useAuthStore, userApi } from '@/core/account'
+import { trackSignupSourceSelected } from '@/core/analytics'
+
+/** Tells the service where the user heard of it; no answers is "unknown". `done` runs if they are still signed in. */
+export async function sendSignupSource(answers: readonly string[], done?: () => void): Promise<void> {
+  const auth = useAuthStore()
+  const userId = auth.user?.id
+  const sources = answers.join(',')
+  await userApi.updateUserSource(sources || 'unknown')
+  if (!userId || auth.user?.id !== userId) return
+  done?.()
+  auth
+    .getUserInfo()
+    .catch((error: unknown) => console.warn('[Onboarding] The profile was not refreshed:', error))
+  trackSignupSourceSelected(userId, sources)
+}

@@ -1,0 +1,197 @@
+/**
+ * After the sign-in: the import of the onboarding's keywords and context, then the survey. Each step is
+ * noted on the device, so that a run which is cut short goes on for the same account later.
+ */
+import { ref } from 'vue'
+import { createLatest } from '@shared/util/latest'
+import type { AiConfigRecord } from '@/features/assistant'
+import {
+  clearOnboardingPostLogin,
+  clearPendingOnboardingKnowledge,
+  hasPendingOnboardingPostLogin,
+  isNewAccountEntry,
+  readPendingOnboardingKnowledge,
+  readPostLoginStep,
+  setPostLoginOwner,
+  setPostLoginStep,
+} from '../handoff/pendingKnowledge'
+import { exceedsKnowledgeLimits } from '../knowledge/keywords'
+import { mergeOnboardingContextText, mergeOnboardingKeywords, mergeOnboardingKeywordText } from './merge'
+import { claim, previewClaim } from './trialClaim'
+
+export type OnboardingPostLoginStage = 'idle' | 'loading' | 'merge' | 'source' | 'error'
+export type ImportError = 'loadFailed' | 'saveFailed' | 'syncFailed' | 'changed' | 'limit'
+
+type KnowledgeText = Pick<AiConfigRecord, 'keywords' | 'context'>
+
+export interface PostLoginOptions {
+  userId(): string | undefined
+  /** Waits until one dialog has gone before the next comes. */
+  transition(): Promise<void>
+  shouldAskSource(): boolean
+  sourceCompleted(): void
+  load(): Promise<AiConfigRecord>
+  save(record: AiConfigRecord): Promise<boolean>
+  saved(record: AiConfigRecord): void
+}
+
+/** The answer, unless the run has been superseded while it was awaited. */
+type Own = <Answer>(answer: Promise<Answer>) => Promise<Answer>
+
+const isBlank = ({ keywords, context }: KnowledgeText): boolean => !keywords.trim() && !context.trim()
+
+export function useOnboardingPostLogin(options: PostLoginOptions) {
+  const stage = ref<OnboardingPostLoginStage>('idle')
+  const busy = ref(false)
+  const error = ref<ImportError | ''>('')
+  const keywords = ref<string[]>([])
+  const context = ref('')
+
+  const runs = createLatest()
+  let owner: string | undefined
+  let revision = ''
+  let baseline: KnowledgeText = { keywords: '', context: '' }
+  /** What a failure at this point would mean to the user. */
+  let failure: ImportError = 'loadFailed'
+
+  const isOwner = (): boolean => owner !== undefined && options.userId() === owner
+
+  function show(next: OnboardingPostLoginStage, reason: ImportError | '' = ''): void {
+    stage.value = next
+    error.value = reason
+  }
+
+  async function work(stageOnFailure: 'merge' | 'error', act: (own: Own) => Promise<void>): Promise<void> {
+    const isCurrent = runs.hold()
+    const own: Own = async (pending) => {
+      const answer = await pending
+      if (!isCurrent() || !isOwner()) throw new Error('superseded')
+      return answer
+    }
+    busy.value = true
+    error.value = ''
+    failure = 'loadFailed'
+    try {
+      await act(own)
+    } catch (cause) {
+      if (!isCurrent() || !isOwner()) return
+      console.warn('[Onboarding] The import failed:', cause)
+      if (readPostLoginStep() === 'sync') show('error', 'syncFailed')
+      else show(stageOnFailure, failure)
+    } finally {
+      if (isCurrent()) busy.value = false
+    }
+  }
+
+  function finish(): void {
+    if (!isOwner()) return
+    if (stage.value === 'source') options.sourceCompleted()
+    clearOnboardingPostLogin()
+    show('idle')
+  }
+
+  function survey(): void {
+    if (options.shouldAskSource()) show('source')
+    else finish()
+  }
+
+  async function moveOn(own: Own): Promise<void> {
+    clearPendingOnboardingKnowledge()
+    setPostLoginStep('source')
+    show('loading')
+    await own(options.transition())
+    survey()
+  }
+
+  async function refresh(own: Own): Promise<void> {
+    options.saved(await own(options.load()))
+    await moveOn(own)
+  }
+
+  function putFirst(first: KnowledgeText): void {
+    keywords.value = mergeOnboardingKeywords(first.keywords, keywords.value)
+    // The edited text may hold it already, from the first merge.
+    if (context.value.includes(first.context.trim())) return
+    context.value = mergeOnboardingContextText(first.context, context.value)
+  }
+
+  async function reviewChangedClaim(own: Own): Promise<void> {
+    const preview = await own(previewClaim())
+    revision = preview?.revision ?? ''
+    if (preview) putFirst(preview)
+    baseline = await own(options.load())
+    show('merge', 'changed')
+  }
+
+  async function importMerged(own: Own): Promise<void> {
+    if (exceedsKnowledgeLimits(mergeOnboardingKeywords('', keywords.value), context.value))
+      return show('merge', 'limit')
+    const account = await own(options.load())
+    if (account.keywords !== baseline.keywords || account.context !== baseline.context) {
+      // Or the claim would report the same change once more.
+      revision &&= (await own(previewClaim()))?.revision ?? ''
+      baseline = account
+      putFirst(account)
+      return show('merge', 'changed')
+    }
+    const merged = { keywords: mergeOnboardingKeywordText('', keywords.value), context: context.value.trim() }
+    if (isBlank(merged) && isBlank(account)) return moveOn(own)
+    failure = 'saveFailed'
+    const claimed = revision ? await own(claim(revision, merged)) : null
+    if (claimed === 'changed') return reviewChangedClaim(own)
+    if (!claimed && !(await own(options.save({ isActivated: true, ...merged })))) throw new Error('refused')
+    setPostLoginStep('sync')
+    await refresh(own)
+  }
+
+  async function offerImport(own: Own): Promise<void> {
+    setPostLoginStep('knowledge')
+    baseline = await own(options.load())
+    const pending = readPendingOnboardingKnowledge()
+    const preview = await own(previewClaim())
+    revision = preview?.revision ?? ''
+    keywords.value = mergeOnboardingKeywords(
+      `${preview?.keywords ?? ''},${baseline.keywords}`,
+      pending?.keywords ?? [],
+    )
+    // The account's context is named too: a preview need not contain it, and the import replaces it.
+    context.value = [preview?.context ?? '', baseline.context, pending?.context ?? ''].reduce(
+      mergeOnboardingContextText,
+    )
+    if (isNewAccountEntry() || !isBlank(baseline)) show('merge')
+    else if (keywords.value.length > 0 || context.value) await importMerged(own)
+    else await moveOn(own)
+  }
+
+  /** Work that a signed-in user left for the next sign-in starts only with `force`. */
+  async function start(force = false): Promise<void> {
+    const step = readPostLoginStep()
+    const userId = options.userId()
+    if ((step === 'deferred' && !force) || busy.value || stage.value === 'merge' || stage.value === 'source')
+      return
+    if (!userId || !hasPendingOnboardingPostLogin(userId)) return
+    owner = userId
+    setPostLoginOwner(userId)
+    show('loading')
+    if (step === 'source') survey()
+    else await work('error', step === 'sync' ? refresh : offerImport)
+  }
+
+  async function confirm(): Promise<void> {
+    if (stage.value === 'merge' && !busy.value && isOwner()) await work('merge', importMerged)
+  }
+
+  async function skip(): Promise<void> {
+    if (busy.value || !isOwner()) return
+    await (readPostLoginStep() === 'sync' ? start() : work('error', moveOn))
+  }
+
+  function cancel(): void {
+    runs.cancel()
+    owner = undefined
+    busy.value = false
+    show('idle')
+  }
+
+  return { stage, busy, error, keywords, context, start, confirm, skip, finish, cancel }
+}

@@ -1,0 +1,61 @@
+import { beforeEach, expect, it } from 'vitest'
+import { acceptAiDataConsent } from '../consent/consent'
+import {
+  fakeOnboardingService,
+  type FakeOnboardingService,
+  refusal,
+  sessionOf,
+} from '../testing/fakeOnboardingService'
+import { finishOnboardingSession, generateOnboardingContent, getOrCreateOnboardingSession } from './session'
+import { readStoredOnboardingSession, storeOnboardingSession } from './storedSession'
+
+let service: FakeOnboardingService
+beforeEach(async () => {
+  service = await fakeOnboardingService()
+  acceptAiDataConsent()
+})
+
+it('makes one session for callers that come together, and finishes it before one for another pair', async () => {
+  const pairs = ['zh', 'zh', 'ja'].map((target) => getOrCreateOnboardingSession('en', target))
+  expect((await Promise.all(pairs)).map(({ id }) => id)).toEqual(['s1', 's1', 's2'])
+  expect(service.names()).toEqual(['sessions', 's1', 'finish', 'sessions'])
+})
+
+it.each([
+  ['closed', () => sessionOf('old', { closed: true })],
+  ['expired', () => refusal('trial_unauthorized')],
+])('replaces a stored session that is %s, without finishing it', async (_, answer) => {
+  storeOnboardingSession(sessionOf('old'))
+  service.answers.old = answer
+  expect((await getOrCreateOnboardingSession('en', 'zh')).id).toBe('s1')
+  expect(service.names()).toEqual(['old', 'sessions'])
+})
+
+it('keeps the stored session through an outage, and never keeps what was said', async () => {
+  storeOnboardingSession(sessionOf('old'))
+  service.answers.old = () => refusal()
+  await expect(getOrCreateOnboardingSession('en', 'zh')).rejects.toMatchObject({ code: 'trial_unavailable' })
+
+  const content = { sentences: { 1: { sourceText: 'a secret' } } }
+  service.answers.old = () => sessionOf('old', { content, token: 'another' })
+  expect(await getOrCreateOnboardingSession('en', 'zh')).toMatchObject({ content, token: 'token-old' })
+  expect(localStorage.getItem('onboarding_trial_v1_global')).not.toContain('secret')
+})
+
+it('no longer uses a session whose finish did not get through', async () => {
+  await getOrCreateOnboardingSession('en', 'zh')
+  service.answers.finish = () => refusal()
+  expect(await finishOnboardingSession()).toBe(false)
+  expect(service.names()).toEqual(['sessions', 'finish', 'finish'])
+  expect(readStoredOnboardingSession()?.closed).toBe(true)
+})
+
+it.each([
+  ['zh', 'traditional'],
+  ['ja', undefined],
+])('for the target %s sends the script %s', async (targetLanguage, sent) => {
+  service.answers.content = () => ({})
+  const input = { sourceLanguage: 'en', targetLanguage, field: 'legal', background: '' }
+  await generateOnboardingContent({ ...input, chineseScript: 'traditional' })
+  expect(service.calls.at(-1)?.body.chineseScript).toBe(sent)
+})

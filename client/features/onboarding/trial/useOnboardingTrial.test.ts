@@ -1,0 +1,294 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { nextTick, reactive, ref } from 'vue'
+import { connectPort } from '@/core/port'
+import { accountPort } from '@/core/account'
+import { acceptAiDataConsent } from '../consent/consent'
+import type { PlaybackOutcome } from '../playback/watchTrialAudioPlayback'
+import { storeOnboardingSession } from '../service/storedSession'
+import {
+  type Deferred,
+  deferred,
+  fakeOnboardingService,
+  type FakeOnboardingService,
+  inScope,
+  refusal,
+  sessionOf,
+} from '../testing/fakeOnboardingService'
+import { useOnboardingTrial } from './useOnboardingTrial'
+
+type Listener = (samples: Int16Array) => void
+
+const task = reactive({ taskStatus: 'idle' })
+const homeListener: Listener = () => {}
+const audio = {
+  listener: homeListener,
+  getIsRecording: false,
+  getAudioState: { microphoneEnabled: true, systemEnabled: false },
+  getAudioDataListener: (): Listener => audio.listener,
+  setAudioDataListener: (listener: Listener) => void (audio.listener = listener),
+  toggleMicrophone: vi.fn<() => Promise<void>>(async () => {}),
+  toggleSystem: vi.fn<(isOn: boolean) => Promise<void>>(async () => {}),
+  startRecording: async () => void (audio.getIsRecording = true),
+  stopRecording: () => void (audio.getIsRecording = false),
+  cleanup() {},
+}
+const clips: ({ sound: string } & Deferred<PlaybackOutcome>)[] = []
+
+vi.mock(import('@/audio'), async (original) => ({
+  ...(await original()),
+  useAudioStreamStore: (() => audio) as never,
+}))
+vi.mock(import('@/realtime/task'), async (original) => ({
+  ...(await original()),
+  useTransRecordStore: (() => task) as never,
+}))
+vi.mock(import('@/realtime/speech'), async (original) => ({
+  ...(await original()),
+  productTtsCatalogStatus: { value: 'ready' } as never,
+  refreshProductTtsCatalog: async () => null,
+  isTtsAvailableForLanguage: () => true,
+}))
+vi.mock(import('../playback/clipPlayer'), () => ({
+  createClipPlayer: () => ({
+    play: (sound: string) => clips[clips.push({ sound, ...deferred<PlaybackOutcome>() }) - 1]!.promise,
+    dispose() {},
+  }),
+}))
+
+const sockets: FakeSocket[] = []
+class FakeSocket extends EventTarget {
+  static readonly OPEN = 1
+  readyState = 1
+  bufferedAmount = 0
+  /** Commands, and the lengths of frames. */
+  sent: (string | number)[] = []
+  constructor(readonly url: string) {
+    super()
+    sockets.push(this)
+  }
+  send = (data: string | Int16Array) => this.sent.push(typeof data === 'string' ? data : data.length)
+  close(): void {
+    this.readyState = 3
+    this.dispatchEvent(new Event('close'))
+  }
+  say(event: string, data?: object): void {
+    this.dispatchEvent(new MessageEvent('message', { data: JSON.stringify({ event, data }) }))
+  }
+  translate(sentenceId: number, sentenceEnd = true): void {
+    this.say('translation', { sentenceId, result: { text: `第${sentenceId}句`, lang: 'zh', sentenceEnd } })
+  }
+}
+
+let service: FakeOnboardingService
+beforeEach(async () => {
+  service = await fakeOnboardingService()
+  vi.stubGlobal('WebSocket', FakeSocket)
+  acceptAiDataConsent()
+  sockets.length = clips.length = 0
+  task.taskStatus = 'idle'
+})
+afterEach(() => void vi.useRealTimers())
+
+function setUp(replay = false) {
+  const active = ref(true)
+  const target = ref('zh')
+  const knowledge = () => ({ keywords: ['API'], context: '' })
+  const options = {
+    active: () => active.value,
+    source: () => 'en',
+    target: () => target.value,
+    knowledge,
+    replay,
+  }
+  return { active, target, ...inScope(() => useOnboardingTrial(options)) }
+}
+
+async function setUpRunning() {
+  const trial = setUp()
+  await trial.start()
+  const socket = sockets[0]!
+  socket.say('ready')
+  socket.say('running')
+  return { ...trial, socket }
+}
+
+const isGivenBack = (): boolean => audio.listener === homeListener && !audio.getIsRecording
+
+it('sends one frame until the service runs, and everything in frames after that', async () => {
+  const { start, state } = setUp()
+  await Promise.all([start(), start()])
+  const [socket, second] = sockets
+  expect([service.names(), second]).toEqual([['sessions', 'knowledge', 'resolve'], undefined])
+  expect(socket!.url).toMatch(/\/api\/ws\/trial\?ticket=a%20b$/)
+
+  socket!.say('ready')
+  for (const length of [0, 9000, 500]) audio.listener(new Int16Array(length))
+  expect(state.value).toBe('starting')
+  socket!.say('running')
+  audio.listener(new Int16Array(20_000))
+  expect([state.value, socket!.sent]).toEqual(['running', [8000, 8000, 8000, 4000]])
+})
+
+it('takes the last sentence during a pause without speaking it, and waits 12 s at most', async () => {
+  const { socket, pause, state, paragraphs } = await setUpRunning()
+  vi.useFakeTimers()
+  const pausing = pause()
+  expect([socket.sent, isGivenBack()]).toEqual([['{"action":"pause"}'], true])
+  socket.translate(10)
+  socket.translate(9)
+  await vi.advanceTimersByTimeAsync(12_000)
+  await pausing
+  expect(paragraphs.value.map(({ target }) => target)).toEqual(['第9句', '第10句'])
+  expect([state.value, socket.readyState, service.names().includes('tts')]).toEqual(['paused', 3, false])
+})
+
+it.each<[string, (socket: FakeSocket) => void, string, string]>([
+  ['an unreadable message', (socket) => socket.say('asr', {}), 'error', 'temporarily unavailable'],
+  [
+    'a failed connection',
+    (socket) => socket.dispatchEvent(new Event('error')),
+    'error',
+    'temporarily unavailable',
+  ],
+  ['a refusal', (socket) => socket.say('stopped', { code: 'trial_start_timeout' }), 'paused', 'too long'],
+  [
+    'the end of the time',
+    (socket) => socket.say('stopped', { code: 'trial_exhausted' }),
+    'ended',
+    'has ended',
+  ],
+  [
+    'a line that is too slow',
+    (socket) => {
+      socket.bufferedAmount = 64_001
+      audio.listener(new Int16Array(1))
+      socket.close()
+    },
+    'paused',
+    'temporarily unavailable',
+  ],
+])('releases the microphone and says why after %s', async (_, happen, expected, words) => {
+  const { socket, state, message } = await setUpRunning()
+  happen(socket)
+  await expect.poll(() => state.value).toBe(expected)
+  expect(message.value).toContain(words)
+  expect(isGivenBack()).toBe(true)
+})
+
+it.each<[string, () => unknown, string, string]>([
+  ['a live task', () => (task.taskStatus = 'running'), 'idle', 'already active'],
+  [
+    'a refused microphone',
+    () => audio.toggleMicrophone.mockRejectedValueOnce(new Error('no')),
+    'error',
+    'unavailable',
+  ],
+  [
+    'a used-up device',
+    () => (service.answers.sessions = () => refusal('device_trial_limit')),
+    'error',
+    'today',
+  ],
+])('does not start with %s', async (_, arrange, expected, words) => {
+  arrange()
+  const { start, state, message } = setUp()
+  await start()
+  expect([state.value, sockets, isGivenBack()]).toEqual([expected, [], true])
+  expect(message.value).toContain(words)
+})
+
+it('opens no socket for a step that was left while it started', async () => {
+  const { start, active, state } = setUp()
+  service.answers.knowledge = () => (active.value = false)
+  await start()
+  expect([state.value, sockets, isGivenBack()]).toEqual(['paused', [], true])
+})
+
+it.each([false, true])('restarts with new sources, unless it is paused meanwhile (%s)', async (isPaused) => {
+  const { socket, configureSources, pause, state } = await setUpRunning()
+  audio.toggleSystem.mockClear()
+  const changes = [
+    configureSources({ microphone: false, system: false }),
+    configureSources({ microphone: true, system: true }),
+  ]
+  if (isPaused) changes.push(pause())
+  socket.close()
+  await Promise.all(changes)
+  expect([state.value, sockets.length, audio.toggleSystem.mock.calls[0]?.[0]]).toEqual(
+    isPaused ? ['paused', 1, undefined] : ['starting', 2, true],
+  )
+})
+
+it('begins empty with another pair', async () => {
+  const { socket, target, state, paragraphs } = await setUpRunning()
+  socket.translate(1, false)
+  target.value = 'ja'
+  await nextTick()
+  socket.close()
+  await expect.poll(() => [state.value, paragraphs.value]).toEqual(['idle', []])
+})
+
+it.each([
+  [false, 'ended', 1],
+  [true, 'idle', 0],
+])('restores a used-up session, but not in a replay (%s)', async (replay, expected, count) => {
+  const told = vi.fn<typeof accountPort.toast>()
+  const disconnect = connectPort(accountPort, { toast: told })
+  const session = sessionOf('old', {
+    remainingMs: 0,
+    content: { sentences: { 1: { sourceText: 'Hello.' } } },
+  })
+  storeOnboardingSession(session)
+  service.sessions.set('old', session)
+  const { state, paragraphs } = setUp(replay)
+  await expect.poll(() => service.names()).toEqual(['old'])
+  await expect
+    .poll(() => [state.value, paragraphs.value.length, told.mock.calls.length])
+    .toEqual([expected, count, count])
+  disconnect()
+})
+
+describe('speech', () => {
+  const played = (): string[] => clips.map(({ sound }) => sound)
+  const synthesised = (): unknown[] => service.calls.flatMap(({ body }) => body.sentenceId ?? [])
+
+  it('speaks each final translation once, in order, and prepares one ahead', async () => {
+    const { socket, playbackActive } = await setUpRunning()
+    socket.translate(4, false)
+    for (const id of [1, 1, 2, 3]) socket.translate(id)
+    await expect.poll(played).toEqual(['sound 1'])
+    expect(synthesised()).toEqual(['1', '2'])
+    for (const index of [0, 1, 2]) {
+      await expect.poll(() => clips[index]).toBeDefined()
+      clips[index]!.resolve('ended')
+    }
+    await expect.poll(() => playbackActive.value).toBe(false)
+    expect(played()).toEqual(['sound 1', 'sound 2', 'sound 3'])
+  })
+
+  it.each(['held', 'failed'])(
+    'offers a retry for a clip that was %s, while the text goes on',
+    async (fate) => {
+      const { socket, playbackMessage, retryPlayback, state } = await setUpRunning()
+      socket.translate(1)
+      await expect.poll(played).toHaveLength(1)
+      if (fate === 'held') clips[0]!.resolve('held')
+      else clips[0]!.reject(new Error('playback_failed'))
+      await expect.poll(() => playbackMessage.value).toContain('Audio playback failed')
+      retryPlayback()
+      await expect.poll(played).toEqual(['sound 1', 'sound 1'])
+      clips[1]!.resolve('ended')
+      await expect.poll(() => [playbackMessage.value, state.value]).toEqual(['', 'running'])
+    },
+  )
+
+  it('says nothing later of what was on screen when a switch was turned', async () => {
+    const { socket, sourcePlaybackEnabled } = await setUpRunning()
+    socket.translate(1)
+    socket.translate(2, false)
+    sourcePlaybackEnabled.value = true
+    socket.translate(2)
+    socket.translate(3)
+    await expect.poll(played).toEqual(['sound 3'])
+  })
+})

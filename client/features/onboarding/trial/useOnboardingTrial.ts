@@ -1,0 +1,143 @@
+/** The three minutes of translation before an account exists. It has a session and a socket of its own. */
+import { computed, onScopeDispose, watch } from 'vue'
+import { createOnboardingLightMessage, useAuthStore } from '@/core/account'
+import { refreshProductTtsCatalog } from '@/realtime/speech'
+import type { OnboardingKnowledge } from '../knowledge/keywords'
+import { createClipPlayer } from '../playback/clipPlayer'
+import { onboardingTrialMessage } from '../service/errors'
+import { finishOnboardingSession, sendExperimentCompletion } from '../service/finishSession'
+import { fetchOnboardingSession, isForPair } from '../service/session'
+import { readStoredOnboardingSession } from '../service/storedSession'
+import { createTrialCapture } from './capture'
+import { createTrialRuns } from './runs'
+import { createSpeechQueue } from './speechQueue'
+import { createTrialTranscript } from './transcript'
+
+const ENDED_NOTICE = { duration: 4000, zIndex: 10_000 }
+
+export interface TrialOptions {
+  /** The trial's step is shown, and not as a preview. */
+  active: () => boolean
+  source: () => string
+  target: () => string
+  knowledge: () => OnboardingKnowledge
+  preview?: () => boolean
+  /** The onboarding was restarted from the settings. */
+  replay?: boolean
+  allowSystemAudio?: boolean
+}
+
+/** Ids of the sessions whose end has been told. */
+const exhaustedNoticeShown = new Set<string>()
+
+export function useOnboardingTrial(options: TrialOptions) {
+  const { active, source, target, knowledge, preview, replay = false, allowSystemAudio = true } = options
+  const auth = useAuthStore()
+  let isDisposed = false
+  const isActive = (): boolean => !isDisposed && active()
+
+  const transcript = createTrialTranscript()
+  const capture = createTrialCapture(allowSystemAudio)
+  const player = createClipPlayer()
+  const speech = createSpeechQueue({ isActive, source, target, transcript, playClip: player.play })
+  const runs = createTrialRuns({ isActive, source, target, knowledge, transcript, capture, speech })
+  const { state, errorCode, model, start, pause } = runs
+
+  /** Coming back to the step, also after a reload, shows what was said before. */
+  async function restore(): Promise<void> {
+    const stored = readStoredOnboardingSession()
+    if (!stored || !isForPair(stored, source(), target())) return
+    const isNotStarted = runs.holdStart()
+    // Without it the trial simply begins empty.
+    const session = await fetchOnboardingSession(stored).catch(() => null)
+    if (!session || !isActive() || !isNotStarted() || !isForPair(session, source(), target())) return
+    const isFinished = session.closed || session.remainingMs <= 0
+    if (isFinished && replay && session.id !== transcript.session.value?.id) return
+    transcript.adopt(session)
+    model.value = session.model
+    state.value = isFinished ? 'ended' : 'paused'
+  }
+
+  async function leaveSession(): Promise<void> {
+    await pause()
+    transcript.forget()
+  }
+
+  async function followPair(): Promise<void> {
+    const isNotStarted = runs.holdStart()
+    await pause()
+    if (!isNotStarted()) return
+    transcript.forget()
+    transcript.resetBudget()
+    errorCode.value = ''
+    state.value = 'idle'
+  }
+
+  /** Ends the trial for good, before the flow is left. */
+  async function finishExperiment(): Promise<void> {
+    await pause()
+    const stored = readStoredOnboardingSession()
+    const session = transcript.session.value ?? stored
+    // Forgotten first, so that a late answer about it can't store it as open again.
+    transcript.session.value = null
+    if (!preview?.()) {
+      await sendExperimentCompletion(session)
+      await finishOnboardingSession(session)
+      if (stored && stored.id !== session?.id) await finishOnboardingSession(stored)
+    }
+    transcript.forget()
+  }
+
+  function tellEnd(): void {
+    const id = transcript.session.value?.id
+    if (state.value !== 'ended' || !isActive() || !id || exhaustedNoticeShown.has(id)) return
+    exhaustedNoticeShown.add(id)
+    createOnboardingLightMessage(true).info({
+      ...ENDED_NOTICE,
+      message: onboardingTrialMessage('trial_exhausted'),
+    })
+  }
+
+  watch(
+    active,
+    (isShown, wasShown) => {
+      if (isShown) void Promise.all([refreshProductTtsCatalog(), restore()])
+      else if (wasShown) void pause()
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  watch([source, target], followPair)
+  watch(state, tellEnd)
+  watch(
+    () => auth.user?.id,
+    (_, previous) => previous && leaveSession(),
+  )
+  onScopeDispose(() => {
+    isDisposed = true
+    void pause()
+    player.dispose()
+  })
+
+  return {
+    ...speech.exposed,
+    state,
+    model,
+    message: computed(() => {
+      const code = state.value === 'ended' ? 'trial_exhausted' : errorCode.value
+      return code && onboardingTrialMessage(code)
+    }),
+    paragraphs: transcript.paragraphs,
+    remainingMs: transcript.remainingMs,
+    secondsLeft: computed(() => Math.ceil(transcript.remainingMs.value / 1000)),
+    volume: capture.volume,
+    sources: capture.sources,
+    start,
+    pause,
+    toggle: (): Promise<void> => (state.value === 'running' ? pause() : start()),
+    finishExperiment,
+    configureSources: runs.configureSources,
+    selectMicrophoneDevice: capture.selectMicrophoneDevice,
+  }
+}
+
+export type OnboardingTrial = ReturnType<typeof useOnboardingTrial>
