@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig, loadEnv, type Plugin } from 'vite'
 import { contentPolicyPlugin } from './tools/contentPolicy.ts'
-import { firstScreenPlugin } from './tools/firstScreenScript.ts'
+import { FIRST_SCREEN_CHUNKS, firstScreenPlugin } from './tools/firstScreenScript.ts'
 
 const here = (path: string): string => fileURLToPath(new URL(path, import.meta.url))
 
@@ -28,6 +28,8 @@ export default defineConfig(({ mode }) => {
     cacheDir: here('./.cache/vite'),
     plugins: [vue(), withoutFetchAdapter, firstScreenPlugin(), contentPolicyPlugin(env)],
     resolve: { alias },
+    // No component here or among the controls that we use is written with options.
+    define: { __VUE_OPTIONS_API__: false },
     server: { host: '127.0.0.1', port: 8000, strictPort: true },
     worker: { format: 'es' },
     build: {
@@ -37,6 +39,15 @@ export default defineConfig(({ mode }) => {
       // Worklet and worker must stay files of their own: the page's policy refuses data: scripts.
       assetsInlineLimit: 0,
       modulePreload: { polyfill: false },
+      rolldownOptions: {
+        output: {
+          codeSplitting: { groups: FIRST_SCREEN_CHUNKS },
+          // The first script lists hundreds of later files, so their names are kept short.
+          chunkFileNames: 'assets/[hash:7].js',
+          assetFileNames: ({ names }) =>
+            names[0]?.endsWith('.css') ? 'assets/[hash:7].css' : 'assets/[name]-[hash][extname]',
+        },
+      },
     },
   }
 })

@@ -97,14 +97,25 @@ it('starts and resumes a task with what was typed, also right after the page has
   await button('Delete Kestrel').click()
   await field('Context').fill('Today: customs.')
   await field('Keywords').fill('Ningbo')
+  await cause(stage.service, { http: { path: `${CONFIG}/keywords`, method: 'POST', delayMs: 1500 } })
   await closeEditor()
   await button('Resume Translation').click()
   await expect
-    .poll(() => task()!.messages.find(({ action }) => action === 'resume')?.data)
+    .poll(() => task()!.messages.find(({ action }) => action === 'resume')?.data, { timeout: 10_000 })
     .toMatchObject({
       keywordResumeMode: 'refresh',
       aiContextData: { keywords: 'handover = 移交,Ningbo', context: 'Today: customs.' },
     })
+})
+
+it('keeps the notice of a learned keyword off the settings', async () => {
+  await startTask()
+  await learn({ hotWord: 'Kestrel' })
+  // Under the pointer it would stay for ever.
+  await button('Undo').hover()
+  await button('Profile').dispatchEvent('click')
+  await page.getByRole('dialog', { name: 'Settings', exact: true }).waitFor()
+  await page.locator('.keyword-feedback').waitFor({ state: 'detached' })
 })
 
 it('tells of a learned keyword, which can be undone or corrected, and remembers the task', async () => {

@@ -50,6 +50,12 @@ it('says what the microphone is for while Android asks for it', async () => {
     fakePhone.permission.status = 'prompt'
     addEventListener('allow', fakePhone.mobileAudio.hold('startCapture'))`)
   await page.goto(stage.client.url)
+  const privacy = page.getByRole('dialog', { name: 'Rovuze Privacy Policy' })
+  const agree = privacy.getByRole('button', { name: 'Agree', exact: true })
+  await agree.click()
+  await page.getByText('Please read and agree to the terms before continuing to use').waitFor()
+  await privacy.getByRole('checkbox').check()
+  await agree.click()
   await signIn(page, { address: 'android@example.com' })
   await startButton(page).click()
   await page.getByRole('checkbox', { name: 'Microphone Audio' }).click()

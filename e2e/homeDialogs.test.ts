@@ -3,8 +3,9 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import type { Settings } from '../local/service/settings'
 import { invitationsOf, organisationsOf } from '../local/service/workspaces'
 import { expectAccessible } from './support/accessibility'
+import { invite } from './support/call'
 import { openDesktop } from './support/desktop'
-import { readUntil, signIn, startButton } from './support/journey'
+import { endTask, endTaskAtRecord, readUntil, signIn, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage } from './support/stage'
 import { cause } from './support/tasks'
 
@@ -91,6 +92,39 @@ it('offers an update with harmless notes, and insists on a forced one on every p
   expect(await offer.getByRole('button').allTextContents()).toEqual(['Update now'])
 })
 
+it('keeps a forced update from covering a running task, and insists when that has ended', async () => {
+  const { page } = (opened = await openDesktop(stage))
+  await signIn(page)
+  await startButton(page).click()
+  await readUntil(page, 0, 'Good morning')
+  await goWithin(page, 'trans-task')
+  await page.getByRole('log').first().waitFor({ state: 'detached' })
+  await publish({
+    updates: [{ platform: 'windows', versionCode: 999_000, versionName: '9.9.0', isForceUpdate: true }],
+  })
+  await Promise.all([page.waitForResponse('**/checkUpdate'), goWithin(page, '')])
+  await press(page, 'Pause Translation')
+  await press(page, 'Resume Translation')
+  await endTaskAtRecord(page)
+  await dialog(page, 'Vavuze ZI v9.9.0 Update').waitFor()
+})
+
+it('keeps a forced update from covering a call, and insists when that has ended', async () => {
+  const { page } = (opened = await openDesktop(stage))
+  await signIn(page)
+  await invite(page)
+  await page.keyboard.press('Escape')
+  await goWithin(page, 'trans-task')
+  await page.getByText('Waiting for an answer').waitFor({ state: 'detached' })
+  await publish({
+    updates: [{ platform: 'windows', versionCode: 999_000, versionName: '9.9.0', isForceUpdate: true }],
+  })
+  await Promise.all([page.waitForResponse('**/checkUpdate'), goWithin(page, '')])
+  await press(page, 'Cancel call')
+  await dialog(page, 'End call').getByRole('button', { name: 'End', exact: true }).click()
+  await dialog(page, 'Vavuze ZI v9.9.0 Update').waitFor()
+}, 120_000)
+
 it('shows the notices one by one, follows links only, and remembers what was dismissed', async () => {
   await publish({
     notices: [
@@ -133,7 +167,16 @@ it('lets the user postpone, decline and accept invitations, and work in the orga
   await press(page, 'Decide later.')
   await invitation.waitFor({ state: 'detached' })
 
-  await page.reload()
+  // Later is the next start, not the next return to the home screen.
+  await goWithin(page, 'trans-task')
+  await startButton(page).waitFor({ state: 'detached' })
+  await Promise.all([page.waitForResponse('**/account_contexts*'), goWithin(page, '')])
+  await startButton(page).click()
+  await readUntil(page, 0, 'Good morning')
+  expect(await invitation.count()).toBe(0)
+  await endTask(page)
+
+  await page.goto(stage.client.url)
   await invitation.getByRole('button', { name: 'Decline' }).dblclick()
   await invitation.getByText('Harbour Clinic').waitFor()
 
@@ -151,18 +194,47 @@ it('lets the user postpone, decline and accept invitations, and work in the orga
   expect(memberships()).toEqual(['Harbour Clinic'])
   expect(invitationsOf(stage.service.world, userId())).toEqual([])
   await page.getByRole('button', { name: 'Personal workspace' }).click()
-  await page.getByRole('button', { name: 'Personal plan · Current' }).waitFor()
+  await page.getByRole('button', { name: 'Switch workspace Personal' }).waitFor()
 
-  await press(page, 'Support')
+  await press(page, 'Help & Academy')
+  await page.getByRole('button', { name: /^Support/ }).click()
   await expectAccessible(page, 'the ways to get help')
   await page.getByRole('button', { name: 'Customer Service' }).click()
   await page.getByText('support@rovuze.example').waitFor()
+})
+
+it('creates an organisation only for whoever passes the challenge', async () => {
+  await publish({ captcha: true })
+  const page = await arrive()
+  await press(page, 'Profile')
+  await press(page, 'Create')
+  await press(page, 'Create organization')
+  const form = dialog(page, 'Create Organization')
+  await form.getByRole('textbox', { name: 'Name' }).fill('Ravel')
+  async function answer(...choices: string[]): Promise<void> {
+    await press(page, 'Confirm')
+    for (const choice of choices) await press(page, choice)
+    await dialog(page, 'Verification').waitFor({ state: 'detached' })
+  }
+
+  await answer('Fail', 'Dismiss')
+  await answer('Fail', 'Break down')
+  await page.getByText('Verification failed. Please try again.').waitFor()
+  // Without a challenge the request goes out, and the service decides.
+  await answer('Break down')
+  await page.getByText('Please complete the verification first').waitFor()
+  expect(memberships()).toEqual([])
+
+  await answer('Fail', 'Pass')
+  await form.waitFor({ state: 'detached' })
+  expect(memberships()).toEqual(['Ravel'])
 })
 
 it('creates an organisation, runs a task in it, and tells of its pause on another page', async () => {
   await publish({ organisations: 1 })
   const page = await arrive()
   await press(page, 'Profile')
+  await press(page, 'Create')
   await press(page, 'Create organization')
   const form = dialog(page, 'Create Organization')
   const name = form.getByRole('textbox', { name: 'Name' })
@@ -175,7 +247,10 @@ it('creates an organisation, runs a task in it, and tells of its pause on anothe
   expect(await name.inputValue()).toBe('Northlight Logistics')
   await name.fill('  Ravel & Sons (East) ')
   await press(page, 'Confirm')
-  await page.getByRole('button', { name: 'Ravel & Sons (East) Administrator · Current' }).waitFor()
+  await page.waitForURL('**/organization*')
+  await goWithin(page, '')
+  await press(page, 'Profile')
+  await page.getByRole('button', { name: 'Switch workspace Ravel & Sons (East)' }).waitFor()
   await form.waitFor({ state: 'detached' })
   await expectAccessible(page, 'the workspaces')
   expect(memberships()).toEqual(['Northlight Logistics', 'Ravel & Sons (East)'])
@@ -188,7 +263,7 @@ it('creates an organisation, runs a task in it, and tells of its pause on anothe
   expect(task!.owner.workspace).toBe(String(created.enterpriseAccountId))
 
   await press(page, 'Profile')
-  await press(page, 'Create organization')
+  await press(page, 'Create')
   await page.getByText('A task is still in progress.').waitFor()
   expect(await form.count()).toBe(0)
 

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Page } from 'playwright-core'
 import { expectAccessible } from './support/accessibility'
-import { readUntil, signIn, startButton } from './support/journey'
-import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
+import { openSettings, readUntil, signIn, startButton } from './support/journey'
+import { openStage, openVisitor, openVisitorIn, type Stage, type Visitor } from './support/stage'
 import { listTasks } from './support/tasks'
 
 let stage: Stage
@@ -36,4 +36,27 @@ it('is one person in two windows: signing in and out in one is followed by the o
   await startButton(first).waitFor()
   await expectAccessible(first)
   expect((await listTasks(stage.service)).filter(({ connected }) => connected)).toEqual([])
+})
+
+it('ends a task without asking for its record in the workspace that another window has chosen', async () => {
+  stage.service.world.settings.organisations = 1
+  const { context, page: first, close } = await openVisitorIn(visitor.browser)
+  await first.goto(stage.client.url)
+  await signIn(first, { address: 'grace@example.com' })
+  await startButton(first).click()
+  await readUntil(first, 0, 'Good morning')
+
+  const second = await context.newPage()
+  await second.goto(stage.client.url)
+  await openSettings(second)
+  await second.getByRole('button', { name: 'Switch workspace' }).click()
+  await second.getByRole('button', { name: 'Northlight Logistics' }).click()
+  await first.getByRole('button', { name: 'End Translation' }).click()
+  await first.getByRole('button', { name: 'End', exact: true }).click()
+
+  await startButton(first).waitFor()
+  await openSettings(first)
+  await first.getByRole('button', { name: 'Switch workspace Northlight Logistics' }).waitFor()
+  expect(first.url()).not.toContain('trans-task')
+  await close()
 })

@@ -66,6 +66,11 @@ it(`shows a usable home screen with at most ${FIRST_SCREEN_LIMIT_KB} kB of scrip
   expect(firstScreen.kilobytes, `The heaviest:\n${heaviest.join('\n')}\n`).toBeLessThan(FIRST_SCREEN_LIMIT_KB)
 })
 
+it.each(['guest', 'share-viewer'] as const)('keeps the home screen’s script from the %s screen', (screen) => {
+  const homeFiles = weighFirstScreen(CLIENT_DIST, screen).files.filter(holding('home-content'))
+  expect(homeFiles, 'What both screens import belongs in SHARED_PARTS of firstScreenScript.ts').toEqual([])
+})
+
 const NEEDED_AT_ONCE = [
   ['the home page’s script', 'home-content', '.js'],
   ['the home page’s styles', 'home-content', '.css'],
@@ -81,16 +86,21 @@ it.each(NEEDED_AT_ONCE)('opens by itself after a failure of %s', async (_, words
   expect(await page.locator('.home-content').evaluate((main) => getComputedStyle(main).display)).toBe('flex')
 })
 
-it.each(NEEDED_AT_ONCE)('offers a reload after lasting failures of %s', async (_, words, ending) => {
-  const line = await cutOff(holding(words, ending))
-  await page.goto(stage.client.url)
-  const reload = page.getByRole('alert').getByRole('button', { name: 'Reload' })
-  await reload.waitFor()
-  await expectAccessible(page, 'the failure screen')
-  line.mend()
-  await reload.click()
-  await startButton(page).click({ trial: true })
-})
+const ENTRY = ['the entry script', 'App initialization failed', '.js']
+
+it.each([...NEEDED_AT_ONCE, ENTRY])(
+  'offers a reload after lasting failures of %s',
+  async (_, words, ending) => {
+    const line = await cutOff(holding(words, ending))
+    await page.goto(stage.client.url)
+    const reload = page.getByRole('alert').getByRole('button', { name: 'Reload' })
+    await reload.waitFor()
+    await expectAccessible(page, 'the failure screen')
+    line.mend()
+    await reload.click()
+    await startButton(page).click({ trial: true })
+  },
+)
 
 it('holds a dialog back until its texts are there', async () => {
   const line = await cutOff(holding('Select server region'))

@@ -104,6 +104,41 @@ describe('a record', { timeout: 120_000 }, () => {
     expect(await original().textContent()).not.toContain('A mistake')
   })
 
+  it('is not left with unsaved edits until they are given up', async () => {
+    await arrive()
+    await openRecord(`id=${ids[0]}&from=translation-end`)
+    const button = (name: string) => page.getByRole('button', { name, exact: true })
+    const other = button('Safety briefing for visitors')
+    const question = page.getByRole('dialog', { name: 'Discard changes?' })
+    await tool('Edit').click()
+    await field('Original 00:00').fill('Half a thought')
+    for (const wayOut of [other, button('Back')]) {
+      await wayOut.click()
+      await question.getByRole('button', { name: 'Cancel' }).click()
+      await question.waitFor({ state: 'detached' })
+      expect(await field('Original 00:00').inputValue()).toBe('Half a thought')
+    }
+
+    const asked = page.waitForEvent('dialog', { timeout: 10_000 })
+    await page.evaluate(() => void setTimeout(() => location.reload()))
+    await (await asked).dismiss()
+    expect(await field('Original 00:00').inputValue()).toBe('Half a thought')
+
+    await other.click()
+    await button('Discard').click()
+    await original().getByRole('heading', { name: 'Safety briefing for visitors' }).waitFor()
+    await tool('Edit').click()
+    await button(TITLE).click()
+    await original().getByRole('heading', { name: TITLE }).waitFor()
+    expect(await original().textContent()).not.toContain('Half a thought')
+
+    await tool('Edit').click()
+    await field('Original 00:00').fill('Another')
+    await button('Close').click()
+    await button('Discard').click()
+    await original().waitFor({ state: 'detached' })
+  })
+
   it('renames a speaker for good, and copies what its filters show', async () => {
     await arrive({ colorScheme: 'dark' })
     await openRecord()
@@ -132,6 +167,8 @@ describe('a record', { timeout: 120_000 }, () => {
     ask({ answer: { to: 'summary_midway', omit: true } })
     await summary().getByRole('button', { name: 'Start Summary' }).click()
     await summary().getByRole('heading', { name: 'Key points' }).waitFor()
+    // The service's own stream has to stall before this test speaks in its place.
+    await expect.poll(() => stage.service.world.socketFaults).toEqual([])
     await chooseSummaryLanguage('English', 'German')
     await summary().getByText('Die Zusammenfassung').waitFor()
     ask({ send: { action: 'ai_result', data: { text: 'Still in English' } } })

@@ -8,7 +8,7 @@ import { openDesktop, type DesktopVisitor } from './support/desktop'
 import { openStage, type Stage } from './support/stage'
 
 const scope = { userId: 4711, region: 'global' }
-/** Long enough for the file to be served in several ranges. */
+/** As a WAV this is more than a player reads ahead, so a seek asks for another range. */
 const SECONDS = 180
 
 let stage: Stage
@@ -66,19 +66,9 @@ const secondsHeardIn = async (path: string): Promise<number[]> =>
     await readFile(path, 'base64'),
   )
 
-it('records, archives, plays, seeks, exports and deletes in the real window', async () => {
-  const storage = await open('win32')
-  const { page, desktop } = visitor
-  expect(await page.evaluate('desktopAPI.getSystemInfo()')).toMatchObject({
-    nativeCapabilities: { desktop_recording_library: process.arch === 'x64' },
-  })
-  await storage.evaluate((storage, handle) => storage.finish(handle), await record(storage, SECONDS))
-  await storage.evaluate((storage, scope) => storage.taskEnded(scope, 7), scope)
-  const list = () => storage.evaluate((storage, scope) => storage.list(scope), scope)
-  await expect.poll(list, { timeout: 40_000 }).toMatchObject([{ mimeType: 'audio/mp4', transcode: 'done' }])
-  const { id } = (await list())[0]!
-
-  const played = await storage.evaluate(
+/** Plays a little at the start, near the end and in the middle. */
+const playAround = (storage: JSHandle<RecordingStorageBridge>, id: string) =>
+  storage.evaluate(
     async (storage, { scope, id }) => {
       const audio = new Audio(await storage.playUrl(scope, id))
       await audio.play()
@@ -97,6 +87,21 @@ it('records, archives, plays, seeks, exports and deletes in the real window', as
     },
     { scope, id },
   )
+
+it('records, archives, plays, seeks, exports and deletes in the real window', async () => {
+  const storage = await open('win32')
+  const { page, desktop } = visitor
+  expect(await page.evaluate('desktopAPI.getSystemInfo()')).toMatchObject({
+    nativeCapabilities: { desktop_recording_library: process.arch === 'x64' },
+  })
+  await storage.evaluate((storage, handle) => storage.finish(handle), await record(storage, SECONDS))
+  const list = () => storage.evaluate((storage, scope) => storage.list(scope), scope)
+  const { id } = (await list())[0]!
+  expect((await playAround(storage, id)).starts).toEqual([0, 95, 170])
+
+  await storage.evaluate((storage, scope) => storage.taskEnded(scope, 7), scope)
+  await expect.poll(list, { timeout: 40_000 }).toMatchObject([{ mimeType: 'audio/mp4', transcode: 'done' }])
+  const played = await playAround(storage, id)
   expect(played.starts).toEqual([0, 95, 170])
   expect(Math.abs(played.duration - SECONDS)).toBeLessThan(0.07)
   expect(played.peaks).toHaveLength(SECONDS * 10)

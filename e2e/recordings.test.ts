@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import { wavFile } from '../local/service/sound'
 import { expectAccessible } from './support/accessibility'
 import { openDesktop, type DesktopVisitor } from './support/desktop'
-import { endTaskAtRecord, readUntil, signIn, startButton } from './support/journey'
+import { endTaskAtRecord, goToRecords, readUntil, signIn, startButton } from './support/journey'
 import { openStage, type Stage } from './support/stage'
 import { listTasks, receivedSound } from './support/tasks'
 import { compareSound, FRAME_SECONDS, readTimeCode } from './support/timeCodedSound'
@@ -164,7 +164,7 @@ async function becomeUser(address: string): Promise<void> {
     new MutationObserver(() => {
       if (document.querySelector('.recording-row, [data-recording-player]')) window.sawRecording = true
     }).observe(document.body, { childList: true, subtree: true })`)
-  await page.getByRole('button', { name: /records/i }).click()
+  await goToRecords(page)
   await button('Recordings').click()
 }
 

@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { changeRecord } from '../local/service/records/record'
 import { type Seed, seedRecords } from '../local/service/records/samples'
 import { expectAccessible } from './support/accessibility'
-import { endTaskAtRecord, readUntil, signIn, startButton } from './support/journey'
+import { endTaskAtRecord, goToRecords, readUntil, signIn, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 
 const BUDGET = 'Budget review, second half'
@@ -57,7 +58,7 @@ it('opens the record of a task at its end, and titles it a little later', async 
   await expectAccessible(page, 'a new record')
 
   await button('Back').click()
-  await button('Meeting Records').click()
+  await goToRecords(page)
   await transcript().getByRole('heading', { name: 'Installation schedule' }).waitFor()
 })
 
@@ -83,6 +84,8 @@ it(
     await page.keyboard.press('Enter')
     await page.getByRole('dialog').waitFor({ state: 'detached' })
     await button('Show more').click()
+    await button('Show more', second).click()
+    await button('Harbour', second).waitFor()
     await button(BUDGET).dragTo(button('Harbour'))
     await expect.poll(() => titles('Harbour')).toEqual([BUDGET])
     await expect.poll(() => titles('Record', second)).not.toContain(BUDGET)
@@ -111,6 +114,7 @@ it(
     await expect.poll(() => titles('Record', second)).not.toContain(TRAINING)
     expect(await titles('Harbour')).toEqual([])
     await expect.poll(() => transcript().innerText()).not.toContain(BUDGET)
+    await expect.poll(() => transcript(second).innerText()).not.toContain(BUDGET)
     await second.close()
     expect(visitor.problems).toEqual([])
   },
@@ -127,12 +131,13 @@ it('fills a tall window, and goes on when the list is scrolled', async () => {
 })
 
 it('works on a phone: a shared record from the sheet, a move inside the menu', async () => {
-  seed('dozen')
+  changeRecord(stage.service.world, seed('dozen')[0]!, { name: 'W'.repeat(50) })
   await page.setViewportSize({ width: 390, height: 800 })
   await openRecords(page, '?from=settings&section=recordings&id=abc')
   await expect.poll(() => new URL(page.url()).search).toBe('?from=settings&section=records')
   await expectAccessible(page, 'a record on a phone')
   await button('Record List').click()
+  expect((await page.getByRole('dialog').locator('.record-sheet').boundingBox())?.width).toBe(390)
   await button(`More actions: ${SAFETY}`).click()
   await choose('Move to folder')
   await expectAccessible(page, 'the list on a phone')
@@ -157,7 +162,7 @@ it('shows the next account nothing of the last one', { timeout: 120_000 }, async
 
   // This window was never reloaded, and the service keeps it waiting.
   await second.route('**/api/{trans_task,speech_share}**/**', () => {})
-  await button('Meeting Records', second).click()
+  await goToRecords(second)
   await button('New folder', second).waitFor()
   expect(await second.locator('main').innerText()).not.toMatch(/Budget|Rotterdam|Shared with me/)
 

@@ -35,6 +35,16 @@ it('asks for the code on Enter, and tells a wrong one at its field', async () =>
   await dialog.waitFor({ state: 'detached' })
 })
 
+it('takes a click on the terms while the code is still awaited', async () => {
+  const { page } = visitor
+  await page.getByRole('textbox', { name: 'Email' }).fill('ada@example.com')
+  await page.getByRole('button', { name: 'Get code' }).click()
+  await page.getByText('Verification code sent').waitFor()
+  await page.getByRole('checkbox').click({ delay: 100 })
+  await page.getByRole('alert').getByText('Please enter verification code').waitFor()
+  expect(await page.getByRole('checkbox').isChecked()).toBe(true)
+})
+
 it('takes a referral code that was copied with spaces', async () => {
   const { page } = visitor
   await page.getByRole('button', { name: /referral code/i }).click()

@@ -8,6 +8,7 @@ import { CLIENT_DIST } from '../tools/clientBuild'
 import { expectAccessible } from './support/accessibility'
 import { endTask, readUntil, signIn, startButton } from './support/journey'
 import { type HeardClip, listenTo } from './support/listener'
+import { putIntoPhone } from './support/phone'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 
 /** What the first panel has to say, in its order. */
@@ -55,8 +56,7 @@ async function chooseVoice(name: string): Promise<void> {
 const switchSpeechOn = (voice: string) =>
   inSpeechSettings(async () => {
     await page.getByRole('button', { name: 'Start Playback' }).click()
-    const delay = page.getByRole('slider', { name: 'Playback Delay' })
-    while ((await delay.getAttribute('aria-valuenow')) !== '0') await delay.press('ArrowLeft')
+    await page.getByRole('slider', { name: 'Playback Delay' }).press('Home')
     await chooseVoice(voice)
   })
 
@@ -147,4 +147,28 @@ it('really speaks a sentence, with a band that moves over its words', async () =
   const endedAt = Date.now()
   await expect.poll(() => page.locator('.tts-reading-active').count()).toBe(0)
   expect((await heardClips()).filter(({ lastHeardAt }) => lastHeardAt > endedAt)).toEqual([])
+})
+
+it('goes on with a sentence that the phone paused while the app was away', async () => {
+  await switchSpeechOn('Ava')
+  await putIntoPhone(visitor.context, 'android')
+  await visitor.context.addInitScript(`localStorage.setItem('privacy_agreed', 'true')`)
+  await page.setViewportSize({ width: 390, height: 844 })
+  await page.addInitScript(`
+    const play = HTMLMediaElement.prototype.play
+    HTMLMediaElement.prototype.play = async function () {
+      await play.call(this)
+      if (window.pausedClip || !this.src.startsWith('blob:')) return
+      window.pausedClip = this
+      fakePhone.app.setActive(false)
+      this.pause()
+    }`)
+  await page.reload()
+  await startButton(page).waitFor()
+  await expectAccessible(page, 'the loudspeakers of a phone')
+  await startButton(page).click()
+  await expect.poll(() => page.evaluate('window.pausedClip?.paused'), PATIENCE).toBe(true)
+  const paused = await page.evaluate<string>('pausedClip.src')
+  await page.evaluate(() => fakePhone.app.setActive(true))
+  await expect.poll(() => page.evaluate<string>('pausedClip.src'), PATIENCE).not.toBe(paused)
 })

@@ -2,8 +2,10 @@
 import { availableParallelism, loadavg } from 'node:os'
 import { chromium } from 'playwright-core'
 import { openBenchPages } from './bench/benchPage'
+import { measureCall } from './bench/call'
 import {
   measureAssistant,
+  measureFloating,
   measureFrame,
   measureLookup,
   measureRecords,
@@ -11,12 +13,17 @@ import {
   measureSettings,
   measureSound,
   measureSpeech,
+  measureStoragePage,
   measureTranscript,
+  measureViewer,
+  measureWorkbook,
 } from './bench/clientFigures'
 import { type Figure, formatTable } from './bench/figure'
 import { measureLongTask } from './bench/longTask'
+import { measureOnboarding } from './bench/onboarding'
 import { measureOpening } from './bench/opening'
 import { measureRecordings } from './bench/recordings'
+import { measureSettingsPanel } from './bench/settingsPanel'
 import { needBrowser } from './machine'
 
 /** Ratios mostly hold on a busy machine; what stands alone is higher there than it should be. */
@@ -37,13 +44,20 @@ const measurements: Record<string, () => Promise<Figure[]>> = {
   sound: () => measureSound(pages),
   frame: () => measureFrame(pages),
   transcript: () => measureTranscript(pages),
+  floating: () => measureFloating(pages),
   records: () => measureRecords(pages),
   speech: () => measureSpeech(pages),
+  viewer: () => measureViewer(pages),
+  call: () => measureCall(pages),
   results: () => measureResults(pages),
   settings: () => measureSettings(pages),
+  storage: () => measureStoragePage(pages),
   assistant: () => measureAssistant(pages),
+  workbook: () => measureWorkbook(pages),
   texts: () => measureLookup(pages),
+  panel: () => measureSettingsPanel(browser),
   opening: () => measureOpening(browser),
+  onboarding: () => measureOnboarding(browser),
   recordings: measureRecordings,
   hours: () => measureLongTask(browser),
 }

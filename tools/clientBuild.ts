@@ -1,24 +1,31 @@
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { build, loadEnv } from 'vite'
 
 /** Base that a local build carries; whoever serves the build puts the real port in its place. */
 export const LOCAL_API_BASE = 'http://127.0.0.1:8080'
+/** The same for region `cn`. Only its origin counts, so the one service answers unless another is put here. */
+export const LOCAL_CN_BASE = `${LOCAL_API_BASE}/region-cn`
 /** A local build offers links into the phone app on this origin, which nobody serves. */
 export const LOCAL_HANDOFF_ORIGIN = 'https://open.rovuze.example'
 /** `ROVUZE_DIST` gives a run a build of its own, so that several can go on in one checkout. */
 export const CLIENT_DIST = process.env.ROVUZE_DIST ?? 'dist/client'
+/** What a local build loads in place of the CAPTCHA service's script. */
+export const LOCAL_CAPTCHA_SCRIPT = 'local/captcha/challenge.js'
+const BUILT_CAPTCHA_SCRIPT = '/local-captcha.js'
 
 const SOURCES = [
   'client',
+  LOCAL_CAPTCHA_SCRIPT,
   'src/shared',
   'vite.config.ts',
   'package-lock.json',
   'tools/contentPolicy.ts',
   'tools/firstScreenScript.ts',
 ]
-const MARK = `${CLIENT_DIST}.mark`
+/** Says what the build beside it was made from. */
+export const MARK = `${CLIENT_DIST}.mark`
 
 /** The base of a real service, when a setting names one; the local service stands in otherwise. */
 export const realServiceBase = (mode: 'production' | 'development'): string | null =>
@@ -52,7 +59,11 @@ export async function buildClient(apiBase: string, { quiet = false } = {}): Prom
     return
   const before = process.env.VITE_API_BASE_URL
   process.env.VITE_API_BASE_URL = apiBase
-  const localSettings = { 'import.meta.env.VITE_APP_HANDOFF_ORIGIN': JSON.stringify(LOCAL_HANDOFF_ORIGIN) }
+  const localSettings = {
+    'import.meta.env.VITE_API_ORIGIN_CN': JSON.stringify(LOCAL_CN_BASE),
+    'import.meta.env.VITE_APP_HANDOFF_ORIGIN': JSON.stringify(LOCAL_HANDOFF_ORIGIN),
+    'import.meta.env.VITE_CAPTCHA_SCRIPT': JSON.stringify(BUILT_CAPTCHA_SCRIPT),
+  }
   const define = apiBase === LOCAL_API_BASE ? localSettings : {}
   try {
     await build({ logLevel: quiet ? 'error' : 'warn', define, build: { outDir: resolve(CLIENT_DIST) } })
@@ -60,5 +71,6 @@ export async function buildClient(apiBase: string, { quiet = false } = {}): Prom
     if (before === undefined) delete process.env.VITE_API_BASE_URL
     else process.env.VITE_API_BASE_URL = before
   }
+  if (apiBase === LOCAL_API_BASE) copyFileSync(LOCAL_CAPTCHA_SCRIPT, join(CLIENT_DIST, BUILT_CAPTCHA_SCRIPT))
   writeFileSync(MARK, mark)
 }

@@ -4,7 +4,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { extname, join, resolve, sep } from 'node:path'
 import { listen } from '../local/service/listen'
 import { requestAddress } from '../local/service/requestAddress'
-import { CLIENT_DIST, LOCAL_API_BASE } from './clientBuild'
+import { CLIENT_DIST, LOCAL_API_BASE, LOCAL_CN_BASE } from './clientBuild'
 
 const SCRIPT = 'text/javascript; charset=utf-8'
 const TYPES: Record<string, string> = {
@@ -54,7 +54,12 @@ interface ServedFile {
 
 const withoutScheme = (base: string): string => base.replace(/^http/, '')
 
-async function readServed(folder: string, path: string, apiBase: string): Promise<ServedFile | null> {
+async function readServed(
+  folder: string,
+  path: string,
+  apiBase: string,
+  cnBase: string,
+): Promise<ServedFile | null> {
   const file = join(folder, path)
   if (!file.startsWith(folder + sep)) return null
   // No such file: the page's own router decides.
@@ -65,7 +70,11 @@ async function readServed(folder: string, path: string, apiBase: string): Promis
   if (type !== SCRIPT || !body.includes(builtBase))
     return { type, body, isImmutable: path.startsWith('/assets/') }
   // Kept by a browser, this script would call the service at the port of an earlier start.
-  const script = body.toString().replaceAll(builtBase, withoutScheme(apiBase))
+  const script = body
+    .toString()
+    .split(LOCAL_CN_BASE)
+    .map((part) => part.replaceAll(builtBase, withoutScheme(apiBase)))
+    .join(cnBase)
   return { type, body: Buffer.from(script), isImmutable: false }
 }
 
@@ -88,8 +97,9 @@ export async function serveClient(
   wantedPort: number,
   apiBase: string,
   dist = CLIENT_DIST,
+  cnBase = apiBase,
 ): Promise<ClientServer> {
-  const read = (path: string) => readServed(resolve(dist), path, apiBase)
+  const read = (path: string) => readServed(resolve(dist), path, apiBase, cnBase)
   const server = createServer(async (request, response) => {
     const address = requestAddress(request)
     if (!address) return void response.writeHead(400).end()

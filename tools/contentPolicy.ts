@@ -40,7 +40,7 @@ export function contentPolicy(env: BuildSettings): string {
     'worker-src': ["'self'"],
     // Controls are placed by style attributes; a style can't run anything.
     'style-src': ["'self'", "'unsafe-inline'"],
-    'img-src': ["'self'", 'data:', 'blob:', 'https:'],
+    'img-src': ["'self'", 'data:', 'blob:', 'https:', ...(isLocal ? LOOPBACK : [])],
     'font-src': ["'self'", 'data:'],
     'media-src': ["'self'", 'data:', 'blob:', 'https:', `${RECORDING_SCHEME}:`, ...(isLocal ? LOOPBACK : [])],
     'connect-src': ["'self'", 'https:', 'wss:', `${RECORDING_SCHEME}:`, ...(isLocal ? LOOPBACK : [])],

@@ -2,19 +2,61 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { brotliCompressSync } from 'node:zlib'
-import type { Plugin } from 'vite'
+import type { Plugin, Rolldown } from 'vite'
 
 export const FIRST_SCREEN_LIMIT_KB = 300
 
+const HOME_PAGE = 'client/features/home/HomePage.vue'
 /** The entry, and the one page that doesn't wait for the remaining texts. */
-export const FIRST_SCREEN = ['client/app/main.ts', 'client/features/home/HomePage.vue']
+export const FIRST_SCREEN = ['client/app/main.ts', HOME_PAGE]
 const FIRST_TEXTS = 'client/locales/en-US/first.ts'
+
+/** What a screen can't be drawn without. A call's guest begins at the form of their link. */
+const ROOTS = {
+  first: [...FIRST_SCREEN, FIRST_TEXTS],
+  guest: [
+    'client/app/main.ts',
+    'client/features/call/guest/page/GuestCallPage.vue',
+    FIRST_TEXTS,
+    'client/locales/en-US/guest.ts',
+  ],
+  'share-viewer': [
+    'client/app/main.ts',
+    'client/features/share/viewer/page/SpeechShareViewerPage.vue',
+    FIRST_TEXTS,
+    'client/locales/en-US/guest.ts',
+  ],
+}
+type Screen = keyof typeof ROOTS
+
+/** What the home screen shares with the first screens of a call's guest and of a viewer. */
+const SHARED_PARTS = [
+  /^client\/kit\/buttons\/(CircleLoading|CloseIconButton)\.vue$/,
+  /^client\/kit\/dialog\/motion\.ts$/,
+  /^client\/kit\/floating\/PopupPanel\.vue$/,
+  /^client\/kit\/heads\/(formatMultiplier|ProductLogo|SpeechShareActionButton|SpeechShareModeLogo|TimelineSlider)\./,
+  /^client\/kit\/tooltips\/ResponsiveTooltip\.vue$/,
+  /^client\/core\/platform\/formats\.ts$/,
+  /^client\/audio\/dialog\/VolumeBar\.vue$/,
+  /^client\/features\/transcript\/text\/(chineseScript|panelChineseScript)\.ts$/,
+  /^src\/shared\/service\/speakers\.ts$/,
+]
+
+/**
+ * Left alone, the bundler cuts the home screen into some forty files, one for each set of later screens
+ * that share a part of it, and small files compress badly. Each group takes what it imports along.
+ */
+export const FIRST_SCREEN_CHUNKS: Rolldown.CodeSplittingGroup[] = [
+  { name: 'start', tags: ['$initial'], priority: 2 },
+  { name: 'shared', test: (id) => SHARED_PARTS.some((part) => part.test(sourceOf(id))), priority: 1 },
+  { name: 'home', test: (id) => sourceOf(id) === HOME_PAGE },
+]
 
 /** For each built file, the length of each module in it. */
 type Contents = Record<string, Record<string, number>>
 
 /** Beside the build, since it is not served. */
-const listOf = (dist: string): string => `${dist}.first-screen.json`
+const listOf = (dist: string, screen: string): string => `${dist}.${screen}-screen.json`
 const sourceOf = (id: string): string =>
   relative('.', id.replace('\0', '').replace(/\?.*/, '')).replaceAll('\\', '/')
 
@@ -23,18 +65,19 @@ export function firstScreenPlugin(): Plugin {
     name: 'rovuze-first-screen',
     writeBundle({ dir = '' }, bundle) {
       const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
-      const roots = [...FIRST_SCREEN, FIRST_TEXTS]
-      const needed = new Set(
-        chunks.filter(({ moduleIds }) => moduleIds.some((id) => roots.includes(sourceOf(id)))),
-      )
-      const contents: Contents = {}
-      for (const { fileName, imports, modules } of needed) {
-        for (const chunk of chunks) if (imports.includes(chunk.fileName)) needed.add(chunk)
-        contents[fileName] = Object.fromEntries(
-          Object.entries(modules).map(([id, { renderedLength }]) => [id, renderedLength]),
+      for (const [screen, roots] of Object.entries(ROOTS)) {
+        const needed = new Set(
+          chunks.filter(({ moduleIds }) => moduleIds.some((id) => roots.includes(sourceOf(id)))),
         )
+        const contents: Contents = {}
+        for (const { fileName, imports, modules } of needed) {
+          for (const chunk of chunks) if (imports.includes(chunk.fileName)) needed.add(chunk)
+          contents[fileName] = Object.fromEntries(
+            Object.entries(modules).map(([id, { renderedLength }]) => [id, renderedLength]),
+          )
+        }
+        writeFileSync(listOf(dir, screen), JSON.stringify(contents))
       }
-      writeFileSync(listOf(dir), JSON.stringify(contents))
     },
   }
 }
@@ -54,8 +97,8 @@ export interface FirstScreenScript {
   contributors: [name: string, kilobytes: number][]
 }
 
-export function weighFirstScreen(dist: string): FirstScreenScript {
-  const contents = JSON.parse(readFileSync(listOf(dist), 'utf8')) as Contents
+export function weighFirstScreen(dist: string, screen: Screen = 'first'): FirstScreenScript {
+  const contents = JSON.parse(readFileSync(listOf(dist, screen), 'utf8')) as Contents
   const weights = new Map<string, number>()
   let kilobytes = 0
   for (const [file, modules] of Object.entries(contents)) {

@@ -21,7 +21,7 @@ const ALLOWED_BESIDE: Record<string, string[]> = {
   'src/bridge': [SHARED],
   'src/main': [SHARED],
   'native-helpers': [],
-  tools: ['local', SHARED],
+  tools: ['local', 'native-helpers', SHARED],
   local: [SHARED, 'src/main', 'src/bridge', 'native-helpers', 'tools'],
   e2e: ['*'],
 }

@@ -1,5 +1,6 @@
 /** The local service alone. A port that was asked for by name is not exchanged for another. */
 import { startService } from '../local/service/server'
+import { FIRST_RUN_SETTINGS } from '../local/service/settings'
 import { dataFolder, exitOnSignal, runOnce, SERVICE_PORT, SIGN_IN_HINT } from './command'
 
 const folder = dataFolder('service-alone')
@@ -13,7 +14,7 @@ function refuse(reason: string): never {
 async function start(): Promise<string> {
   const port = named ? Number(named) : SERVICE_PORT
   if (!Number.isInteger(port) || port < 0 || port > 65_535) refuse(`"${named}" is no port.`)
-  const service = await startService(port, { folder })
+  const service = await startService(port, { folder, settings: FIRST_RUN_SETTINGS })
   if (named && port !== 0 && service.port !== port) refuse(`Port ${port} is taken.`)
   console.log(`Local service: ${service.url} (${SIGN_IN_HINT})`)
   return `The local service is running already, at ${service.url}.`

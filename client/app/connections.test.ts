@@ -13,13 +13,7 @@ import { installAll } from './connections'
 
 /** Ports, or single members, that a started browser client leaves at their defaults, and why. */
 const UNCONNECTED: Record<string, string> = {
-  callModePort: 'area not built: call',
-  signInPort: 'area not built: call',
-  homeParts: 'area not built: call, share',
-  presentationPort: 'area not built: share',
-  speechSharePort: 'area not built: share',
-  floatingWindowPort: 'area not built: floating subtitles',
-  nativeChunkTracePort: 'area not built: onboarding',
+  nativeChunkTracePort: 'while a trial is traced, in a shell that keeps traces',
   localRecordingsPort: 'shells only',
   'speechPort.createTtsSound': 'until speech is switched on',
   phoneAudioPort: 'phones only',

@@ -5,8 +5,11 @@ import '@/kit/styles/base.css'
 import '@/kit/styles/controls.css'
 import { initHarnessMode, isDesktop } from '@/core/platform'
 import { finishGoogleWebLogin } from '@/core/signin'
+import { retryLoading } from '@/core/retryLoading'
 import { notifyLiveUpdateReady } from '@/core/versions'
 import { initConsoleLog } from '@/core/log'
+import { withAllTexts } from '@/locales'
+import { PIP_QUERY_KEY, PIP_QUERY_VALUE } from '@shared/macPipShared'
 import { installArrayFallbacks } from '@shared/util/arrayFallbacks'
 import { renderBootFailure } from './bootFailure'
 import { bootstrapApp, isMounted } from './bootstrap'
@@ -27,6 +30,14 @@ function start(): void {
   })
 }
 
+async function startFloatingWindow(): Promise<void> {
+  const page = await retryLoading('the subtitles', () => withAllTexts(() => import('./floatingPage')))
+  page.mountFloatingPage()
+}
+
 installArrayFallbacks()
+if (new URLSearchParams(location.search).get(PIP_QUERY_KEY) === PIP_QUERY_VALUE) void startFloatingWindow()
 // The window that comes back from Google's sign-in only delivers its answer.
-if (!finishGoogleWebLogin()) start()
+else if (!finishGoogleWebLogin()) start()
+// Without this mark, `startCheck.js` shows the failure screen.
+document.documentElement.toggleAttribute('data-started', true)

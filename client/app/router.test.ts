@@ -1,6 +1,7 @@
-import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { switchRegion } from '@/core/region'
 import { addPage, RouteName } from '@/core/routes'
+import { toast } from '@/kit/toast'
 import { installRouter, router } from './router'
 
 vi.mock('@/core/region', async (original) => ({
@@ -8,7 +9,9 @@ vi.mock('@/core/region', async (original) => ({
   getCurrentRegion: () => 'cn',
   switchRegion: vi.fn(),
 }))
+vi.mock('@shared/util/time', async (original) => ({ ...(await original<object>()), sleep: async () => {} }))
 
+const loadOrders = vi.fn(async () => ({ render: () => null }))
 const here = (): string => router.currentRoute.value.fullPath
 
 async function entriesAddedBy(path: string): Promise<number> {
@@ -22,6 +25,7 @@ beforeAll(async () => {
   addPage({ name: RouteName.HOME, path: '', load })
   addPage({ name: RouteName.TRANS_TASK, path: 'trans-task', load })
   addPage({ name: RouteName.CALL_LINK_GUEST, path: 'call/:callCode', load })
+  addPage({ name: RouteName.ORDER, path: 'order', load: loadOrders })
   installRouter()
 })
 beforeEach(() => void vi.mocked(switchRegion).mockClear())
@@ -51,4 +55,18 @@ it('switches the region for a page of the other one, but never for a call’s gu
 
   await router.push('/global/trans-task?id=4')
   expect(switchRegion).toHaveBeenCalledExactlyOnceWith('global', { replacePath: '/global/trans-task?id=4' })
+})
+
+it('stays on the open page and says so when another can’t be fetched, and opens it at the next try', async () => {
+  const told = vi.spyOn(toast, 'error').mockReturnValue({ close() {} })
+  onTestFinished(() => told.mockRestore())
+  await router.push('/cn')
+  loadOrders.mockRejectedValue(new TypeError('Failed to fetch'))
+  await expect(router.push('/cn/order')).rejects.toThrow('Failed to fetch')
+  expect(here()).toBe('/cn')
+  expect(told).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/network/i))
+
+  loadOrders.mockReset()
+  await router.push('/cn/order')
+  expect(here()).toBe('/cn/order')
 })

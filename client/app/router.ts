@@ -11,7 +11,7 @@ import { getCurrentRegion, isRegionLeftBehind, isSupportedRegion, switchRegion }
 import { ATTEMPTS_WHILE_WAITING, retryLoading } from '@/core/retryLoading'
 import { addedPages, type Page, RouteName } from '@/core/routes'
 import { toast } from '@/kit/toast'
-import { t, withAllTexts } from '@/locales'
+import { t, withAllTexts, withGuestTexts } from '@/locales'
 
 const regionRoot = (): string => `/${getCurrentRegion()}`
 
@@ -23,9 +23,11 @@ export const router = createRouter({
   ],
 })
 
-/** Home alone gets by with the first texts. */
+/** Home alone gets by with the first texts, and a call's guest or a viewer with few more. */
 function loadPage({ name, load }: Page): ReturnType<Page['load']> {
-  const loadOnce = name === RouteName.HOME ? load : () => withAllTexts(load)
+  const isGuest = name === RouteName.CALL_LINK_GUEST || name === RouteName.SPEECH_SHARE_VIEWER
+  const withTexts = isGuest ? withGuestTexts : withAllTexts
+  const loadOnce = name === RouteName.HOME ? load : () => withTexts(load)
   return retryLoading(`the page ${name}`, loadOnce, ATTEMPTS_WHILE_WAITING)
 }
 

@@ -1,4 +1,4 @@
-/** Small truths about capture streams. */
+/** Checks and small operations on capture streams. */
 
 /** Every track still delivers, and there is one. */
 export function isLiveStream(stream: MediaStream | null | undefined): stream is MediaStream {

@@ -2,7 +2,7 @@
  * The shared interface kit: what every screen is built from. All of this file is in the first script, so
  * what only some screens need has an entry of its own, `@/kit/…`:
  *
- * - `toast`, `loadLater`: these two alone, for code that draws nothing
+ * - `toast`, `loadLater`: short notices, and components that are fetched later
  * - `floating`: the one popup (`FloatingBox`, `PopupPanel`); on it `tooltips`, `menu` and `setupHint`
  * - `forms`: switch, pagination, resize handle, legal links; `knobs`: sliding switch, rotary knobs
  * - `widgets`: empty state, search field; `glyphs`: star, eye, receipt, handshake; `heads`: logos, ruler
@@ -10,6 +10,7 @@
  * - `dataDialog`: a dialog that waits for its content; `devices`: signed-in devices
  * - `settingsRoute`: from the settings panel to a page and back; `columns`: resizable table columns
  * - `captcha`, `support` (its address), `fileAccess` (what the store build may touch)
+ * - `qr`: the image of a QR code, copying and saving it, and reading one with a camera
  * - `appHandoff`: links from the browser into the phone app, and their banner
  */
 export { type ActionButtonSize, DIALOG_ACTION_BUTTON_CLASS } from './buttons/ActionButton.vue'
@@ -55,7 +56,6 @@ export { default as RvIcon } from './icons/RvIcon.vue'
 export type { IconName } from './icons/sprite'
 export { GOOGLE_PLAY_URL, isGooglePlayDistribution } from './distribution'
 export { checkEchoRiskWarning, type EchoRiskPort, echoRiskPort } from './echoRisk'
-export { loadLater } from './loadLater'
 export { onboardingStatusBarMode, useNativeAppearanceSync } from './nativeAppearance'
 export {
   type EnterpriseSetupTask,
@@ -66,6 +66,5 @@ export {
 export { default as GlobalLoading } from './toasts/GlobalLoading.vue'
 export { default as PersistentToastHost } from './toasts/PersistentToastHost.vue'
 export { type PersistentToast, TOAST_TOP_OFFSET, usePersistentToast } from './toasts/persistentToasts'
-export { toast, type ToastContent, type ToastType } from './toast'
 export { hasOpenOverlay, useOverlayCounter } from './window/overlays'
 export { useWindowSize } from './window/useWindowSize'

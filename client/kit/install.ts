@@ -1,6 +1,4 @@
 /** Gives the core its toasts and its loading cover, and every page the dialogs of customer service. */
-import { ElLoading } from 'element-plus/es/components/loading/index.mjs'
-import 'element-plus/es/components/loading/style/css'
 import { accountPort, createOnboardingLightMessage } from '@/core/account'
 import { loadingPort, toastPort } from '@/core/http'
 import { connectPort } from '@/core/port'
@@ -15,8 +13,21 @@ export function installKit(): void {
       void createOnboardingLightMessage(onboardingLight).error(message),
   })
   connectPort(loadingPort, {
-    open: ({ onboardingLight, ...settings }) =>
-      ElLoading.service({ ...settings, customClass: onboardingLight ? 'onboarding-light' : '' }),
+    // Few calls ask for the mask, so its script comes with the first of them.
+    open(settings) {
+      let isWanted = true
+      let mask: { close(): void } | undefined
+      import('./loadingMask').then(
+        ({ openLoadingMask }) => (mask = isWanted ? openLoadingMask(settings) : undefined),
+        (error: unknown) => console.warn('[kit] The loading mask could not be loaded:', error),
+      )
+      return {
+        close() {
+          isWanted = false
+          mask?.close()
+        },
+      }
+    },
   })
   addGlobalDialog({
     name: 'SupportDialog',

@@ -7,11 +7,15 @@ export type Texts = ReadonlyMap<string, string>
 
 /** A language arrives in two parts: what the first screen shows, and all the rest. */
 export const TEXT_PARTS = ['first', 'later'] as const
-export type TextPart = (typeof TEXT_PARTS)[number]
+/** `guest` is a small piece of the rest, ahead of it. */
+export type TextPart = (typeof TEXT_PARTS)[number] | 'guest'
 
-const LOADERS = import.meta.glob<readonly MessageCatalogue[]>(['./*/first.ts', './*/later.ts'], {
-  import: 'default',
-})
+const LOADERS = import.meta.glob<readonly MessageCatalogue[]>(
+  ['./*/first.ts', './*/later.ts', './*/guest.ts'],
+  {
+    import: 'default',
+  },
+)
 
 export function flattenMessages(tree: MessageCatalogue): Texts {
   const texts = new Map<string, string>()
@@ -27,6 +31,8 @@ export function flattenMessages(tree: MessageCatalogue): Texts {
 
 /** What the page says when nothing more can be loaded. */
 export const FAILURE_TEXTS = flattenMessages(bootFailure)
+
+export const hasPart = (locale: Locale, part: TextPart): boolean => `./${locale}/${part}.ts` in LOADERS
 
 /** A part that a language doesn't have is empty. */
 export async function fetchTexts(locale: Locale, part: TextPart): Promise<Texts> {

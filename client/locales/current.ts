@@ -1,7 +1,7 @@
 /** The language that this window shows, and the texts that are in memory. */
 
 import { readonly, shallowReactive, shallowRef } from 'vue'
-import { type Texts, FAILURE_TEXTS, fetchTexts, TEXT_PARTS, type TextPart } from './catalogues'
+import { type Texts, FAILURE_TEXTS, fetchTexts, hasPart, TEXT_PARTS, type TextPart } from './catalogues'
 import {
   FALLBACK_LOCALE,
   type Locale,
@@ -75,6 +75,14 @@ export const loadLocale = (locale: Locale = current.value): Promise<void> =>
 /** Fetches code that may show any text, side by side with the texts; fails when either does. */
 export async function withAllTexts<Loaded>(load: () => Promise<Loaded>): Promise<Loaded> {
   const [loaded] = await Promise.all([load(), loadLocale()])
+  return loaded
+}
+
+/** The same for a call's guest and a viewer. A language without such a part comes whole. */
+export async function withGuestTexts<Loaded>(load: () => Promise<Loaded>): Promise<Loaded> {
+  const loadTexts = (locale: Locale) =>
+    hasPart(locale, 'guest') ? loadPart(locale, 'guest') : loadWhole(locale)
+  const [loaded] = await Promise.all([load(), loadWithFallback(current.value, loadTexts)])
   return loaded
 }
 

@@ -1,6 +1,13 @@
 /** The interface language and every text that people read. */
 export { type Locale, normalizeUiLocale, storeLocaleChoice, SUPPORTED_LOCALES } from './choice'
-export { getCurrentLocale, loadFirstTexts, loadLocale, setLocale, withAllTexts } from './current'
+export {
+  getCurrentLocale,
+  loadFirstTexts,
+  loadLocale,
+  setLocale,
+  withAllTexts,
+  withGuestTexts,
+} from './current'
 export type { MessageKey } from './keys'
 export { createMessageScope, hasMessage, i18n, ownMessage, t, textAround } from './lookup'
 export type { MessageValues } from './message'

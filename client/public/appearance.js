@@ -20,6 +20,9 @@
 
   var mode = stored()
 
+  // The floating subtitle window is see-through from its first picture on.
+  if (/[?&]desktopWindow=mac-pip(&|$)/.test(location.search)) root.classList.add('mac-pip-window-mode')
+
   function apply() {
     resolved = mode === 'system' ? (systemDark && systemDark.matches ? 'dark' : 'light') : mode
     root.classList.toggle('dark', resolved === 'dark')

@@ -31,6 +31,23 @@ export async function answerSignIn(
 
 export const startButton = (page: Page) => page.getByRole('button', { name: 'Start Translation' })
 
+/** From the home screen into the settings, and there to a section by its name. */
+export async function openSettings(page: Page, section?: string) {
+  await page.getByRole('button', { name: 'Profile', exact: true }).click()
+  const settings = page.getByRole('dialog', { name: 'Settings', exact: true })
+  await settings.waitFor()
+  if (section) await settings.getByRole('navigation').getByRole('button', { name: section }).click()
+  return settings
+}
+
+/** From the home screen to the library of records. */
+export async function goToRecords(page: Page): Promise<void> {
+  await openSettings(page, 'Meeting Records')
+  await page.locator('[data-records-route-surface]').first().waitFor()
+  // Copies of both pages play the transition.
+  await page.locator('.settings-route-ghost').waitFor({ state: 'detached' })
+}
+
 /** Ends the task and waits for its record. */
 export async function endTaskAtRecord(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'End Translation' }).click()

@@ -5,6 +5,7 @@ import { chromium, type Browser, type BrowserContext, type Page } from 'playwrig
 import { startService, type LocalService } from '../../local/service/server'
 import { findBrowser } from '../../tools/browser'
 import { serveClient, type ClientServer } from '../../tools/clientServer'
+import { WELCOME_GUIDE_SEEN } from '../../tools/welcomeGuideSeen'
 import { writeTimeCodedSound } from './timeCodedSound'
 
 const SOUND_SECONDS = 30
@@ -60,6 +61,8 @@ export interface VisitorOptions {
   height?: number
   colorScheme?: 'light' | 'dark'
   hasTouch?: boolean
+  /** The welcome guide has not been seen yet. */
+  firstLaunch?: boolean
 }
 
 export const launchBrowser = (stage: Stage): Promise<Browser> =>
@@ -81,6 +84,7 @@ export async function openVisitorIn(browser: Browser, options: VisitorOptions = 
     hasTouch,
   })
   if (microphone === 'granted') await context.grantPermissions(['microphone'])
+  if (!options.firstLaunch) await context.addInitScript(WELCOME_GUIDE_SEEN)
   const page = await context.newPage()
   return { browser, context, page, problems: watchProblems(page), close: () => context.close() }
 }

@@ -16,11 +16,11 @@ export const FRAME_SECONDS = FRAME / RATE
 const SETTLING_FRAMES = 4
 const BREAK = 0.3
 
-export function writeTimeCodedSound(path: string, seconds: number): void {
+export function writeTimeCodedSound(path: string, seconds: number, fromSecond = 0): void {
   const samples = new Int16Array(seconds * RATE)
   let phase = 0
   for (let index = 0; index < samples.length; index += 1) {
-    phase += (2 * Math.PI * (LOWEST_HZ + (RISE_HZ_PER_SECOND * index) / RATE)) / RATE
+    phase += (2 * Math.PI * (LOWEST_HZ + RISE_HZ_PER_SECOND * (fromSecond + index / RATE))) / RATE
     samples[index] = Math.round(Math.sin(phase) * LEVEL)
   }
   writeFileSync(path, wavFile(Buffer.from(samples.buffer)))

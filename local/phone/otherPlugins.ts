@@ -42,8 +42,10 @@ export class FakePermission extends FakePlugin<object> {
 }
 
 interface RovaraDirEvents {
+  viewerTtsPlaybackStateChanged: { playbackId: string; state: string }
   networkStatusChanged: { connected: boolean }
   translationActivityControl: object
+  pictureInPictureStateChanged: { phase: string; appActive: boolean }
 }
 
 /** The application's own plugin. */
@@ -51,6 +53,8 @@ export class FakeRovaraDir extends FakePlugin<RovaraDirEvents> {
   capabilities: Record<string, boolean> = {}
   channel = 'official'
   country = 'DE'
+  /** What the QR scanner sees, one text each time that it is opened. */
+  scans: string[] = []
   /** What the widgets and the Live Activity show. */
   widgetLanguage: string | null = null
   widgetSnapshot: object | null = null
@@ -74,6 +78,18 @@ export class FakeRovaraDir extends FakePlugin<RovaraDirEvents> {
     this.answer('syncWidgetSnapshot', options, () => void (this.widgetSnapshot = options.snapshot))
   syncTranslationActivity = (options: { activity: FakeRovaraDir['activity'] }) =>
     this.answer('syncTranslationActivity', options, () => void (this.activity = options.activity))
+  syncPictureInPictureState = (state: object) =>
+    this.answer('syncPictureInPictureState', state, () => ({ supported: true }))
+  enterPictureInPicture = () => this.answer('enterPictureInPicture', undefined, () => ({ entered: true }))
+  scanQrCode = (options: { prompt: string }) =>
+    this.answer('scanQrCode', options, () => ({ text: this.scans.shift() ?? '' }))
+  prepareViewerTtsAudioSession = () =>
+    this.answer('prepareViewerTtsAudioSession', undefined, () => ({ prepared: true }))
+  playViewerTtsAudio = (clip: object) => this.answer('playViewerTtsAudio', clip, () => ({ started: true }))
+  setViewerTtsPlaybackVolume = (options: { volume: number }) =>
+    this.answer('setViewerTtsPlaybackVolume', options, () => undefined)
+  stopViewerTtsAudio = () => this.answer('stopViewerTtsAudio', undefined, () => undefined)
+  releaseViewerTtsAudioSession = () => this.answer('releaseViewerTtsAudioSession', undefined, () => undefined)
   completeTranslationActivityControl = (options: { accepted: boolean }) =>
     this.answer('completeTranslationActivityControl', options, () => undefined)
 }

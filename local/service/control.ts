@@ -1,14 +1,20 @@
 import { applyFaults, type Faults } from './faults'
 import { type Routes, text } from './http'
 import { tellKeyword } from './live/sendResults'
+import { orderControlRoutes } from './orders/control'
+import { logoStorageRoutes } from './organisation/logoStorage'
 import { sampleRecordRoutes } from './records/samples'
 import { wavFile } from './sound'
+import { sampleUsageRoutes } from './usage/samples'
 import type { World } from './world'
 
 /** What tests and developers ask of the service beside its own calls. */
 export function controlRoutes(world: World): Routes {
   return {
+    ...logoStorageRoutes(world),
     ...sampleRecordRoutes(world),
+    ...sampleUsageRoutes(world),
+    ...orderControlRoutes(world),
     'GET /_local/tasks': () => ({
       data: [...world.tasks.values()].map((task) => ({
         id: task.id,

@@ -2,6 +2,8 @@ import type { Fields } from './http'
 import { announce, type Notice } from './live/notices'
 import type { Connection, Message } from './live/connection'
 import { endSession } from './sessions'
+import { viewerOn } from './share/audience'
+import { allTickets } from './share/tickets'
 import type { World } from './world'
 
 /** A fault that was asked for a number of times. */
@@ -30,7 +32,7 @@ export interface HttpFault extends Counted {
 
 /** Makes the next socket answer to an action late, different or absent. */
 export interface AnswerFault extends Counted {
-  /** The action: `start`, `pause`, `resume`, `stop`, `speech_share_main_target`, `enableVoiceClone`; or a point of `records/summarySocket.ts`. */
+  /** The action: `start`, `pause`, `resume`, `stop`, `speech_share_main_target`, `enableVoiceClone`, `share_speaker_sync`; or a point of `records/summarySocket.ts`. */
   to: string
   delayMs?: number
   /** Says and does nothing more: no answer, and no close after it. */
@@ -62,6 +64,12 @@ type Asked<Fault extends Counted, Key extends keyof Fault> = Partial<Fault> & Pi
 export interface Faults {
   /** Only the sockets of this task, where sockets are meant. */
   task?: number
+  /** Only the sockets of those who watch a presentation. */
+  viewers?: boolean
+  /** Only the sockets of this side of a call. */
+  side?: 'host' | 'guest'
+  /** Forget the tickets that viewers hold, whatever expiry they were told. */
+  expireTickets?: boolean
   /** Cut the live sockets without a close frame. */
   drop?: boolean
   /** Leave them open, and read nothing from them any more. */
@@ -110,7 +118,10 @@ export function applyFaults(world: World, faults: Faults): void {
   if (faults.results) world.resultFaults.push({ times: 1, ...faults.results })
   if (faults.http) world.httpFaults.push({ times: 1, ...faults.http })
   if (faults.renewToken) world.renewals.push(faults.renewToken)
+  if (faults.expireTickets) allTickets(world).clear()
   for (const connection of world.connections) {
+    if (faults.side && connection.callSide !== faults.side) continue
+    if (faults.viewers && !viewerOn.has(connection)) continue
     if (faults.task === undefined || connection.task?.id === faults.task) disturb(world, connection, faults)
   }
   if (faults.revokeSessions) for (const id of world.sessions.keys()) endSession(world, id)

@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { type Fields, fieldsOf } from '../../src/shared/util/record'
 
-export type Fields = Record<string, unknown>
+export { type Fields, fieldsOf as fields }
 
 /** What a handler sees of one call. Paths are below the service's `/api`. */
 export interface Call<Body = Fields, Parameter extends string = string, Query extends string = string> {
@@ -57,6 +58,9 @@ const ALLOWED_HEADERS = [
   'Authorization',
   'Content-Type',
   'X-Account-Context',
+  'X-Amz-Content-Sha256',
+  'X-Amz-Date',
+  'X-Amz-Security-Token',
   'X-Build-Version',
   'X-Client-Capabilities',
   'X-Device-Id',
@@ -86,9 +90,6 @@ export const crossOrigin = (origin: string | undefined): Record<string, string> 
 
 /** Text of a field, trimmed; empty for anything else. */
 export const text = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
-
-export const fields = (value: unknown): Fields =>
-  value && typeof value === 'object' && !Array.isArray(value) ? (value as Fields) : {}
 
 /** Paths without parameters come first, so that `/task/recent` is no task with the id "recent". */
 export function compileRoutes(routes: Routes): Route[] {

@@ -17,6 +17,7 @@ import { attachSockets } from './live/sockets'
 import { takeFault, type HttpFault } from './faults'
 import { listen } from './listen'
 import { requestAddress } from './requestAddress'
+import type { Settings } from './settings'
 import { storeWorld } from './storage/storage'
 import { issueToken, withoutBearer } from './tokens'
 import { World } from './world'
@@ -51,11 +52,17 @@ function renewedToken(world: World, token: string | undefined): Record<string, s
 export interface ServiceOptions {
   /** Where it remembers across restarts. Without one it lives in memory. */
   folder?: string
+  /** In place of the defaults, until a reset. */
+  settings?: Partial<Settings>
 }
 
 /** Starts the stand-in of the cloud service, on the next free port when this one is taken; 0 is any port. */
-export async function startService(port = 0, { folder }: ServiceOptions = {}): Promise<LocalService> {
+export async function startService(
+  port = 0,
+  { folder, settings }: ServiceOptions = {},
+): Promise<LocalService> {
   const world = new World()
+  Object.assign(world.settings, settings)
   const stopStoring = folder ? storeWorld(world, folder) : null
   const product = compileRoutes(Object.assign({}, ...areas.map((area) => area(world))))
   const control = compileRoutes(controlRoutes(world))

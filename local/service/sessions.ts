@@ -10,6 +10,8 @@ export interface Session {
   region: string
   device: Device
   lastActiveAt: number
+  /** From the time when devices shared one credential: it can't be signed out alone. */
+  isLegacy?: boolean
 }
 
 export interface Device {
@@ -57,10 +59,12 @@ export function openSession(world: World, claims: Omit<TokenClaims, 'target'>, d
   world.sessions.set(id, { id, userId, region, device, lastActiveAt: Date.now() })
 }
 
+/** The most recently active first, and no two in the same place. */
+export const byActivity = (a: Pick<Session, 'id' | 'lastActiveAt'>, b: typeof a): number =>
+  b.lastActiveAt - a.lastActiveAt || a.id.localeCompare(b.id)
+
 export const sessionsOf = (world: World, userId: string): Session[] =>
-  [...world.sessions.values()]
-    .filter((session) => session.userId === userId)
-    .toSorted((a, b) => b.lastActiveAt - a.lastActiveAt)
+  [...world.sessions.values()].filter((session) => session.userId === userId).toSorted(byActivity)
 
 /** Signs a device out: its token is refused from now on, and its sockets are closed. */
 export function endSession(world: World, id: string): void {

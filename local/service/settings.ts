@@ -11,12 +11,19 @@ export interface Settings {
   organisations: number
   /** Invitations that wait for every user, to organisations that they don't belong to yet. */
   invitations: number
+  /** Creating an organisation takes a passed challenge. */
+  captcha: boolean
   /** Where new users heard of the service; null lets the client ask them. */
   registrationSource: string | null
   creditSeconds: number
   flags: { speakerDiarizationAvailable: boolean; windowsVirtualMicAvailable: boolean }
   /** What a new installation gets to see: nothing, or a place in one of the experiment's groups. */
   onboarding: 'off' | 'control' | 'treatment'
+  /** A trial is given, or refused for the region or for the device. */
+  trial: 'on' | 'disabled' | 'deviceLimit'
+  /** How much may be spoken in a trial, and how long its session is known. */
+  trialMs: number
+  trialLifetimeMs: number
   /** Updates on offer. A client gets the one of its platform when its version is lower. */
   updates: OfferedUpdate[]
   /** Notices for the home screen's banner; with `platforms` (`WEB`, `MAC`, …) only for those. */
@@ -29,8 +36,14 @@ export interface Settings {
   transcripts: boolean
   /** Texts are really spoken, or answered with short tones that a test can tell apart. */
   speech: 'voice' | 'tones'
+  /** In a call the other side's speech comes in pieces or as whole clips; or no call can be made. */
+  calls: 'streamed' | 'clips' | 'off'
   /** How long after its end a record gets its title. */
   titleDelayMs: number
+  /** How long a presentation may stay paused, its record takes after the end, and a viewer's ticket lasts. */
+  shareSuspendMs: number
+  shareFinalizingMs: number
+  shareTicketMs: number
 }
 
 export const MONTHLY_CREDIT_SECONDS = 36_000
@@ -39,15 +52,26 @@ export const defaultSettings = (): Settings => ({
   maxDevices: 20,
   organisations: 0,
   invitations: 0,
+  captcha: false,
   registrationSource: 'friend',
   creditSeconds: MONTHLY_CREDIT_SECONDS,
   flags: { speakerDiarizationAvailable: true, windowsVirtualMicAvailable: false },
   onboarding: 'off',
+  trial: 'on',
+  trialMs: 180_000,
+  trialLifetimeMs: 3_600_000,
   updates: [],
   notices: [],
   replacedModels: {},
   ownerResolve: false,
   transcripts: false,
   speech: 'voice',
+  calls: 'streamed',
   titleDelayMs: 2000,
+  shareSuspendMs: 1_800_000,
+  shareFinalizingMs: 1500,
+  shareTicketMs: 60_000,
 })
+
+/** For a person who tries the product: a new profile begins with the onboarding. */
+export const FIRST_RUN_SETTINGS: Partial<Settings> = { onboarding: 'treatment' }

@@ -1,69 +1,107 @@
+/** The organisations as one user sees them: where they belong, and where they are invited. */
+import { EnterpriseInvitationStatus, EnterpriseMemberRole } from '../../src/shared/service/organisation'
+import {
+  addInvitation,
+  addMember,
+  addOrganisation,
+  allOrganisations,
+  isInvitationOpen,
+  type Membership,
+  type Organisation,
+  publicIdOf,
+} from './organisation/model'
+import { findSample, sampleOrganisation, SAMPLES } from './organisation/samples'
 import type { World } from './world'
 
-export interface Organisation {
-  enterpriseAccountId: number
-  enterpriseId: number
-  enterpriseName: string
-  logoUrl: string | null
-  /** 1 owner, 2 member, 3 administrator. */
-  role: number
+const { OWNER, ADMIN, MEMBER } = EnterpriseMemberRole
+
+function targetOf(world: World, userId: string): string {
+  const user = world.users.get(userId)
+  return user?.email ?? user?.phone ?? userId
 }
 
-const OWNER = 1
-
-const organisation = (number: number, enterpriseName: string, role: number): Organisation => ({
-  enterpriseAccountId: 500 + number,
-  enterpriseId: 70 + number,
-  enterpriseName,
-  logoUrl: null,
-  role,
-})
-
-const ORGANISATIONS: readonly Organisation[] = [
-  organisation(1, 'Northlight Logistics', 1),
-  organisation(2, 'Harbour Clinic', 2),
-  organisation(3, 'Lindgren Studio', 2),
-]
-
-/** What each user has answered to invitations, by organisation. */
-const answers = (world: World, userId: string): Map<number, 'accepted' | 'declined'> =>
-  world.area(`invitations of ${userId}`, () => new Map())
-
-/** The organisations that users have created, oldest first. */
-const created = (world: World): { ownerId: string; organisation: Organisation }[] =>
-  world.area('created organisations', () => [])
-
-export function createOrganisation(world: World, ownerId: string, name: string): Organisation {
-  const made = organisation(ORGANISATIONS.length + created(world).length + 1, name, OWNER)
-  created(world).push({ ownerId, organisation: made })
-  return made
+function enrol(world: World, organisation: Organisation, userId: string, role: EnterpriseMemberRole): void {
+  if ([...organisation.members, ...organisation.formerMembers].some((one) => one.userId === userId)) return
+  const founder = organisation.members.find((one) => one.role === OWNER && !one.isBySetting)
+  if (founder && role === OWNER) founder.role = ADMIN
+  addMember(world, organisation, { userId, target: targetOf(world, userId), role, isBySetting: true })
 }
 
-export function organisationsOf(world: World, userId: string): Organisation[] {
-  const answered = answers(world, userId)
-  const joined = ORGANISATIONS.filter(
-    ({ enterpriseId }, index) =>
-      index < world.settings.organisations || answered.get(enterpriseId) === 'accepted',
-  )
-  const owned = created(world).filter(({ ownerId }) => ownerId === userId)
-  return [...joined, ...owned.map((one) => one.organisation)]
+/** Brings in the samples that the user's address or the settings ask for. */
+function followSettings(world: World, userId: string): void {
+  const { organisations, invitations } = world.settings
+  const target = targetOf(world, userId)
+  SAMPLES.forEach(({ domain }, index) => {
+    const isInvited = index >= organisations && index < organisations + invitations
+    const exists = findSample(world, index) !== undefined
+    if (!exists && index >= organisations && !isInvited && !target.endsWith(`@${domain}`)) return
+    const sample = sampleOrganisation(world, index)
+    if (sample.isDeleted) return
+    if (index < organisations) return enrol(world, sample, userId, index === 0 ? OWNER : MEMBER)
+    sample.members = sample.members.filter((one) => one.userId !== userId || !one.isBySetting)
+    if (!sample.members.some(({ role }) => role === OWNER)) sample.members[0]!.role = OWNER
+    const isKnown = [...sample.members, ...sample.invitations].some((one) => one.target === target)
+    if (isInvited && !isKnown) addInvitation(world, sample, target)
+  })
 }
+
+/** In the order in which the user joined. */
+export function membershipsOf(world: World, userId: string): Membership[] {
+  followSettings(world, userId)
+  return allOrganisations(world)
+    .flatMap((organisation) =>
+      organisation.members.filter((one) => one.userId === userId).map((member) => ({ organisation, member })),
+    )
+    .toSorted((a, b) => a.member.joinedAt - b.member.joinedAt)
+}
+
+export const membershipAt = (
+  world: World,
+  userId: string,
+  accountId: string | null,
+): Membership | undefined =>
+  membershipsOf(world, userId).find(({ member }) => String(member.accountId) === accountId)
 
 export const belongsTo = (world: World, userId: string, enterpriseAccountId: string): boolean =>
-  organisationsOf(world, userId).some((one) => String(one.enterpriseAccountId) === enterpriseAccountId)
+  membershipAt(world, userId, enterpriseAccountId) !== undefined
 
-export function invitationsOf(world: World, userId: string) {
-  const answered = answers(world, userId)
-  return ORGANISATIONS.slice(world.settings.organisations)
-    .slice(0, world.settings.invitations)
-    .filter(({ enterpriseId }) => !answered.has(enterpriseId))
-    .map(({ enterpriseId, enterpriseName }) => ({
-      id: 9000 + enterpriseId,
-      enterpriseId,
-      enterpriseName,
-      expired: false,
-    }))
+/** A logo in the local storage is kept as a path, since the service's port may change. */
+export const logoUrlOf = ({ logo }: Organisation, base: string): string | null =>
+  logo?.startsWith('/') ? base + logo : logo
+
+export const organisationsOf = (world: World, userId: string, base = '') =>
+  membershipsOf(world, userId).map(({ organisation, member }) => ({
+    enterpriseAccountId: member.accountId,
+    enterpriseId: organisation.id,
+    enterprisePublicId: publicIdOf(organisation),
+    enterpriseName: organisation.name,
+    logoUrl: logoUrlOf(organisation, base),
+    role: member.role,
+  }))
+
+export function createOrganisation(world: World, ownerId: string, name: string): Organisation {
+  const organisation = addOrganisation(world, { name })
+  addMember(world, organisation, { userId: ownerId, target: targetOf(world, ownerId), role: OWNER })
+  return organisation
 }
+
+function openInvitations(world: World, userId: string) {
+  followSettings(world, userId)
+  const target = targetOf(world, userId)
+  return allOrganisations(world).flatMap((organisation) =>
+    organisation.invitations
+      .filter((one) => one.target === target && isInvitationOpen(one))
+      .map((invitation) => ({ organisation, invitation })),
+  )
+}
+
+export const invitationsOf = (world: World, userId: string) =>
+  openInvitations(world, userId).map(({ organisation, invitation }) => ({
+    id: invitation.id,
+    enterpriseId: organisation.id,
+    enterpriseName: organisation.name,
+    expired: false,
+  }))
 
 /** False when no such invitation waits for the user. */
 export function answerInvitation(
@@ -72,8 +110,12 @@ export function answerInvitation(
   invitationId: number,
   answer: 'accepted' | 'declined',
 ): boolean {
-  const invitation = invitationsOf(world, userId).find(({ id }) => id === invitationId)
-  if (!invitation) return false
-  answers(world, userId).set(invitation.enterpriseId, answer)
+  const found = openInvitations(world, userId).find(({ invitation }) => invitation.id === invitationId)
+  if (!found) return false
+  const { organisation, invitation } = found
+  invitation.status = EnterpriseInvitationStatus[answer === 'accepted' ? 'ACCEPTED' : 'DECLINED']
+  if (answer === 'accepted') {
+    addMember(world, organisation, { userId, target: invitation.target, role: MEMBER, invitationId })
+  }
   return true
 }

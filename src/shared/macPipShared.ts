@@ -3,3 +3,7 @@ export const MAC_PIP_STATE_CHANGED_CHANNEL = 'MAC_PIP_STATE_CHANGED'
 export const MAC_PIP_VISIBILITY_CHANGED_CHANNEL = 'MAC_PIP_VISIBILITY_CHANGED'
 export const MAC_PIP_INTERACTION_CHANGED_CHANNEL = 'MAC_PIP_INTERACTION_CHANGED'
 export const MAC_PIP_CONTROL_ACTION_CHANNEL = 'MAC_PIP_CONTROL_ACTION'
+
+/** With this in its query the client shows the floating subtitles, and nothing else. */
+export const PIP_QUERY_KEY = 'desktopWindow'
+export const PIP_QUERY_VALUE = 'mac-pip'

@@ -15,11 +15,11 @@ export const RECORDING_LOW_SPACE = 'RECORDING_LOW_SPACE'
 export const RECORDING_WRITE_FAILED = 'RECORDING_WRITE_FAILED'
 
 /** The most sound that one `append` takes, and the most that may wait to be written. */
-export const RECORDING_CHUNK_LIMIT_BYTES = 65_536
+export const RECORDING_MAX_CHUNK_BYTES = 65_536
 export const RECORDING_QUEUE_LIMIT_BYTES = 2 * 1024 * 1024
 
 /** Only a recording that can't grow any more may be deleted on the strength of an earlier look at it. */
-export const canDeleteByReview = ({
+export const canReviewRecordingDelete = ({
   taskEndedAt = 0,
   state,
   deleting,

@@ -8,13 +8,18 @@ import { build, preview } from 'vite'
 const MODULES = {
   uplink: 'client/realtime/worker/bench/uplinkBench.ts',
   transcript: 'client/features/transcript/bench/index.ts',
+  floating: 'client/features/floating/bench/floatingBench.ts',
   records: 'client/features/records/detail/bench/index.ts',
   speech: 'client/features/speech/player/bench/speechBench.ts',
   results: 'client/realtime/results/bench/resultsBench.ts',
+  viewer: 'client/features/share/viewer/bench/viewerBench.ts',
+  call: 'client/features/call/bench/callBench.ts',
   frame: 'client/realtime/task/bench/frameBench.ts',
   directSocket: 'client/realtime/task/bench/directSocketBench.ts',
   settings: 'client/core/config/bench/settingsBench.ts',
+  storagePage: 'client/features/settings/storage/bench/refreshBench.ts',
   assistant: 'client/features/assistant/bench/editorBench.ts',
+  workbook: 'client/features/organisation/workbook/bench/workbookBench.ts',
   lookup: 'client/locales/bench/lookupBench.ts',
 }
 const DIST = resolve('.cache/bench')
@@ -40,6 +45,8 @@ async function buildModules(): Promise<void> {
         input: Object.fromEntries(Object.entries(MODULES).map(([name, path]) => [name, resolve(path)])),
         preserveEntrySignatures: 'strict',
         output: {
+          // Without the client's groups, which would join all measurements into one script.
+          codeSplitting: true,
           entryFileNames: '[name].js',
           assetFileNames: ({ names }) =>
             names[0]?.endsWith('.css') ? STYLES : 'assets/[name]-[hash][extname]',

@@ -21,9 +21,13 @@ const UPLINK_RATIO = 1.2
 /** Measured frames in each part; one takes 128 ms. */
 const FRAMES = 60
 
-export async function measureSound(pages: BenchPages): Promise<Figure[]> {
+export async function startUplinkServer(): Promise<UplinkServer> {
   const { startUplinkBenchServer } = await import(pathToFileURL(resolve(UPLINK_SERVER)).href)
-  const server: UplinkServer = await startUplinkBenchServer()
+  return startUplinkBenchServer()
+}
+
+export async function measureSound(pages: BenchPages): Promise<Figure[]> {
+  const server = await startUplinkServer()
   const options = { socketUrl: server.socketUrl, frames: FRAMES }
   try {
     const { idlePage, renderingPage } = await pages.run<
@@ -75,6 +79,12 @@ export async function measureTranscript(pages: BenchPages): Promise<Figure[]> {
   ]
 }
 
+export async function measureFloating(pages: BenchPages): Promise<Figure[]> {
+  const { short, long } = await pages.run<Record<'short' | 'long', number>>('floating', 'runFloatingBench')
+  const what = 'A result for the floating window among 10,000 paragraphs, against 100'
+  return [{ what, unit: 'µs', ours: long, rival: short, aim: { ratio: 1 } }]
+}
+
 export async function measureRecords(pages: BenchPages): Promise<Figure[]> {
   const { shortMs, longMs, keyMs, loneKeyMs } = await pages.run<
     Record<'shortMs' | 'longMs' | 'keyMs' | 'loneKeyMs', number>
@@ -120,6 +130,22 @@ export async function measureResults(pages: BenchPages): Promise<Figure[]> {
   ]
 }
 
+export async function measureViewer(pages: BenchPages): Promise<Figure[]> {
+  const { shortUs, longUs } = await pages.run<Record<'shortUs' | 'longUs', number>>(
+    'viewer',
+    'runViewerBench',
+  )
+  return [
+    {
+      what: 'A message to a viewer of 50,000 sentences in 10 languages, against 100',
+      unit: 'µs',
+      ours: longUs,
+      rival: shortUs,
+      aim: { ratio: 1.2 },
+    },
+  ]
+}
+
 export async function measureFrame(pages: BenchPages): Promise<Figure[]> {
   const { costMs } = await pages.run<{ costMs: number }>('frame', 'runFrameBench')
   return [{ what: 'Work of the page for a frame of sound', unit: 'ms', ours: costMs, aim: { amount: 0.2 } }]
@@ -141,10 +167,22 @@ export async function measureSettings(pages: BenchPages): Promise<Figure[]> {
   ]
 }
 
+export async function measureStoragePage(pages: BenchPages): Promise<Figure[]> {
+  const times = await pages.run<{ ours: number; rival: number }>('storagePage', 'runRefreshBench')
+  const what = 'Storage page: a refresh with 2,000 recordings, against receiving their list'
+  return [{ what, unit: 'ms', ...times, aim: { amount: 5 } }]
+}
+
 export async function measureAssistant(pages: BenchPages): Promise<Figure[]> {
   const { full, empty } = await pages.run<Record<'full' | 'empty', number>>('assistant', 'runEditorBench')
   const what = 'A key press beside 1,000 keywords, against an empty editor'
   return [{ what, unit: 'ms', ours: full, rival: empty, aim: { ratio: 1.5 } }]
+}
+
+export async function measureWorkbook(pages: BenchPages): Promise<Figure[]> {
+  const { ours, library } = await pages.run<{ ours: number; library: number }>('workbook', 'runWorkbookBench')
+  const what = 'A workbook of 50,000 rows, against ExcelJS'
+  return [{ what, unit: 'ms', ours, rival: library, aim: { ratio: 0.5 } }]
 }
 
 export async function measureLookup(pages: BenchPages): Promise<Figure[]> {

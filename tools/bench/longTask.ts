@@ -6,6 +6,7 @@ import { startService, type LocalService } from '../../local/service/server'
 import { clientOf, frame } from '../../local/service/testing'
 import { buildClient, LOCAL_API_BASE } from '../clientBuild'
 import { serveClient } from '../clientServer'
+import { WELCOME_GUIDE_SEEN } from '../welcomeGuideSeen'
 import type { Figure } from './figure'
 
 const HOURS = 4
@@ -48,11 +49,12 @@ interface Belongings {
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
-async function signIn(page: Page, service: LocalService): Promise<void> {
+export async function signIn(page: Page, service: LocalService): Promise<void> {
   const token = await clientOf(service).signIn()
   const [userId] = service.world.users.keys()
   const record = JSON.stringify({ version: 1, token, userId, region: 'global' })
   await page.addInitScript(`localStorage.setItem('rovuze_auth_credentials_v1', ${JSON.stringify(record)})`)
+  await page.addInitScript(WELCOME_GUIDE_SEEN)
 }
 
 async function beginTask(page: Page, { world }: LocalService): Promise<LiveTask> {

@@ -51,6 +51,13 @@ export async function measureOpening(browser: Browser): Promise<Figure[]> {
         ours: weighFirstScreen(CLIENT_DIST).kilobytes,
         aim: { amount: FIRST_SCREEN_LIMIT_KB },
       },
+      {
+        what: 'Opening: script before a viewer’s first screen, against the home screen’s',
+        unit: 'kB',
+        ours: weighFirstScreen(CLIENT_DIST, 'share-viewer').kilobytes,
+        rival: weighFirstScreen(CLIENT_DIST).kilobytes,
+        aim: { ratio: 1 },
+      },
     ]
   } finally {
     await client.close()

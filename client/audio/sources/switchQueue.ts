@@ -1,4 +1,4 @@
-/** Lets the next one in when the one before has left, in the order of arrival. */
+/** A lock that runs source switches one at a time, in the order in which they were asked for. */
 export interface SwitchQueue {
   /** Resolves when it is the caller's turn, with the function that ends it. */
   enter(): Promise<() => void>

@@ -161,6 +161,9 @@ export function createSystemAudioSource(
 
 /** The user's text for the failures that a user can do something about. */
 function mapSystemAudioError(error: unknown, onMac: boolean): Error {
+  if (/helper (was|binary) not found/.test(String(error))) {
+    return localisedError('audioSource.systemAudioHelperMissing', error)
+  }
   switch (nameOf(error)) {
     case 'NotAllowedError':
       return localisedError(

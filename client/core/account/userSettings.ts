@@ -22,11 +22,15 @@ export const useUserSettingsStore = defineStore('userSettings', () => {
   const aiRecordTitlesEnabled = ref(true)
   /** A load has ended, or a save succeeded. */
   const settingsLoaded = ref(false)
+  const settingsSaving = ref(false)
+  const signIn = createLatest()
   /** A reset, a load or a save makes an answer under way outdated. */
   const latest = createLatest()
 
   function resetUserSettings(): void {
     latest.cancel()
+    signIn.cancel()
+    settingsSaving.value = false
     aiRecordTitlesEnabled.value = true
     settingsLoaded.value = false
   }
@@ -57,6 +61,19 @@ export const useUserSettingsStore = defineStore('userSettings', () => {
     }
   }
 
+  /** Shows the value at once. False when it was not saved, and the former one is back. */
+  async function setAiRecordTitles(isOn: boolean): Promise<boolean> {
+    const isSameAccount = signIn.hold()
+    const former = aiRecordTitlesEnabled.value
+    aiRecordTitlesEnabled.value = isOn
+    settingsSaving.value = true
+    const isSaved = await saveUserSettingsToServer()
+    if (!isSameAccount()) return true
+    settingsSaving.value = false
+    if (!isSaved) aiRecordTitlesEnabled.value = former
+    return isSaved
+  }
+
   watch(
     () => credentialIdentityKey(auth.token),
     (_, __, onCleanup) => {
@@ -71,6 +88,8 @@ export const useUserSettingsStore = defineStore('userSettings', () => {
   return {
     aiRecordTitlesEnabled,
     settingsLoaded,
+    settingsSaving,
+    setAiRecordTitles,
     initUserSettingsFromServer,
     saveUserSettingsToServer,
     resetUserSettings,

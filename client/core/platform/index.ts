@@ -39,12 +39,21 @@ export {
   restoreIosHostWindow,
   watchIosStatusBarLayout,
 } from './iosLayout'
-export { readLocalText, readTabText, removeLocalText, writeLocalMark, writeTabMark } from './localText'
+export {
+  readLocalText,
+  readTabText,
+  removeLocalText,
+  removeTabText,
+  writeLocalMark,
+  writeTabMark,
+} from './localText'
 export { readStored } from './readStored'
 export {
+  acceptAiDataConsent,
   acceptPrivacyConsent,
   buildUpdateDialogKey,
   getLastSeenWebVersion,
+  hasAiDataConsent,
   hasPrivacyConsent,
   isUpdatePlatform,
   markUpdateDialogShown,

@@ -9,6 +9,12 @@ export const PRIVACY_CONSENT_EVENT = 'rovuze:privacy-consent-accepted'
 
 export const hasPrivacyConsent = (): boolean => readLocalText(PRIVACY_KEY) === 'true'
 
+const AI_CONSENT_KEY = 'iosAiDataSharingConsentAccepted'
+
+/** The user has agreed that speech and texts go to the service and its providers. */
+export const hasAiDataConsent = (): boolean => readLocalText(AI_CONSENT_KEY) === 'true'
+export const acceptAiDataConsent = (): void => void writeLocalMark(AI_CONSENT_KEY, 'true')
+
 export function notifyPrivacyConsent(): void {
   window.dispatchEvent(new Event(PRIVACY_CONSENT_EVENT))
 }

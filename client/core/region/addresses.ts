@@ -8,7 +8,7 @@ import {
   SERVICE_ENDPOINTS,
 } from './endpoints'
 import { getCurrentRegion } from './region'
-import { configuredBases, hasOwnBase, NAMED_API_HOSTS, SERVICE_DOMAIN } from './settings'
+import { configuredBases, hasOwnBase, NAMED_API_HOSTS, SERVICE_DOMAIN, socketBaseOf } from './settings'
 
 /** A deployment's own base serves every region for which it has named no other host. */
 function isServedByOwnBase(region: Region, apiBaseUrl: string): boolean {
@@ -19,6 +19,8 @@ function isServedByOwnBase(region: Region, apiBaseUrl: string): boolean {
 }
 
 function baseUrl(kind: EndpointKind, region: Region): string {
+  const apart = region === 'cn' && parseUrl(import.meta.env.VITE_API_ORIGIN_CN)?.origin
+  if (apart) return kind === 'api' ? apart : socketBaseOf(apart)
   const bases = configuredBases()
   const apiBaseUrl = bases.apiBaseUrl.trim()
   if (isServedByOwnBase(region, apiBaseUrl)) return kind === 'api' ? apiBaseUrl : bases.wsBaseUrl
@@ -57,5 +59,6 @@ export function isServiceAddress(address: string): boolean {
   const origin = originOf(address)
   const table = Object.values(SERVICE_ENDPOINTS).flatMap((regions) => Object.values(regions))
   const known = [...Object.values(configuredBases()), ...table.flatMap((endpoint) => Object.values(endpoint))]
+  known.push(getApiBaseUrlForRegion('cn'))
   return known.some((base) => originOf(base) === origin) || isAllowedSpeechShareOwnerApi(origin)
 }

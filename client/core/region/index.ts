@@ -37,4 +37,4 @@ export {
   type RegionSwitchOptions,
   switchRegion,
 } from './region'
-export { configuredBases, DOWNLOAD_PAGE_URL, SERVICE_DOMAIN } from './settings'
+export { configuredBases, DOWNLOAD_PAGE_URL, SERVICE_DOMAIN, WEBSITE_URLS } from './settings'

@@ -13,6 +13,8 @@ declare global {
     readonly VITE_SERVICE_DOMAIN?: string
     readonly VITE_API_HOST_CN?: string
     readonly VITE_API_HOST_GLOBAL?: string
+    /** Serves region `cn` beside a base that is none of the hosts, as on another port. Its path is ignored. */
+    readonly VITE_API_ORIGIN_CN?: string
     /** Both test hosts carry `api-test` in their names. */
     readonly VITE_API_TEST_HOST_CN?: string
     readonly VITE_API_TEST_HOST_GLOBAL?: string
@@ -64,11 +66,18 @@ export const DOCUMENT_URLS = {
   trustCenterGlobal: env.VITE_TRUST_CENTER_URL || `https://trust.${SERVICE_DOMAIN}/`,
 } as const
 
+export const WEBSITE_URLS = {
+  home: `${website}/`,
+  releaseNotes: `${website}/release-notes/`,
+  academy: `${website}/academy/`,
+  contact: `${website}/contact/`,
+} as const
+
 /** Where people download the product by hand. */
 export const DOWNLOAD_PAGE_URL = `${website}/download/`
 
 /** The host of the API, which is the page's own when the base is only a path. */
-const socketBaseOf = (apiBaseUrl: string): string =>
+export const socketBaseOf = (apiBaseUrl: string): string =>
   (apiBaseUrl.startsWith('/') ? location.origin : apiBaseUrl.trim()).replace(/^http/i, 'ws')
 
 /** Whether the deployment has named a base of its own. */

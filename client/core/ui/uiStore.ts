@@ -48,6 +48,8 @@ const createFlags = () => ({
   enterpriseLogoUrl: null as string | null,
   enterpriseLogoUpdateTime: 0,
   shouldExpandAccountSelector: false,
+  /** Asks the settings panel for its usage page; the panel clears it. */
+  shouldOpenUsagePanel: false,
   showSwitchEnterpriseDialog: false,
   switchEnterpriseInfo: null as SwitchEnterpriseInfo | null,
   showGlobalLoading: false,

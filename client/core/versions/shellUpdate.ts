@@ -14,6 +14,7 @@ import { classifyShellUpdateFailure, INVALID_SIGNATURE } from './shellFailures'
 import { parseFeedRoot } from './shellFeed'
 import { downloadedShellUpdate, shellUpdateBlocks } from './shellRecords'
 import { runningShell, trackShellUpdateEvent as track } from './shellReports'
+import { openUpdateDialog } from './updateDialog'
 
 export interface ShellUpdateOptions {
   /** Only joins a download that already runs or has finished; starts nothing and shows no fallback. */
@@ -41,9 +42,7 @@ function clearButton(): void {
 function openDialog(info: AppUpdateInfo, shellUpdateReady: boolean): void {
   markOffered(info)
   clearButton()
-  const ui = useUiStore()
-  ui.showAppUpdateDesktopModalInfo = { ...info, shellUpdateReady }
-  ui.showAppUpdateDesktopModal = true
+  openUpdateDialog({ ...info, shellUpdateReady })
 }
 
 const openManualDialog = (info: AppUpdateInfo): void =>

@@ -1,6 +1,5 @@
 /** Asks whether an update is due, and acts on the answer in one of three ways. */
 import type { AppUpdateInfo } from '../ui/dialogs'
-import { useUiStore } from '../ui/uiStore'
 import { getWebBuildVersion } from '../platform/build'
 import { getLastSeenWebVersion, setLastSeenWebVersion } from '../platform/marks'
 import { getCurrentLiveBundleVersion } from '../platform/native'
@@ -11,6 +10,7 @@ import { markOffered, wasOffered } from './offers'
 import { reconcileShellUpdateAdvance } from './shellAdvance'
 import { isShellAutoUpdateAvailable } from './shellBridge'
 import { startShellUpdate } from './shellUpdate'
+import { openUpdateDialog } from './updateDialog'
 import { appVersionApi } from './versionApi'
 
 export interface RunningClient {
@@ -72,23 +72,6 @@ const isSilentShellUpdate = (info: AppUpdateInfo, channel: DistributionChannel):
   isSilentDownloadDelivery(info.desktopUpdateDelivery) &&
   isShellAutoUpdateAvailable()
 
-function openDialog(info: AppUpdateInfo): void {
-  const ui = useUiStore()
-  switch (info.platform) {
-    case 'ios':
-    case 'android':
-    case 'mobile':
-      ui.showAppUpdateModalInfo = info
-      ui.showAppUpdateModal = true
-      break
-    case 'windows':
-    case 'mac':
-    case 'web':
-      ui.showAppUpdateDesktopModalInfo = info
-      ui.showAppUpdateDesktopModal = true
-  }
-}
-
 async function actOnUpdate(info: AppUpdateInfo, client: RunningClient): Promise<void> {
   if (await isUnwantedBundle(info)) return
   if (isSilentShellUpdate(info, client.distributionChannel)) {
@@ -100,11 +83,11 @@ async function actOnUpdate(info: AppUpdateInfo, client: RunningClient): Promise<
   }
   if (wasOffered(info)) return
   markOffered(info)
-  if (info.platform !== 'mobile') return openDialog(info)
+  if (info.platform !== 'mobile') return openUpdateDialog(info)
 
   const capUpdateBundle = await downloadLiveUpdateBundle(info)
   // A bundle that nobody is forced to take is simply there at the next start.
-  if (capUpdateBundle && info.isForceUpdate) openDialog({ ...info, capUpdateBundle })
+  if (capUpdateBundle && info.isForceUpdate) openUpdateDialog({ ...info, capUpdateBundle })
 }
 
 export async function checkForUpdate(client: RunningClient): Promise<void> {

@@ -10,7 +10,7 @@ import { useKeywordAssistantStore } from './live/store'
 import { usePersonalizationStore } from './personalization/store'
 
 /** A meeting doesn't wait for its keywords for long: late ones go out with the next resume. */
-const START_WAITS_MS = 3000
+const TASK_WAITS_MS = 3000
 
 function read<Data>(kind: string, schema: GenericSchema<unknown, Data>, data: unknown): Data | undefined {
   if (data === undefined || data === null) return undefined
@@ -26,8 +26,12 @@ export function connectAssistant(): void {
   const personalization = usePersonalizationStore()
 
   async function whenLoaded(): Promise<void> {
-    const loads = [config.ensureLoaded(), personalization.loading && personalization.refresh()]
-    await answerOr(START_WAITS_MS, Promise.all(loads), undefined)
+    const loads = [
+      config.ensureLoaded(),
+      config.whenKeywordsSaved(),
+      personalization.loading && personalization.refresh(),
+    ]
+    await answerOr(TASK_WAITS_MS, Promise.all(loads), undefined)
   }
 
   connectPort(aiSettingsPort, {

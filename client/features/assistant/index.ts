@@ -9,6 +9,7 @@ export type { PersonalizationView } from './api/personalizationApi'
 export { default as AIAssistantButton } from './button/AIAssistantButton.vue'
 export type { EnterpriseAiConfig } from './config/enterpriseKnowledge'
 export { useAiConfigStore } from './config/store'
+export { isEnter } from './keywords/isEnter'
 export {
   ENTERPRISE_KEYWORDS_MAX_LENGTH,
   formatKeywordEntry,

@@ -13,11 +13,6 @@ export {
   type ShareBilling,
 } from './multipliers'
 export {
-  type CallModePort,
-  callModePort,
-  type CallStage,
-  type HomeParts,
-  homeParts,
   type PresentationPort,
   presentationPort,
   type SettingsPort,

@@ -3,11 +3,7 @@ export type { SharedRecord, TaskFolder, TransTask, TransTaskParagraph } from '@s
 export { sharedRecordApi } from './api/sharedRecordApi'
 export { transTaskApi } from './api/transTaskApi'
 export { listRecordings, recordingStorageBridge } from './recordings/bridge/bridge'
-export {
-  canReviewRecordingDelete,
-  deletedAllReviewedRecordings,
-  recordingDeleteResultParams,
-} from './recordings/bridge/deletion'
+export { deletedAllReviewedRecordings, recordingDeleteResultParams } from './recordings/bridge/deletion'
 export { useLocalRecordingsStore } from './recordings/store'
 export { formatRecordDateLine, formatRecordDuration, parseRecordTime } from './stores/recordTime'
 export { useTransTaskStore } from './stores/transTaskStore'

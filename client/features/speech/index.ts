@@ -15,5 +15,5 @@ export {
   speechShareTargetSupportsClone,
   type SpeechShareVoiceOption,
 } from './serverConfig/speechShareVoices'
-export { loadTtsConfigDialog, TtsLocalPlaybackControls } from './settings/lazy'
-export { buildTtsVoiceGroupTabs, resolveTtsVoicePreviewUrl } from './settings/voices'
+export { loadTtsConfigDialog, TtsLocalPlaybackControls, VoiceList } from './settings/lazy'
+export { buildTtsVoiceGroupTabs, resolveTtsVoicePreviewUrl, voiceLabel } from './settings/voices'

@@ -16,7 +16,9 @@ it('offers to log out only other devices that allow it, and words what is unknow
     { ...bare, sessionId: 'c' },
   ]
   stage = put(() => h(DeviceSessionList, { devices }))
-  expect([...document.querySelectorAll('button')].map(labelOf)).toEqual(['Log out Unknown device'])
+  expect([...document.querySelectorAll('button')].map((button) => [labelOf(button), button.title])).toEqual([
+    ['Logout', 'Log out Unknown device'],
+  ])
   expect(document.querySelector('li')!.innerText).toBe(
     'Mine · This device\n\nUnknown · Unknown location · Last activity unknown',
   )

@@ -11,6 +11,8 @@ export interface GlobalDialog {
   /** Read reactively. */
   isWanted: () => boolean
   load: () => Promise<Component | { default: Component }>
+  /** What it is given; read reactively. */
+  props?: () => object
   /** The pages that have it; all when absent. Elsewhere a raised flag waits. */
   pages?: readonly RouteName[]
 }

@@ -11,3 +11,4 @@ export {
   titleBarAwarePadding,
 } from './poppers'
 export { default as PopupPanel } from './PopupPanel.vue'
+export { provideFloatingSurface } from './surface'

@@ -8,6 +8,8 @@ export interface PositionOptions {
   /** Distance from the element, and the least one from the edges, in px. */
   gap: number
   margin: number
+  /** Looks at the element in every frame. */
+  everyFrame?: boolean
 }
 export interface Position {
   left: number
@@ -63,7 +65,7 @@ export function followAnchor(
   for (const event of ['transitionend', 'animationend']) {
     document.addEventListener(event, onMotionEnd, { capture: true, signal })
   }
-  const stop = autoUpdate(anchor, box, update)
+  const stop = autoUpdate(anchor, box, update, { animationFrame: options.everyFrame })
   return () => {
     following.abort()
     stop()

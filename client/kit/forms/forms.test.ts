@@ -15,7 +15,7 @@ afterEach(() => unmount())
 
 it('the switch shows its owner’s value until that changes', async () => {
   const asked: boolean[] = []
-  const state = reactive({ modelValue: false, loading: false })
+  const state = reactive({ modelValue: false, loading: false, disabled: false })
   draw(() =>
     h(SettingsSwitch, {
       ...state,
@@ -28,10 +28,12 @@ it('the switch shows its owner’s value until that changes', async () => {
   button.click()
   await nextTick()
   expect([asked, button.ariaChecked ?? button.getAttribute('aria-checked')]).toEqual([[true, true], 'false'])
-  Object.assign(state, { modelValue: true, loading: true })
+  Object.assign(state, { modelValue: true, loading: true, disabled: true })
   await nextTick()
   button.click()
-  expect([asked.length, button.getAttribute('aria-checked'), button.disabled]).toEqual([2, 'true', true])
+  expect([asked.length, button.getAttribute('aria-checked')]).toEqual([2, 'true'])
+  // Still able to hold the focus while it saves.
+  expect([button.getAttribute('aria-disabled'), button.disabled]).toEqual(['true', false])
 })
 
 it('the pager is there without any rows, tells the chosen page, and follows a list that shrinks', async () => {

@@ -23,11 +23,17 @@ export const iconSprite = {
   flip: '<path d="M3.75 8a6.6 6.6 0 0 1 12.3-.75M16.25 3.5v4h-4M16.25 12a6.6 6.6 0 0 1-12.3.75M3.75 16.5v-4h4"/>',
   folder:
     '<path d="M2.75 6.25A1.75 1.75 0 0 1 4.5 4.5h3l2 2h6a1.75 1.75 0 0 1 1.75 1.75v5.5a1.75 1.75 0 0 1-1.75 1.75h-11a1.75 1.75 0 0 1-1.75-1.75z"/>',
+  'hang-up':
+    '<path transform="rotate(135 10 10) translate(1.2 -1.2)" d="M4.7 3.25h1.9l1.5 3.5-1.65 1.5a9.2 9.2 0 0 0 5.3 5.3l1.5-1.65 3.5 1.5v1.9a1.7 1.7 0 0 1-1.9 1.7C8.7 16.3 3.7 11.3 3 5.15a1.7 1.7 0 0 1 1.7-1.9z"/>',
   help: '<circle cx="10" cy="10" r="7.25"/><path d="M8 8a2 2 0 1 1 2.9 1.8c-.6.3-.9.7-.9 1.4M10 13.75h.01"/>',
   info: '<circle cx="10" cy="10" r="7.25"/><path d="M10 9.25v4.25M10 6.5h.01"/>',
   language:
     '<circle cx="10" cy="10" r="7.25"/><ellipse cx="10" cy="10" rx="3.25" ry="7.25"/><path d="M2.75 10h14.5"/>',
+  mail: '<rect x="2.75" y="4.5" width="14.5" height="11" rx="2"/><path d="M3.25 6l6.75 5 6.75-5"/>',
   mic: '<rect x="7.25" y="2.5" width="5.5" height="9.5" rx="2.75"/><path d="M4.25 9.75a5.75 5.75 0 0 0 11.5 0M10 15.5v2"/>',
+  'mic-off':
+    '<rect x="7.25" y="2.5" width="5.5" height="9.5" rx="2.75"/><path d="M4.25 9.75a5.75 5.75 0 0 0 11.5 0M10 15.5v2M3.5 3.5l13 13"/>',
+  minus: '<path d="M4 10h12"/>',
   more: '<g class="solid"><circle cx="4.5" cy="10" r="1.4"/><circle cx="10" cy="10" r="1.4"/><circle cx="15.5" cy="10" r="1.4"/></g>',
   'panel-one': '<rect x="2.75" y="4" width="14.5" height="12" rx="2"/>',
   'panel-split': '<rect x="2.75" y="4" width="14.5" height="12" rx="2"/><path d="M2.75 10h14.5"/>',
@@ -48,6 +54,7 @@ export const iconSprite = {
   record:
     '<path d="M5.75 2.75h5.75l3.75 3.75v9.25a1.5 1.5 0 0 1-1.5 1.5h-8a1.5 1.5 0 0 1-1.5-1.5V4.25a1.5 1.5 0 0 1 1.5-1.5zM7.25 10h5M7.25 13.25h5"/>',
   reload: '<path d="M16.5 10a6.5 6.5 0 1 1-2-4.7M16.5 2.75V6.25H13"/>',
+  scan: '<path d="M3 7V5a2 2 0 0 1 2-2h2M13 3h2a2 2 0 0 1 2 2v2M17 13v2a2 2 0 0 1-2 2h-2M7 17H5a2 2 0 0 1-2-2v-2M5.5 10h9"/>',
   search: '<circle cx="8.75" cy="8.75" r="5.5"/><path d="M12.75 12.75L17 17"/>',
   select: '<path d="M2.75 6.25l1.5 1.5 3-3M2.75 13.75l1.5 1.5 3-3M10.5 6.25H17M10.5 13.75H17"/>',
   share:

@@ -1,5 +1,6 @@
 /** Opens a page from the settings panel, its code first, one at a time. */
 import { readonly, ref } from 'vue'
+import { createLatest } from '@shared/util/latest'
 import {
   loadRouteLocation,
   type LocationQuery,
@@ -13,7 +14,7 @@ import type { RouteName } from '@/core/routes'
 const FROM_SETTINGS = 'settings'
 
 const isOpening = ref(false)
-let generation = 0
+const latest = createLatest()
 
 export const settingsRouteOpening = readonly(isOpening)
 
@@ -29,15 +30,15 @@ export const isFromSettings = (query: LocationQuery): boolean => query.from === 
 export async function openSettingsRoute(router: Router, location: RouteLocationRaw): Promise<boolean> {
   if (isOpening.value) return false
   isOpening.value = true
-  const own = ++generation
+  const isCurrent = latest.begin()
   try {
     await loadRouteLocation(router.resolve(location))
-    return own === generation && !(await router.push(location))
+    return isCurrent() && !(await router.push(location))
   } catch (error) {
     console.error('Open settings route failed:', error)
     return false
   } finally {
-    if (own === generation) isOpening.value = false
+    if (isCurrent()) isOpening.value = false
   }
 }
 
@@ -51,6 +52,6 @@ export async function preloadSettingsRoute(router: Router, name: RouteName): Pro
 }
 
 export function cancelSettingsRouteOpen(): void {
-  generation += 1
+  latest.cancel()
   isOpening.value = false
 }

@@ -22,8 +22,14 @@ const isCovered = (): boolean =>
   hasOpenOverlay.value ||
   [...document.querySelectorAll('[role=dialog], .el-overlay')].some((one) => one.getClientRects().length > 0)
 
-/** A page's side of the way from the settings panel and back. `leave(true)` is Back, `leave()` is Close. */
-export function useSettingsRouteReturn(root: Readonly<Ref<HTMLElement | null | undefined>>) {
+/**
+ * A page's side of the way from the settings panel and back. `leave(true)` is Back, `leave()` is Close.
+ * `mayLeave` is asked before the page's copy covers the window.
+ */
+export function useSettingsRouteReturn(
+  root: Readonly<Ref<HTMLElement | null | undefined>>,
+  mayLeave?: () => Promise<boolean>,
+) {
   const route = useRoute()
   const router = useRouter()
   const ui = useUiStore()
@@ -42,7 +48,7 @@ export function useSettingsRouteReturn(root: Readonly<Ref<HTMLElement | null | u
   }
 
   async function leave(isBack = false): Promise<void> {
-    if (navigating.value) return
+    if ((mayLeave && !(await mayLeave())) || navigating.value) return
     navigating.value = true
     try {
       const fromSettings = isFromSettings(route.query)

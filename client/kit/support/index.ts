@@ -1,2 +1,2 @@
 /** How to reach customer service. Both dialogs are installed globally: raise their flag of the `ui` store. */
-export { SUPPORT_EMAIL } from './address'
+export { SALES_EMAIL, SUPPORT_EMAIL } from './address'

@@ -69,6 +69,7 @@ export default {
     errorEnded: 'This call has ended',
     errorSeatTaken: 'Someone else has already joined this call',
     errorActiveExists: 'You already have a call in progress',
+    errorDisabled: "Call translation isn't available yet",
     errorGeneric: 'Something went wrong. Please try again later',
     setupTitle: 'You both speak and hear your own language.',
     otherPersonSpeaks: 'Other person speaks',

@@ -19,6 +19,8 @@ export default {
       'Unable to access computer audio. Allow audio or screen sharing, or enable the related permission in browser/system settings and try again.',
     systemAudioMacPermissionDenied:
       'Unable to access computer audio. Check in System Settings whether System Audio Only and microphone permissions are enabled.',
+    systemAudioHelperMissing:
+      'This installation lacks the helper for computer sound. Install the application again.',
     systemAudioSourceNotFound: 'No available system audio source found',
     systemAudioBrowserNotSupported:
       'This feature is not supported by your browser. Please use the latest version of Chrome.',
@@ -61,12 +63,12 @@ export default {
     multiTargetMinRequired: 'Select at least {min} languages for Multilingual mode.',
     targetCannotBeSource: 'Cannot be the primary translation target.',
     shareLink: 'Share link',
+    viewerWaitingText: 'The translation appears here as soon as the host speaks.',
     hostSuspendTimeoutEnded:
       'Paused too long. The presentation share was closed automatically and the task has ended.',
   },
   callLink: {
     joinTitle: 'Join a call',
-    errorDisabled: "Call translation isn't available yet",
     modeTitle: 'Call mode',
     modeDescription: 'A one-to-one translated call. Each person speaks and hears their own language.',
     modeLockedTip: "A call is in progress. You can't switch modes right now.",

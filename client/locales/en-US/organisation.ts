@@ -84,7 +84,7 @@ export default {
       confirm: 'Confirm Invitation',
       success: 'Invitation successful',
       inputHint: 'Press Enter to add an account',
-      emailCount: '{count} accounts',
+      emailCount: '{count} account | {count} accounts',
       alreadyMember: 'This account is already a member',
       alreadyPending: 'This account has already been invited',
       ratesUnavailable: 'Subscription prices are currently unavailable.',

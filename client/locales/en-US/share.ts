@@ -158,7 +158,6 @@ export default {
     resumeDeadline: 'Automatic end',
     linkCopied: 'Link copied',
     viewerWaitingBanner: 'Waiting for the host to start',
-    viewerWaitingText: 'The translation appears here as soon as the host speaks.',
     viewerReadOnly: 'View only',
     viewerPanelWaitingTitle: 'Waiting for the presentation',
     sharedBy: 'Shared by',
@@ -190,6 +189,8 @@ export default {
     expandWindow: 'Open main window',
     decreaseOpacity: 'Decrease opacity',
     increaseOpacity: 'Increase opacity',
+    captions: 'Floating captions',
+    resize: 'Resize {direction}',
   },
   browserOpenApp: {
     bannerLabel: 'Open app prompt',

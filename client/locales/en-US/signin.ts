@@ -16,6 +16,7 @@ export default {
     deleteAccount: 'Delete',
     deleteAccountTitle: 'Delete Account',
     deleteAccountVerify: 'To avoid misoperation, please verify with verification code',
+    deleteAccountFinal: 'Your account and its records will be deleted for good. This cannot be undone.',
     deleteAccountSuccess: 'Account deleted successfully',
     appleDeleteAccountHint:
       'You logged in with your Apple account. Please verify your Apple identity to delete your account',
@@ -104,6 +105,7 @@ export default {
   },
   wxLogin: {
     binding: 'WeChat binding...',
+    notStartedHere: 'This WeChat sign-in was not started here.',
     logging: 'WeChat login...',
     initFailed: 'WeChat sign-in could not be started',
     loadFailed: 'The QR code could not be loaded',

@@ -19,6 +19,7 @@ export {
   clearSpeechShareOwnerEndpoints,
   getSpeechShareOwnerApiBase,
   getSpeechShareOwnerWsBase,
+  INVALID_OWNER_ENDPOINT,
   isAllowedSpeechShareOwnerApi,
   isAllowlistedOwnerEndpoint,
   type OwnerEndpoints,

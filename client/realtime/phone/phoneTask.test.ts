@@ -1,34 +1,34 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { createPhoneWorld, phone, type PhoneWorld } from './testing/phoneWorld'
+import { createPhoneFixture, phone, type PhoneFixture } from './testing/phoneFixture'
 
-let world: PhoneWorld
-let task: PhoneWorld['task']
-let extension: PhoneWorld['extension']
-let run: PhoneWorld['run']
+let fixture: PhoneFixture
+let task: PhoneFixture['task']
+let extension: PhoneFixture['extension']
+let run: PhoneFixture['run']
 
 beforeEach(async () => {
   vi.useFakeTimers()
-  world = await createPhoneWorld()
-  ;({ task, extension, run } = world)
+  fixture = await createPhoneFixture()
+  ;({ task, extension, run } = fixture)
 })
 afterEach(async () => {
-  await world.dispose()
+  await fixture.dispose()
   vi.useRealTimers()
 })
 
 const controls = (): unknown[] =>
   extension.callsOf('sendControl').map((control) => (control as { action: string }).action)
 const sources = (): [boolean, boolean] => {
-  const { microphoneEnabled, systemEnabled } = world.audio.getAudioState
+  const { microphoneEnabled, systemEnabled } = fixture.audio.getAudioState
   return [microphoneEnabled, systemEnabled]
 }
-const stops = (): string[] => world.calls.filter((call) => call.includes('stop_task'))
+const stops = (): string[] => fixture.calls.filter((call) => call.includes('stop_task'))
 const MICROPHONE = [true, false]
 const INTERNAL = [false, true]
 
 describe('a task on the phone’s own sound', () => {
   it('lives in the extension from its start to its end', async () => {
-    await world.startOnInternalAudio()
+    await fixture.startOnInternalAudio()
     expect(task.taskStatus).toBe('running')
     expect(extension.session).toMatchObject({
       initialAction: 'start',
@@ -56,13 +56,13 @@ describe('a task on the phone’s own sound', () => {
       { action: 'pause' },
       { action: 'stop', payload: { shareTranscriptWithParticipants: true } },
     ])
-    expect([controls().at(-1), world.sockets()]).toEqual(['finish_broadcast', []])
+    expect([controls().at(-1), fixture.sockets()]).toEqual(['finish_broadcast', []])
   })
 
   it('goes back to the microphone when the user closes the picker', async () => {
-    await world.audio.toggleMicrophone(true)
-    await world.audio.toggleSystem(true)
-    const outcome = world.outcomeOf(task.startTransTask())
+    await fixture.audio.toggleMicrophone(true)
+    await fixture.audio.toggleSystem(true)
+    const outcome = fixture.outcomeOf(task.startTransTask())
     await run()
     const { phoneAudioPort } = await import('@/audio')
     phoneAudioPort.cancelIosBroadcastStart()
@@ -84,9 +84,9 @@ describe('a task on the phone’s own sound', () => {
     'does not start when the service %s, and leaves no session behind',
     async (_what, answer, ms, reason) => {
       extension.service = answer
-      await world.audio.toggleMicrophone(true)
-      await world.audio.toggleSystem(true)
-      const outcome = world.outcomeOf(task.startTransTask())
+      await fixture.audio.toggleMicrophone(true)
+      await fixture.audio.toggleSystem(true)
+      const outcome = fixture.outcomeOf(task.startTransTask())
       await run()
       extension.startBroadcast()
       await run(ms)
@@ -98,8 +98,8 @@ describe('a task on the phone’s own sound', () => {
 
   it('has no session on the service when the user ends a start that is under way', async () => {
     extension.service = () => {}
-    await world.audio.toggleSystem(true)
-    const outcome = world.outcomeOf(task.startTransTask())
+    await fixture.audio.toggleSystem(true)
+    const outcome = fixture.outcomeOf(task.startTransTask())
     await run()
     extension.startBroadcast()
     await run()
@@ -110,18 +110,18 @@ describe('a task on the phone’s own sound', () => {
   })
 
   it('tells why the service refuses a resume, and ends a task that is no more', async () => {
-    await world.startOnInternalAudio()
+    await fixture.startOnInternalAudio()
     const pausing = task.pauseTransTask()
     await run()
     await pausing
     extension.service = () => extension.say({ action: 'error', msg: 'No minutes left' })
-    const refused = world.outcomeOf(task.resumeTransTask())
+    const refused = fixture.outcomeOf(task.resumeTransTask())
     await run()
     expect([await refused, task.taskStatus, extension.session]).toEqual(['No minutes left', 'paused', null])
 
     extension.service = () => extension.say({ action: 'error', msg: 'Gone', reasonCode: 'task_deleted' })
-    await world.audio.toggleSystem(true)
-    const late = world.outcomeOf(task.resumeTransTask())
+    await fixture.audio.toggleSystem(true)
+    const late = fixture.outcomeOf(task.resumeTransTask())
     await run()
     extension.startBroadcast()
     await run(500)
@@ -129,7 +129,7 @@ describe('a task on the phone’s own sound', () => {
   })
 
   it('reconnects by itself when the service drops the extension', async () => {
-    await world.startOnInternalAudio()
+    await fixture.startOnInternalAudio()
     extension.say({ action: 'session_connection_closed', code: 1011 })
     expect(task.taskStatus).toBe('paused')
     await run(3000)
@@ -139,7 +139,7 @@ describe('a task on the phone’s own sound', () => {
 
 describe('when the user ends the broadcast', () => {
   it('the running task ends on the service, once', async () => {
-    await world.startOnInternalAudio()
+    await fixture.startOnInternalAudio()
     const { currentTaskId } = task
     extension.endBroadcast()
     extension.startBroadcast()
@@ -150,13 +150,13 @@ describe('when the user ends the broadcast', () => {
   })
 
   it('a task that was just resuming stays paused, and a starting one is gone', async () => {
-    await world.startOnInternalAudio()
+    await fixture.startOnInternalAudio()
     const pausing = task.pauseTransTask()
     await run()
     await pausing
     const { service } = extension
     extension.service = () => {}
-    const resuming = world.outcomeOf(task.resumeTransTask())
+    const resuming = fixture.outcomeOf(task.resumeTransTask())
     await run()
     extension.endBroadcast()
     await run()
@@ -168,8 +168,8 @@ describe('when the user ends the broadcast', () => {
     await stopping
 
     extension.service = () => {}
-    await world.audio.toggleSystem(true)
-    const starting = world.outcomeOf(task.startTransTask())
+    await fixture.audio.toggleSystem(true)
+    const starting = fixture.outcomeOf(task.startTransTask())
     await run()
     extension.startBroadcast()
     await run()
@@ -181,8 +181,8 @@ describe('when the user ends the broadcast', () => {
 })
 
 it('does not reconnect by itself once the user has ended the broadcast', async () => {
-  await world.audio.toggleMicrophone(true)
-  await world.startOnInternalAudio()
+  await fixture.audio.toggleMicrophone(true)
+  await fixture.startOnInternalAudio()
   extension.service = () => {}
   extension.say({ action: 'session_connection_closed', code: 1011 })
   await run(3000)
@@ -190,15 +190,15 @@ it('does not reconnect by itself once the user has ended the broadcast', async (
   extension.endBroadcast()
   await run(60_000)
   expect([task.taskStatus, task.isAutoReconnecting, sources()]).toEqual(['paused', false, MICROPHONE])
-  expect([world.sockets(), extension.callsOf('presentBroadcastPicker').length]).toEqual([[], 1])
+  expect([fixture.sockets(), extension.callsOf('presentBroadcastPicker').length]).toEqual([[], 1])
 })
 
 describe('switching the source of a live task', () => {
   const switchTo = (target: 'internal' | 'microphone'): Promise<string | undefined> =>
-    world.outcomeOf(task.switchIosTranslationAudioSource(target, 'mobile-native:7'))
+    fixture.outcomeOf(task.switchIosTranslationAudioSource(target, 'mobile-native:7'))
 
   it('carries the same task from the microphone to the phone’s sound and back', async () => {
-    await world.startOnMicrophone()
+    await fixture.startOnMicrophone()
     const { currentTaskId } = task
     const switching = switchTo('internal')
     await run()
@@ -225,18 +225,18 @@ describe('switching the source of a live task', () => {
   })
 
   it('changes nothing when the user closes the picker', async () => {
-    await world.startOnMicrophone()
+    await fixture.startOnMicrophone()
     const switching = switchTo('internal')
     await run()
     const { phoneAudioPort } = await import('@/audio')
     phoneAudioPort.cancelIosBroadcastStart()
     await run()
     expect(await switching).toBe('Internal phone audio was cancelled')
-    expect([task.taskStatus, sources(), world.sockets().length]).toEqual(['running', MICROPHONE, 1])
+    expect([task.taskStatus, sources(), fixture.sockets().length]).toEqual(['running', MICROPHONE, 1])
   })
 
   it('goes on with the microphone when the extension can’t take the task over', async () => {
-    await world.startOnMicrophone()
+    await fixture.startOnMicrophone()
     extension.service = () => {}
     const switching = switchTo('internal')
     await run()
@@ -251,7 +251,7 @@ describe('switching the source of a live task', () => {
   })
 
   it('is not left without any sound when the microphone comes back only at the second try', async () => {
-    await world.startOnMicrophone()
+    await fixture.startOnMicrophone()
     extension.service = () => {}
     const switching = switchTo('internal')
     await run()

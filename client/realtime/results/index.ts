@@ -19,7 +19,7 @@ export {
   type PlayingSentenceQuestion,
 } from './playback'
 export type { SegmentationMode, SentenceRecord, SentenceRef, SentenceSide } from './records'
-export type { ResultSegment } from './resultMessages'
+export { parseResultSegment, type ResultSegment } from './resultMessages'
 export {
   findSentenceByKey,
   getSentenceRevisionIndex,
@@ -34,7 +34,7 @@ export {
   parseSentenceRef,
   sentenceKeysFromRefs,
 } from './sentenceKeys'
-export type { TextMap, TextMapEntry, TextStream } from './streamingText'
+export { appendToStream, type TextMap, type TextMapEntry, type TextStream } from './streamingText'
 export {
   createTranscriptHandlers,
   type TranscriptHandlersOptions,

@@ -148,6 +148,13 @@ describe('two-way mode', () => {
     expect(task.records()[0]?.target?.text).toBe('你好。')
   })
 
+  it('speaks a repeated final translation once, and a corrected one again', () => {
+    const task = setUp('pair')
+    task.handleAsr(said(1, 'Hello.'))
+    for (const text of ['你好', '你好', '您好']) task.handleTranslation(said(1, text, { lang: 'zh' }))
+    expect(task.players[0]!.addSentenceToQueue.mock.calls.map(([text]) => text)).toEqual(['你好', '您好'])
+  })
+
   it('starts a waiting reconnect at the first final translation that found its place', () => {
     const task = setUp('pair')
     task.isSoftDrainPending.value = true

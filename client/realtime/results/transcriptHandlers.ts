@@ -213,8 +213,9 @@ export function createTranscriptHandlers(options: TranscriptHandlersOptions) {
     }
     if (keepsAllTargets()) applyTarget(record, language, side)
     else applyPairTarget(record, transType, side)
-    // Punctuation that follows a final translation adds nothing to say.
-    const spokenBefore = previous?.sentenceEnd === true && side.text !== result.text
+    // Neither punctuation that follows a final translation nor its repetition adds anything to say.
+    const spokenBefore =
+      previous?.sentenceEnd === true && (side.text !== result.text || side.text === previous.text)
     if (side.sentenceEnd && side.text && !spokenBefore) speak(side.text, transType, language, key)
     markLanguageSwitch(list, record)
     changed()

@@ -1,7 +1,7 @@
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { createTaskWorld, type TaskWorld } from './testing/taskWorld'
+import { createTaskFixture, type TaskFixture } from './testing/taskFixture'
 
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
@@ -9,15 +9,15 @@ const FRAME_MS = 1000
 const FRAME_BYTES = 4096
 const FRAMES_AN_HOUR = HOUR_MS / FRAME_MS
 
-let world: TaskWorld
+let fixture: TaskFixture
 
 beforeEach(async () => {
   vi.useFakeTimers()
-  world = await createTaskWorld()
-  world.microphone.frameMs = FRAME_MS
+  fixture = await createTaskFixture()
+  fixture.microphone.frameMs = FRAME_MS
 })
 afterEach(async () => {
-  await world.dispose()
+  await fixture.dispose()
   vi.useRealTimers()
   vi.unstubAllGlobals()
   vi.restoreAllMocks()
@@ -35,11 +35,11 @@ it.each([
   ['the page', '1.0'],
   ['the worker', '1.1'],
 ])('keeps nothing of the sound that %s has sent', async (_, model) => {
-  world.service.model = model
-  await world.start()
-  await world.run(HOUR_MS / 4)
+  fixture.service.model = model
+  await fixture.start()
+  await fixture.run(HOUR_MS / 4)
   const before = measureMemory()
-  await world.run(HOUR_MS)
+  await fixture.run(HOUR_MS)
   expect(measureMemory() - before).toBeLessThan((FRAMES_AN_HOUR * FRAME_BYTES) / 3)
 })
 
@@ -62,28 +62,28 @@ function watchListeners(): () => string[] {
 }
 
 async function playTask(interruptions: (() => Promise<void>)[]): Promise<void> {
-  await world.start()
+  await fixture.start()
   for (const interrupt of interruptions) {
     await interrupt()
-    await world.run(MINUTE_MS)
-    expect(world.store.taskStatus).toBe('running')
+    await fixture.run(MINUTE_MS)
+    expect(fixture.store.taskStatus).toBe('running')
   }
-  const stopping = world.store.stopTransTask()
-  await world.run(MINUTE_MS)
+  const stopping = fixture.store.stopTransTask()
+  await fixture.run(MINUTE_MS)
   await stopping
 }
 
 it('takes back every timer and listener, whatever a task went through', async () => {
-  const { service } = world
+  const { service } = fixture
   const plainAnswer = service.running.bind(service)
   service.running = (taskId) => ({ ...plainAnswer(taskId), audioDiagnosticsVersion: 1 })
   const openListeners = watchListeners()
   await playTask([])
   const before = { timers: vi.getTimerCount(), listeners: openListeners() }
   const pause = async (): Promise<void> => {
-    await world.store.pauseTransTask()
-    await world.run(MINUTE_MS)
-    await world.resume()
+    await fixture.store.pauseTransTask()
+    await fixture.run(MINUTE_MS)
+    await fixture.resume()
   }
   const loseLine = async (): Promise<void> => service.last.closes(1006)
   const drain = async (): Promise<void> => service.last.says('system_notification', 'server_draining')

@@ -1,36 +1,36 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { shown } from './testing/fakeToasts'
-import { createTaskWorld, type TaskWorld } from './testing/taskWorld'
+import { createTaskFixture, type TaskFixture } from './testing/taskFixture'
 
-let world: TaskWorld
-let store: TaskWorld['store']
-let service: TaskWorld['service']
+let fixture: TaskFixture
+let store: TaskFixture['store']
+let service: TaskFixture['service']
 
 beforeEach(async () => {
   vi.useFakeTimers()
-  world = await createTaskWorld()
-  ;({ store, service } = world)
-  await world.start()
+  fixture = await createTaskFixture()
+  ;({ store, service } = fixture)
+  await fixture.start()
   expect(store.taskStatus).toBe('running')
 })
 afterEach(async () => {
-  await world.dispose()
+  await fixture.dispose()
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
 
 const outcomeOf = (work: Promise<unknown>): Promise<unknown> => work.catch((error: unknown) => error)
-const stopCalls = (): string[] => world.callsTo('/trans_task/stop_task').map((call) => call.url)
+const stopCalls = (): string[] => fixture.callsTo('/trans_task/stop_task').map((call) => call.url)
 
 /** The service closes, or the line breaks (1006). */
 async function drop(code: number): Promise<void> {
   service.last.closes(code)
-  await world.run(5)
+  await fixture.run(5)
 }
 
 async function pause(): Promise<void> {
   await store.pauseTransTask()
-  await world.run(100)
+  await fixture.run(100)
 }
 
 describe('a lost connection', () => {
@@ -38,9 +38,9 @@ describe('a lost connection', () => {
     await drop(1006)
     expect(store.taskStatus).toBe('paused')
     expect(store.autoReconnectInfo).toEqual({ current: 0, total: 3 })
-    await world.run(1990)
+    await fixture.run(1990)
     expect(service.sockets).toHaveLength(1)
-    await world.run(200)
+    await fixture.run(200)
     expect(store.taskStatus).toBe('running')
     expect(store.isAutoReconnecting).toBe(false)
     expect(service.last.received[0]).toMatchObject({
@@ -54,13 +54,13 @@ describe('a lost connection', () => {
     await drop(1006)
     const tries: number[] = []
     for (let ms = 0; ms < 20_000; ms += 100) {
-      await world.run(100)
+      await fixture.run(100)
       if (service.sockets.length - 1 > tries.length) tries.push(Math.round(ms / 1000))
     }
     expect(tries).toEqual([2, 4, 8])
     expect(store.taskStatus).toBe('paused')
     expect(store.currentTaskId).toBe(1001)
-    expect(world.ui.showAutoPauseModal).toBe(true)
+    expect(fixture.ui.showAutoPauseModal).toBe(true)
     expect(store.isAutoReconnecting).toBe(false)
   })
 
@@ -68,46 +68,46 @@ describe('a lost connection', () => {
     const { resume } = service.answers
     service.answers.resume = () => undefined
     await drop(1006)
-    await world.run(31_000)
+    await fixture.run(31_000)
     service.answers.resume = resume!
     expect(store.taskStatus).toBe('resuming')
-    await world.run(4000)
+    await fixture.run(4000)
     expect(store.taskStatus).toBe('running')
     expect(service.open).toHaveLength(1)
   })
 
   it('is left alone when the sign-in is no good any more', async () => {
-    world.http['/user/info'] = () => {
-      world.signInAs(7)
+    fixture.http['/user/info'] = () => {
+      fixture.signInAs(7)
       localStorage.clear()
       throw new Error('refused')
     }
     await drop(1006)
-    await world.run(10_000)
+    await fixture.run(10_000)
     expect(service.sockets).toHaveLength(1)
-    expect(world.ui.showAutoPauseModal).toBe(false)
+    expect(fixture.ui.showAutoPauseModal).toBe(false)
     expect(store.isAutoReconnecting).toBe(false)
   })
 
   it('is not replaced after a clean close; the user resumes', async () => {
     await drop(1000)
-    await world.run(10_000)
+    await fixture.run(10_000)
     expect(store.taskStatus).toBe('paused')
     expect(service.sockets).toHaveLength(1)
   })
 
   it('is not mistaken for the close of another socket', async () => {
-    world.closeAnotherSocket()
-    await world.run(5)
+    fixture.closeAnotherSocket()
+    await fixture.run(5)
     expect(store.taskStatus).toBe('running')
   })
 
   it('goes on by hand while the next try is due', async () => {
     await drop(1006)
-    await world.resume()
+    await fixture.resume()
     expect(store.taskStatus).toBe('running')
     expect(store.isAutoReconnecting).toBe(false)
-    await world.run(10_000)
+    await fixture.run(10_000)
     expect(service.sockets).toHaveLength(2)
     expect(store.taskStatus).toBe('running')
   })
@@ -115,12 +115,12 @@ describe('a lost connection', () => {
   it('stays lost when the user gives up, also in the middle of a try', async () => {
     service.answers.resume = () => undefined
     await drop(1006)
-    await world.run(2500)
+    await fixture.run(2500)
     expect(store.taskStatus).toBe('resuming')
     store.abortAutoReconnect()
     expect(store.taskStatus).toBe('paused')
-    expect(world.ui.showAutoPauseModal).toBe(true)
-    await world.run(20_000)
+    expect(fixture.ui.showAutoPauseModal).toBe(true)
+    await fixture.run(20_000)
     expect(service.open).toEqual([])
     expect(store.taskStatus).toBe('paused')
   })
@@ -130,32 +130,32 @@ describe('a pause', () => {
   it('is private: nothing that was said meanwhile is sent after the resume', async () => {
     // The service closes by itself, so the worker never hears of a pause.
     await drop(1000)
-    const before = world.microphone.spoken
-    await world.run(5000)
-    const after = world.microphone.spoken
+    const before = fixture.microphone.spoken
+    await fixture.run(5000)
+    const after = fixture.microphone.spoken
     expect(after).toBeGreaterThan(before + 10)
-    await world.resume()
-    await world.run(2000)
+    await fixture.resume()
+    await fixture.run(2000)
     expect(service.heard.filter((mark) => mark > before && mark <= after)).toEqual([])
     expect(service.heard.at(-1)).toBeGreaterThan(after)
   })
 
   it('keeps what was said across a lost connection', async () => {
-    const before = world.microphone.spoken
+    const before = fixture.microphone.spoken
     await drop(1006)
-    await world.run(6000)
+    await fixture.run(6000)
     expect(service.heard).toContain(before + 2)
   })
 
   it('completes by itself when the service stays silent', async () => {
     service.answers.pause = () => undefined
     await store.pauseTransTask()
-    await world.run(4900)
+    await fixture.run(4900)
     expect(store.taskStatus).toBe('pausing')
-    await world.run(200)
+    await fixture.run(200)
     expect(store.taskStatus).toBe('paused')
     // The silent connection is still there; the resume gets one of its own.
-    await world.resume()
+    await fixture.resume()
     expect(store.taskStatus).toBe('running')
     expect(service.open).toHaveLength(1)
     expect(service.last.received[0]?.action).toBe('resume')
@@ -165,15 +165,15 @@ describe('a pause', () => {
     await pause()
     await expect(store.pauseTransTask()).resolves.toBe(true)
     await store.stopTransTask().catch(() => undefined)
-    await world.run()
+    await fixture.run()
     expect(await outcomeOf(store.pauseTransTask())).toMatchObject({ type: 'STATE_ERROR' })
   })
 
   it('follows a broken microphone, and says so once it is complete', async () => {
-    world.microphone.onFailure(new Error('worklet'))
-    await world.run(200)
+    fixture.microphone.onFailure(new Error('worklet'))
+    await fixture.run(200)
     expect(store.taskStatus).toBe('paused')
-    expect(world.said().at(-1)).toBe('Audio initialization failed, please try again')
+    expect(fixture.said().at(-1)).toBe('Audio initialization failed, please try again')
   })
 })
 
@@ -184,20 +184,20 @@ describe('a resume by hand', () => {
   ])('ends in a pause when %s', async (_name, ms, answer) => {
     await pause()
     service.answers.resume = () => service.later(answer)
-    await world.resume()
-    await world.run(ms)
+    await fixture.resume()
+    await fixture.run(ms)
     expect(store.taskStatus).toBe('paused')
-    expect(world.said().at(-1)).toBe('Failed to resume task, please try again')
+    expect(fixture.said().at(-1)).toBe('Failed to resume task, please try again')
     expect(store.isAutoReconnecting).toBe(false)
   })
 
   it('says nothing when the user ended the task meanwhile', async () => {
     await pause()
-    world.http['/realtime/resolve'] = () => new Promise(() => undefined)
+    fixture.http['/realtime/resolve'] = () => new Promise(() => undefined)
     const resuming = store.resumeTransTask()
-    await world.run(10)
+    await fixture.run(10)
     const stopping = store.stopTransTask()
-    await world.run(100)
+    await fixture.run(100)
     await stopping
     expect(store.taskStatus).toBe('idle')
     expect(await Promise.race([resuming, 'still open'])).toBe('still open')
@@ -208,9 +208,9 @@ describe('a server that goes away', () => {
   const announce = (data: unknown): void => service.last.says('system_notification', data)
 
   it('hands the task over at once, and no word is lost', async () => {
-    const before = world.microphone.spoken
+    const before = fixture.microphone.spoken
     announce('server_draining')
-    await world.run(3000)
+    await fixture.run(3000)
     expect(store.taskStatus).toBe('running')
     const said = Array.from({ length: 10 }, (_, index) => before + 1 + index)
     expect(service.heard).toEqual(expect.arrayContaining(said))
@@ -219,12 +219,12 @@ describe('a server that goes away', () => {
 
   it('waits for the end of a sentence when it may', async () => {
     announce({ type: 'server_draining_soft', maxWaitSeconds: 60 })
-    await world.run(5000)
+    await fixture.run(5000)
     expect(service.sockets).toHaveLength(1)
     const sentence = { transType: 'en-zh', sentenceId: 1, text: 'Hello.', lang: 'en', sentenceEnd: true }
     service.last.says('asr', sentence)
     service.last.says('translation', { ...sentence, text: '你好。', lang: 'zh' })
-    await world.run(500)
+    await fixture.run(500)
     expect(service.sockets).toHaveLength(2)
     expect(store.taskStatus).toBe('running')
   })
@@ -233,7 +233,7 @@ describe('a server that goes away', () => {
     const warn = vi.spyOn(console, 'warn')
     service.onConnect = (socket) => service.later(() => socket.dispatchEvent(new Event('error')))
     announce('server_draining')
-    await world.run(100)
+    await fixture.run(100)
     expect(warn).toHaveBeenCalledWith(expect.stringContaining('drain_connect_failed'))
     expect(store.isAutoReconnecting).toBe(true)
   })
@@ -241,7 +241,7 @@ describe('a server that goes away', () => {
   it('leaves the rest to the patient way when the new one does not answer', async () => {
     service.answers.resume = () => undefined
     announce('server_draining')
-    await world.run(12_100)
+    await fixture.run(12_100)
     expect(store.taskStatus).toBe('paused')
     expect(store.isAutoReconnecting).toBe(true)
   })
@@ -249,20 +249,20 @@ describe('a server that goes away', () => {
   it.each([
     ['stopped', () => store.stopTransTask(), 'idle'],
     ['paused', () => store.pauseTransTask(), 'paused'],
-    ['signed out of', async () => world.signInAs(null), 'idle'],
+    ['signed out of', async () => fixture.signInAs(null), 'idle'],
   ])('is no reason to reconnect a task that was %s meanwhile', async (_name, end, status) => {
     for (const ms of [0, 60]) {
       service.answers.resume = () => undefined
       announce('server_draining')
-      await world.run(ms)
-      await Promise.all([outcomeOf(end()), world.run(500)])
-      await world.run(20_000)
+      await fixture.run(ms)
+      await Promise.all([outcomeOf(end()), fixture.run(500)])
+      await fixture.run(20_000)
       expect(store.taskStatus).toBe(status)
       expect(store.isAutoReconnecting).toBe(false)
       expect(service.open).toEqual([])
       if (ms === 0 && status === 'idle') {
-        world.signInAs(7)
-        await world.start()
+        fixture.signInAs(7)
+        await fixture.start()
       }
     }
   })
@@ -270,7 +270,7 @@ describe('a server that goes away', () => {
   it('changes the model on the way, or restarts a start with it', async () => {
     service.model = '1.0'
     announce({ type: 'model_fallback_reconnect', fromModel: '1.1', toModel: '1.0' })
-    await world.run(1000)
+    await fixture.run(1000)
     expect(store.taskStatus).toBe('running')
     expect(store.effectiveModelCode).toBe('1.0')
   })
@@ -278,19 +278,19 @@ describe('a server that goes away', () => {
   it('names the new model only when there is one, to whom had chosen the old', async () => {
     store.setSelectedModel('1.1')
     announce({ type: 'model_fallback_reconnect', toModel: '1.1B2' })
-    await world.run(1000)
+    await fixture.run(1000)
     expect(store.effectiveModelCode).toBe('1.1')
     service.model = '1.1B2'
     announce({ type: 'model_fallback_reconnect', toModel: '1.1B2' })
-    await world.run(1000)
+    await fixture.run(1000)
     // One notice at a time: the first is still that the task began.
     for (const toast of shown) toast.close()
-    expect(world.said()).toEqual(['Translation started', 'Model 1.1 is unavailable. Switched to 1.1B2.'])
+    expect(fixture.said()).toEqual(['Translation started', 'Model 1.1 is unavailable. Switched to 1.1B2.'])
   })
 
   it('begins a task anew that it cannot go on with', async () => {
     announce('oversized_credit_delta_restart')
-    await world.run(1000)
+    await fixture.run(1000)
     expect(store.taskStatus).toBe('running')
     expect(store.currentTaskId).toBe(1002)
     expect(stopCalls()).toEqual([])
@@ -300,21 +300,21 @@ describe('a server that goes away', () => {
 describe('a stop', () => {
   async function stop(ms: number): Promise<unknown> {
     const stopping = outcomeOf(store.stopTransTask())
-    await world.run(ms)
+    await fixture.run(ms)
     return await Promise.race([stopping, Promise.resolve('still open')])
   }
 
   it('goes by request when the socket does not confirm it', async () => {
     service.answers.stop = () => undefined
     expect(await stop(7900)).toBe('still open')
-    await world.run(200)
+    await fixture.run(200)
     expect(store.taskStatus).toBe('idle')
     expect(stopCalls()).toEqual(['/trans_task/stop_task/1001'])
   })
 
   it('leaves the task paused when nothing confirms it', async () => {
     service.answers.stop = (socket) => service.later(() => socket.closes(1006))
-    world.http['/trans_task/stop_task'] = () => {
+    fixture.http['/trans_task/stop_task'] = () => {
       throw new Error('offline')
     }
     expect(await stop(1000)).toMatchObject({ message: 'offline' })
@@ -325,9 +325,9 @@ describe('a stop', () => {
   it('does not mind the closes of other sockets', async () => {
     service.answers.stop = () => undefined
     void outcomeOf(store.stopTransTask())
-    await world.run(100)
-    world.closeAnotherSocket()
-    await world.run(100)
+    await fixture.run(100)
+    fixture.closeAnotherSocket()
+    await fixture.run(100)
     expect(stopCalls()).toEqual([])
     expect(store.taskStatus).toBe('stopping')
   })
@@ -335,7 +335,7 @@ describe('a stop', () => {
   it.each(['task_deleted', 'task_already_completed'])(
     'is done when the service says %s',
     async (reasonCode) => {
-      world.http['/trans_task/stop_task'] = () => {
+      fixture.http['/trans_task/stop_task'] = () => {
         throw new Error('no such task')
       }
       service.answers.stop = (socket) => service.later(() => socket.says('error', undefined, { reasonCode }))
@@ -349,28 +349,28 @@ describe('a stop', () => {
 
 describe('who is signed in', () => {
   it('keeps the task when the token is refreshed', async () => {
-    world.signInAs(7, 's2')
-    await world.run()
+    fixture.signInAs(7, 's2')
+    await fixture.run()
     expect(store.taskStatus).toBe('running')
   })
 
   it.each([8, null])('ends it at once when the user becomes %s', async (userId) => {
     const question = vi.fn()
-    world.ui.resumableTaskConfirmPending = { resolve: vi.fn(), reject: question }
-    world.signInAs(userId)
+    fixture.ui.resumableTaskConfirmPending = { resolve: vi.fn(), reject: question }
+    fixture.signInAs(userId)
     expect(store.taskStatus).toBe('idle')
     expect(store.currentTaskId).toBeNull()
     expect(question).toHaveBeenCalledWith('close')
-    await world.run()
+    await fixture.run()
     expect(service.open).toEqual([])
-    expect(world.microphone.isCapturing).toBe(false)
+    expect(fixture.microphone.isCapturing).toBe(false)
   })
 })
 
 it('pauses with a dialog when the service hears nothing', async () => {
   service.last.says('error', undefined, { msg: 'NoResponse from engine' })
   expect.soft(store.taskStatus).toBe('running')
-  await world.run(10)
+  await fixture.run(10)
   expect(store.taskStatus).toBe('paused')
-  expect(world.ui.showAutoPauseModalInfo).toContain('NoResponse')
+  expect(fixture.ui.showAutoPauseModalInfo).toContain('NoResponse')
 })

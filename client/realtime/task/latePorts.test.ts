@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { computed, ref, watch } from 'vue'
-import { createTaskWorld, type TaskWorld } from './testing/taskWorld'
+import { createTaskFixture, type TaskFixture } from './testing/taskFixture'
 import { connectPort } from '@/core/port'
 import { aiSettingsPort, keywordAssistantPort, localRecordingsPort, speechPort } from './ports'
 import { useUserConfigStore } from '@/core/config'
 import { createIdleVoiceClone, createSilentTtsConfigSync } from './speech/silentSpeech'
 import { createWaitingPlayer } from './speech/waitingPlayer'
 
-let world: TaskWorld
+let fixture: TaskFixture
 
 function connect<T extends object>(port: T, answers: Partial<T>): () => void {
   const undo = connectPort(port, answers)
@@ -17,42 +17,42 @@ function connect<T extends object>(port: T, answers: Partial<T>): () => void {
 
 beforeEach(async () => {
   vi.useFakeTimers()
-  world = await createTaskWorld()
+  fixture = await createTaskFixture()
 })
 afterEach(async () => {
-  await world.dispose()
+  await fixture.dispose()
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
 
 it('starts with AI settings that were connected after the store was made', async () => {
-  expect(world.store.aiContextDataForServer).toBeNull()
+  expect(fixture.store.aiContextDataForServer).toBeNull()
   connect(aiSettingsPort, { aiAssistantEnabled: () => true, aiKeywords: () => 'Kestrel' })
-  await world.start()
-  expect(world.store.isAiReallyActivated).toBe(true)
-  expect(JSON.stringify(world.service.last.received.find(({ action }) => action === 'start'))).toContain(
+  await fixture.start()
+  expect(fixture.store.isAiReallyActivated).toBe(true)
+  expect(JSON.stringify(fixture.service.last.received.find(({ action }) => action === 'start'))).toContain(
     'Kestrel',
   )
 })
 
 it('passes keywords to an assistant that arrives while the task runs', async () => {
-  await world.start()
+  await fixture.start()
   const receiveAdded = vi.fn()
   connect(keywordAssistantPort, { receiveAdded })
-  world.service.last.says('keyword_added', { hotWord: 'Kestrel' })
-  await world.run(10)
+  fixture.service.last.says('keyword_added', { hotWord: 'Kestrel' })
+  await fixture.run(10)
   expect(receiveAdded).toHaveBeenCalledExactlyOnceWith({ hotWord: 'Kestrel' })
 })
 
 it('waits for the player of recordings that were connected late', async () => {
   const waitForRecordingHandoff = vi.fn(async () => {})
   connect(localRecordingsPort, { waitForRecordingHandoff })
-  await world.start()
+  await fixture.start()
   expect(waitForRecordingHandoff).toHaveBeenCalled()
 })
 
 it('records the rest of a task that is already running', async () => {
-  await world.start()
+  await fixture.start()
   const syncCapture = vi.fn()
   const bridge = {
     newCaptureOperation: () => 'late',
@@ -60,7 +60,7 @@ it('records the rest of a task that is already running', async () => {
     onFlushRequested: () => () => {},
   }
   connect(localRecordingsPort, { syncCapture, bridge: () => bridge })
-  await world.run(10)
+  await fixture.run(10)
   expect(syncCapture.mock.lastCall?.[0]).toMatchObject({
     taskId: 1001,
     status: 'running',
@@ -100,11 +100,11 @@ function connectSpeech() {
 }
 
 it('moves getters, actions and messages of a running task to speech that arrives late', async () => {
-  const { store } = world
+  const { store } = fixture
   const { syncAllTtsConfigToServer, interruptAllTts } = store
   const busy = computed(() => [store.isAnyTtsBroadcasting, store.isVoiceCloneEnablePending])
   expect(busy.value).toEqual([false, false])
-  await world.start()
+  await fixture.start()
 
   const speech = connectSpeech()
   speech.isSpeaking.value = true
@@ -113,20 +113,20 @@ it('moves getters, actions and messages of a running task to speech that arrives
   expect(speech.syncAllTtsConfigToServer).toHaveBeenLastCalledWith(true)
   interruptAllTts()
   expect(speech.player.pauseTtsAudio).toHaveBeenCalledTimes(2)
-  world.service.last.says('voiceCloneResult', { success: true })
-  await world.run(10)
+  fixture.service.last.says('voiceCloneResult', { success: true })
+  await fixture.run(10)
   expect(speech.clone.handleVoiceCloneResult).toHaveBeenCalledOnce()
 })
 
 it('keeps late players on the languages of their panels, and the cloned voice with its user', async () => {
-  const { store } = world
+  const { store } = fixture
   const { clone } = connectSpeech()
   expect(clone.refreshVoiceCloneStatus).toHaveBeenCalledOnce()
   store.channelInfoList[0]!.langPair = 'ko-de'
   expect(store.getTtsSound(0).ttsOptions.langPair).toBe('ko-de')
 
   clone.resetVoiceCloneRuntimeState.mockClear()
-  world.signInAs(8)
+  fixture.signInAs(8)
   expect(clone.resetVoiceCloneRuntimeState).toHaveBeenCalled()
   expect(clone.refreshVoiceCloneStatus).toHaveBeenCalledTimes(2)
 })
@@ -134,12 +134,12 @@ it('keeps late players on the languages of their panels, and the cloned voice wi
 it('fetches the players when speech is switched on, and hands them what was set and said meanwhile', async () => {
   const loadPlayers = vi.fn()
   connect(speechPort, { loadPlayers })
-  const kept = world.store.getTtsSound(0)
+  const kept = fixture.store.getTtsSound(0)
   const say = (text: string) => kept.addSentenceToQueue(text, kept.ttsOptions.langPair, text)
   say('while off')
   kept.setTtsOptions({ playbackDelay: 0 }, { persist: false })
-  world.store.setServerTtsOwnerActive(true)
-  await world.run(10)
+  fixture.store.setServerTtsOwnerActive(true)
+  await fixture.run(10)
   expect(loadPlayers).not.toHaveBeenCalled()
 
   kept.toggleTtsEnabled()
@@ -147,7 +147,7 @@ it('fetches the players when speech is switched on, and hands them what was set 
   kept.clearTtsQueue()
   say('first')
   say('second')
-  await world.run(10)
+  await fixture.run(10)
   expect(loadPlayers).toHaveBeenCalled()
   expect(useUserConfigStore().config.panels[0].tts).toMatchObject({ enabled: true, playbackDelay: 1 })
 

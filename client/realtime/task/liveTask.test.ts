@@ -1,17 +1,17 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { createTaskWorld, type TaskWorld } from './testing/taskWorld'
+import { createTaskFixture, type TaskFixture } from './testing/taskFixture'
 
-let world: TaskWorld
-let store: TaskWorld['store']
-let service: TaskWorld['service']
+let fixture: TaskFixture
+let store: TaskFixture['store']
+let service: TaskFixture['service']
 
 beforeEach(async () => {
   vi.useFakeTimers()
-  world = await createTaskWorld()
-  ;({ store, service } = world)
+  fixture = await createTaskFixture()
+  ;({ store, service } = fixture)
 })
 afterEach(async () => {
-  await world.dispose()
+  await fixture.dispose()
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
@@ -37,7 +37,7 @@ describe('the lifecycle of a task', () => {
   it('starts, listens, pauses, resumes and stops', async () => {
     const stopped = vi.fn()
     store.setOnTaskStopped(stopped)
-    await world.start()
+    await fixture.start()
     expect(store.taskStatus).toBe('running')
     expect(service.last.url).toMatch(/^ws.*\/api\/ws\/asr\?token=head\..*&lang=en-US$/)
     expect(service.last.received[0]).toMatchObject({
@@ -57,17 +57,17 @@ describe('the lifecycle of a task', () => {
     })
 
     service.last.says('asr', result(1))
-    await world.run(2000)
+    await fixture.run(2000)
     expect(store.sentenceList.map((record) => record.source?.text)).toEqual(['Sentence 1'])
     expect(store.totalElapsedTime).toBeGreaterThanOrEqual(2)
     expect(service.heard.length).toBeGreaterThan(10)
 
     await store.pauseTransTask()
     expect(store.taskStatus).toBe('pausing')
-    await world.run(100)
+    await fixture.run(100)
     expect(store.taskStatus).toBe('paused')
 
-    await world.resume()
+    await fixture.resume()
     expect(store.taskStatus).toBe('running')
     expect(service.last.received[0]).toMatchObject({
       action: 'resume',
@@ -76,7 +76,7 @@ describe('the lifecycle of a task', () => {
     expect(store.sentenceList).toHaveLength(1)
 
     const stopping = store.stopTransTask({ shareTranscriptWithParticipants: true })
-    await world.run(100)
+    await fixture.run(100)
     await stopping
     expect(service.last.received.at(-1)).toEqual({
       action: 'stop',
@@ -85,36 +85,36 @@ describe('the lifecycle of a task', () => {
     expect(store.taskStatus).toBe('idle')
     expect(store.currentTaskId).toBeNull()
     expect(stopped).toHaveBeenCalledWith(1001, null)
-    expect(world.callsTo('/trans_task/stop_task')).toEqual([])
+    expect(fixture.callsTo('/trans_task/stop_task')).toEqual([])
     expect(store.sentenceList).toHaveLength(0)
   })
 
   it('sends the sound of a model without the paced uplink straight on the socket', async () => {
     service.model = '1.0'
-    await world.start()
-    await world.run(1000)
+    await fixture.start()
+    await fixture.run(1000)
     expect(service.last.url).toContain('/api/ws/speech')
-    expect(world.microphone.mode).toBe('legacy')
+    expect(fixture.microphone.mode).toBe('legacy')
     expect(service.heard.length).toBeGreaterThan(5)
   })
 
   it('lets a second stop join the first', async () => {
-    await world.start()
+    await fixture.start()
     const stops = Promise.all([store.stopTransTask(), store.stopTransTask()])
-    await world.run(100)
+    await fixture.run(100)
     await stops
     expect(sentActions().filter((action) => action === 'stop')).toHaveLength(1)
   })
 
   it('waits with the stop for a speaker that is being renamed', async () => {
-    await world.start()
+    await fixture.start()
     let finish = (): void => undefined
     void store.trackRealtimeSpeakerOperation(new Promise<void>((resolve) => (finish = resolve)))
     const stopping = store.stopTransTask()
-    await world.run(1000)
+    await fixture.run(1000)
     expect(sentActions()).not.toContain('stop')
     finish()
-    await world.run(100)
+    await fixture.run(100)
     await stopping
     expect(store.taskStatus).toBe('idle')
   })
@@ -122,17 +122,17 @@ describe('the lifecycle of a task', () => {
 
 describe('a start that does not succeed', () => {
   it.each([
-    ['nobody is signed in', () => world.signInAs(null), 'AUTH_ERROR', 'Please login first'],
+    ['nobody is signed in', () => fixture.signInAs(null), 'AUTH_ERROR', 'Please login first'],
     [
       'no sound source is ready',
-      () => void (world.microphone.deviceState.value = 'NO_DEVICE'),
+      () => void (fixture.microphone.deviceState.value = 'NO_DEVICE'),
       'NOT_CHOOSE_DEVICE_WARNING',
       'Please select an audio source first',
     ],
     [
       'the launch is refused',
       () => {
-        world.http['/realtime/resolve'] = () => {
+        fixture.http['/realtime/resolve'] = () => {
           throw new Error('busy')
         }
       },
@@ -150,32 +150,32 @@ describe('a start that does not succeed', () => {
   ])('says why when %s', async (_name, arrange, type, message) => {
     arrange()
     const starting = outcomeOf(store.startTransTask())
-    await world.run(2000)
+    await fixture.run(2000)
     expect(await starting).toMatchObject({ type, message })
     expect(store.taskStatus).toBe('idle')
     expect(service.open).toEqual([])
     // Whoever asked for the start shows the failure; a second notice would only confuse.
-    expect(world.said()).toEqual([])
+    expect(fixture.said()).toEqual([])
   })
 
   it('tries the sound source three times before it gives up', async () => {
-    world.microphone.validate = vi.fn(() => {
+    fixture.microphone.validate = vi.fn(() => {
       throw new Error('无活动音频流')
     })
     const starting = outcomeOf(store.startTransTask())
-    await world.run(999)
+    await fixture.run(999)
     expect(store.taskStatus).toBe('starting')
-    await world.run(2)
+    await fixture.run(2)
     expect(await starting).toMatchObject({ type: 'DEVICE_ERROR' })
   })
 
   it('asks first when several languages cost more', async () => {
     store.setLocalTranslationMode('multi_target')
     await store.startTransTask()
-    expect(world.ui.showMultiTargetStartConfirmModal).toBe(true)
+    expect(fixture.ui.showMultiTargetStartConfirmModal).toBe(true)
     expect(store.taskStatus).toBe('idle')
     const starting = store.startTransTask({ skipMultiTargetConfirm: true })
-    await world.run()
+    await fixture.run()
     await starting
     expect(store.taskStatus).toBe('running')
     expect(service.last.received[0]?.data?.transLangList).toEqual(['zh', 'en', 'ja'])
@@ -187,37 +187,37 @@ describe('a start that does not succeed', () => {
     ['Your time is used up', 'Your time is used up'],
   ])('shows what the service means by "%s"', async (msg, words) => {
     service.answers.start = (socket) => service.later(() => socket.says('error', undefined, { msg }))
-    await world.start()
+    await fixture.start()
     expect(store.taskStatus).toBe('idle')
     expect(service.open).toEqual([])
-    expect(world.said()).toEqual([words])
+    expect(fixture.said()).toEqual([words])
   })
 
   it('gives up on a service that is there and never answers', async () => {
     service.answers.start = () => undefined
-    await world.start()
-    await world.run(29_000)
+    await fixture.start()
+    await fixture.run(29_000)
     expect(store.taskStatus).toBe('starting')
-    await world.run(1000)
+    await fixture.run(1000)
     expect(store.taskStatus).toBe('idle')
     expect(service.open).toEqual([])
-    expect(world.said()).toEqual(['Connection failed during startup [Code: 4005] no_answer'])
+    expect(fixture.said()).toEqual(['Connection failed during startup [Code: 4005] no_answer'])
   })
 
   it('ends the task when the microphone fails after the service has confirmed it', async () => {
-    world.microphone.open = () => Promise.reject(new Error('busy'))
-    await world.start()
+    fixture.microphone.open = () => Promise.reject(new Error('busy'))
+    await fixture.start()
     expect(store.taskStatus).toBe('idle')
     expect(service.open).toEqual([])
-    expect(world.microphone.isCapturing).toBe(false)
+    expect(fixture.microphone.isCapturing).toBe(false)
   })
 })
 
 it('starts one task when two starts come at once', async () => {
-  world.microphone.deviceState.value = 'NO_DEVICE'
+  fixture.microphone.deviceState.value = 'NO_DEVICE'
   const starts = Promise.all([outcomeOf(store.startTransTask()), outcomeOf(store.startTransTask())])
-  world.microphone.deviceState.value = 'READY'
-  await world.run()
+  fixture.microphone.deviceState.value = 'READY'
+  await fixture.run()
   expect(await starts).toMatchObject([undefined, { type: 'STATE_ERROR' }])
   expect(store.taskStatus).toBe('running')
   expect(sentActions()).toEqual(['start'])
@@ -227,24 +227,24 @@ describe('a start that was given up', () => {
   it('leaves nothing behind after a stop, wherever it was', async () => {
     for (const ms of [0, 5, 12, 25]) {
       const starting = store.startTransTask()
-      await world.run(ms)
+      await fixture.run(ms)
       const stopping = store.stopTransTask()
-      await world.run(5000)
+      await fixture.run(5000)
       await Promise.all([starting, stopping])
       expect(store.taskStatus).toBe('idle')
       expect(service.open).toEqual([])
-      expect(world.microphone.isCapturing).toBe(false)
+      expect(fixture.microphone.isCapturing).toBe(false)
     }
   })
 
   it('ends a task on the service that nobody waits for, and never the running one', async () => {
-    await world.start()
+    await fixture.start()
     service.last.says('start_response', service.running(1001))
     service.last.says('start_response', service.running(2002))
-    await world.run()
+    await fixture.run()
     expect(store.taskStatus).toBe('running')
     expect(store.currentTaskId).toBe(1001)
-    expect(world.callsTo('/trans_task/stop_task').map((call) => call.url)).toEqual([
+    expect(fixture.callsTo('/trans_task/stop_task').map((call) => call.url)).toEqual([
       '/trans_task/stop_task/2002',
     ])
   })

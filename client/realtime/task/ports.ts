@@ -24,7 +24,7 @@ export interface AiSettingsPort {
   enterpriseEnabled(): boolean
   enterpriseKeywords(): string
   enterpriseContext(): string
-  /** Resolves once the answers above are the signed-in user's, or after a short wait. Never rejects. */
+  /** Resolves once the answers above are the user's latest, or after a short wait. Never rejects. */
   whenLoaded(): Promise<void>
 }
 

@@ -1,31 +1,31 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { createTaskWorld, type TaskWorld } from './testing/taskWorld'
+import { createTaskFixture, type TaskFixture } from './testing/taskFixture'
 import { uplinkHealth } from '../uplink/uplinkHealth'
 
 const SPEECH_LOST = expect.stringContaining('may be missing from the translation')
 const LOGIN_EXPIRED = 'Login expired, please login again'
 
-let world: TaskWorld
-let store: TaskWorld['store']
-let service: TaskWorld['service']
+let fixture: TaskFixture
+let store: TaskFixture['store']
+let service: TaskFixture['service']
 /** What was said to the user since the task began to run. */
 let said: () => string[]
 
 async function startTask(model: string): Promise<void> {
   service.model = model
-  await world.start()
+  await fixture.start()
   expect(store.taskStatus).toBe('running')
-  const before = world.said().length
-  said = () => world.said().slice(before)
+  const before = fixture.said().length
+  said = () => fixture.said().slice(before)
 }
 
 beforeEach(async () => {
   vi.useFakeTimers()
-  world = await createTaskWorld()
-  ;({ store, service } = world)
+  fixture = await createTaskFixture()
+  ;({ store, service } = fixture)
 })
 afterEach(async () => {
-  await world.dispose()
+  await fixture.dispose()
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
@@ -53,9 +53,9 @@ describe.each(['1.1', '1.0'])('with model %s', (model) => {
         if (isConfirmed) socket.says('pause_response', { taskId: 1001, status: 'paused' })
         socket.closes(code)
       })
-    const pressedAt = world.microphone.spoken
+    const pressedAt = fixture.microphone.spoken
     await store.pauseTransTask()
-    await world.run(20_000)
+    await fixture.run(20_000)
     expect(store.taskStatus).toBe('paused')
     expect(heardAfter(pressedAt)).toEqual([])
     expect(said()).toEqual(['Translation paused'])
@@ -63,72 +63,72 @@ describe.each(['1.1', '1.0'])('with model %s', (model) => {
 
   it('nothing is sent while End waits for a speaker that is being renamed', async () => {
     void store.trackRealtimeSpeakerOperation(new Promise((resolve) => setTimeout(resolve, 3000)))
-    const pressedAt = world.microphone.spoken
-    await Promise.all([store.stopTransTask(), world.run(4000)])
+    const pressedAt = fixture.microphone.spoken
+    await Promise.all([store.stopTransTask(), fixture.run(4000)])
     expect(heardAfter(pressedAt)).toEqual([])
   })
 
   it('a late copy of the answer to the start does not undo a pause', async () => {
     service.answers.pause = (socket) => socket.says('start_response', service.running(1001))
-    const pressedAt = world.microphone.spoken
+    const pressedAt = fixture.microphone.spoken
     await store.pauseTransTask()
-    await world.run(10_000)
+    await fixture.run(10_000)
     expect(heardAfter(pressedAt)).toEqual([])
   })
 
   it('an outage that outlasts a try loses no speech, and ends with one notice', async () => {
     cutLine(3000)
-    await world.run(7000)
+    await fixture.run(7000)
     expect(uplinkHealth.value).toBe('healthy')
-    await world.run(60_000)
+    await fixture.run(60_000)
     expect(service.heard).toEqual(service.heard.map((_, index) => service.heard[0]! + index))
-    expect(service.heard.at(-1)).toBe(world.microphone.spoken)
+    expect(service.heard.at(-1)).toBe(fixture.microphone.spoken)
     expect(said()).toEqual(['Network restored, translation resumed'])
   })
 
   it('a resume by hand during an outage keeps its speech too', async () => {
-    const cutAt = world.microphone.spoken
+    const cutAt = fixture.microphone.spoken
     cutLine(0)
-    await world.run(1500)
-    await world.resume()
-    await world.run(3000)
+    await fixture.run(1500)
+    await fixture.resume()
+    await fixture.run(3000)
     expect(heardAfter(cutAt)[0]).toBe(cutAt + 1)
   })
 
   it('a reconnection that is given up stops listening, and tells what it lost', async () => {
     cutLine(60_000)
-    await world.run(3000)
+    await fixture.run(3000)
     store.abortAutoReconnect()
-    await world.run(60_000)
-    expect(world.microphone.state.value).not.toBe('RECORDING')
+    await fixture.run(60_000)
+    expect(fixture.microphone.state.value).not.toBe('RECORDING')
     expect(said()).toEqual([SPEECH_LOST])
-    const resumedAt = world.microphone.spoken
+    const resumedAt = fixture.microphone.spoken
     service.heard.length = 0
-    await world.resume()
-    await world.run(1000)
+    await fixture.resume()
+    await fixture.run(1000)
     expect(service.heard[0]).toBeGreaterThan(resumedAt)
   })
 
   it('speech that went into a dead line is told as lost', async () => {
     service.last.isDead = true
-    await world.run(30_000)
+    await fixture.run(30_000)
     expect(store.taskStatus).toBe('running')
     expect(said()).toEqual([SPEECH_LOST])
   })
 
   it('so is speech before an End that the line no longer carried', async () => {
     service.last.isDead = true
-    await world.run(2000)
-    await Promise.all([store.stopTransTask(), world.run(10_000)])
+    await fixture.run(2000)
+    await Promise.all([store.stopTransTask(), fixture.run(10_000)])
     expect(said()).toEqual([SPEECH_LOST])
   })
 
   it('a resume by hand that fails has lost nothing', async () => {
     await store.pauseTransTask()
-    await world.run(100)
+    await fixture.run(100)
     service.answers.resume = (socket) => setTimeout(() => socket.closes(1006), 3000)
-    await world.resume()
-    await world.run(5000)
+    await fixture.resume()
+    await fixture.run(5000)
     expect(said()).not.toContainEqual(SPEECH_LOST)
   })
 })
@@ -141,8 +141,8 @@ describe('a running task', () => {
     ['Pause', () => store.pauseTransTask()],
   ])('tells of speech that still waited behind a slow line at %s', async (_name, press) => {
     service.last.bufferedAmount = 20_000
-    await world.run(2500)
-    await Promise.all([press(), world.run(1000)])
+    await fixture.run(2500)
+    await Promise.all([press(), fixture.run(1000)])
     expect(said().at(-1)).toEqual(SPEECH_LOST)
   })
 
@@ -155,11 +155,11 @@ describe('a running task', () => {
     ['stop_response', { data: { status: 'idle' } }],
   ] as const)('is paused by %s %j, which stops its sound', async (action, fields) => {
     service.last.says(action, undefined, fields)
-    await world.run(100)
+    await fixture.run(100)
     expect(store.taskStatus).toBe('paused')
-    await world.resume()
-    const resumedAt = world.microphone.spoken
-    await world.run(1000)
+    await fixture.resume()
+    const resumedAt = fixture.microphone.spoken
+    await fixture.run(1000)
     expect(heardAfter(resumedAt)).not.toEqual([])
   })
 
@@ -172,22 +172,22 @@ describe('a running task', () => {
       socket.says('system_notification', 'oversized_credit_delta_restart')
       honest(socket, data)
     }
-    await Promise.all([press(), world.run(5000)])
+    await Promise.all([press(), fixture.run(5000)])
     expect(store.taskStatus).toBe('idle')
     expect(service.sockets).toHaveLength(1)
-    expect(world.microphone.isCapturing).toBe(false)
+    expect(fixture.microphone.isCapturing).toBe(false)
     expect(said()).toEqual(notices)
   })
 
   it.each([
     ['the service refuses the token', () => service.last.closes(4401)],
-    ['another window signs out', () => world.signInAs(null)],
+    ['another window signs out', () => fixture.signInAs(null)],
   ])('says that the login expired, and offers the sign-in, when %s', async (_name, revoke) => {
     revoke()
-    await world.run(5000)
+    await fixture.run(5000)
     expect(store.taskStatus).toBe('idle')
     expect(said()).toEqual([LOGIN_EXPIRED])
-    expect(world.ui.showLoginModal).toBe(true)
+    expect(fixture.ui.showLoginModal).toBe(true)
   })
 
   it.each([
@@ -195,64 +195,64 @@ describe('a running task', () => {
     ['recognition falls silent', () => service.last.says('error', 'NoResponse')],
   ])('shows a dialog and no success when it pauses because %s', async (_name, interrupt) => {
     interrupt()
-    await world.run(1000)
+    await fixture.run(1000)
     expect(store.taskStatus).toBe('paused')
-    expect(world.ui.showAudioConflictModal || world.ui.showAutoPauseModal).toBe(true)
+    expect(fixture.ui.showAudioConflictModal || fixture.ui.showAutoPauseModal).toBe(true)
     expect(said()).toEqual([])
   })
 
   it('names only the expired login when the token is refused at a resume', async () => {
-    await Promise.all([store.pauseTransTask(), world.run(100)])
+    await Promise.all([store.pauseTransTask(), fixture.run(100)])
     service.answers.resume = (socket) => service.later(() => socket.closes(4401))
-    await world.resume()
+    await fixture.resume()
     expect(said()).toEqual(['Translation paused', LOGIN_EXPIRED])
   })
 
   it('ends without a word when the user signs out here', async () => {
-    await Promise.all([world.auth.logout('user_manual'), world.run(5000)])
+    await Promise.all([fixture.auth.logout('user_manual'), fixture.run(5000)])
     expect(store.taskStatus).toBe('idle')
     expect(said()).toEqual([])
-    expect(world.ui.showLoginModal).toBe(false)
+    expect(fixture.ui.showLoginModal).toBe(false)
   })
 })
 
 describe('a start', () => {
   it('that is ended before its answer is ended on the service too', async () => {
     service.answers.start = () => undefined
-    await world.start()
-    await Promise.all([store.stopTransTask(), world.run()])
+    await fixture.start()
+    await Promise.all([store.stopTransTask(), fixture.run()])
     expect(service.last.received.map(({ action }) => action)).toEqual(['start', 'stop'])
     expect(service.open).toEqual([])
   })
 
   it.each([
     ['the service refuses the token', () => service.last.closes(4401)],
-    ['another window signs out', () => world.signInAs(null)],
+    ['another window signs out', () => fixture.signInAs(null)],
   ])('says that the login expired, and offers the sign-in, when %s', async (_name, revoke) => {
     service.answers.start = () => undefined
-    await world.start()
+    await fixture.start()
     revoke()
-    await world.run(1000)
+    await fixture.run(1000)
     expect(store.taskStatus).toBe('idle')
-    expect(world.said()).toEqual([LOGIN_EXPIRED])
-    expect(world.ui.showLoginModal).toBe(true)
+    expect(fixture.said()).toEqual([LOGIN_EXPIRED])
+    expect(fixture.ui.showLoginModal).toBe(true)
   })
 
   it('blames the connection when the refused token has been renewed meanwhile', async () => {
     service.answers.start = () => undefined
-    await world.start()
-    world.signInAs(7, 'renewed')
+    await fixture.start()
+    fixture.signInAs(7, 'renewed')
     service.last.closes(4401)
-    await world.run(1000)
-    expect(world.said()).toEqual([expect.stringContaining('Connection failed during startup')])
-    expect(world.ui.showLoginModal).toBe(false)
+    await fixture.run(1000)
+    expect(fixture.said()).toEqual([expect.stringContaining('Connection failed during startup')])
+    expect(fixture.ui.showLoginModal).toBe(false)
   })
 
   it('fails on an answer that lets no sound through', async () => {
     service.answers.start = (socket) => socket.says('start_response', { taskId: 1001, status: 'paused' })
-    await world.start()
+    await fixture.start()
     expect(store.taskStatus).toBe('idle')
-    expect(world.said()).toEqual(['Failed to start task, please try again'])
-    expect(world.callsTo('/trans_task/stop_task/1001')).toHaveLength(1)
+    expect(fixture.said()).toEqual(['Failed to start task, please try again'])
+    expect(fixture.callsTo('/trans_task/stop_task/1001')).toHaveLength(1)
   })
 })

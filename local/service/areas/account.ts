@@ -4,6 +4,7 @@ import { serve, type HandlerFor } from '../contract'
 import { text, type Routes } from '../http'
 import { removeRecordsOf } from '../records/removal'
 import { endSession, sessionsOf } from '../sessions'
+import { removeUsage } from '../usage/ledger'
 import { answerInvitation, invitationsOf, organisationsOf } from '../workspaces'
 import type { World } from '../world'
 import { LOCAL_SIGN_IN_CODE, wrongCode } from './signIn'
@@ -51,6 +52,8 @@ export function accountRoutes(world: World): Routes {
       if (!isProven) return wrongCode
       for (const { id } of sessionsOf(world, user.id)) endSession(world, id)
       removeRecordsOf(world, user.id)
+      // What was used in an organisation stays in its books.
+      removeUsage(world, { userId: user.id, workspace: null })
       world.users.delete(user.id)
       return {}
     }),
@@ -60,8 +63,8 @@ export function accountRoutes(world: World): Routes {
       return { data: { valid: code !== '' && code !== UNKNOWN_INVITE_CODE } }
     },
 
-    'GET /user/account_contexts': signedIn(world, (_call, user) => {
-      const organisations = organisationsOf(world, user.id)
+    'GET /user/account_contexts': signedIn(world, (call, user) => {
+      const organisations = organisationsOf(world, user.id, call.base)
       const personal = {
         contextType: 'personal' as const,
         enterpriseAccountId: null,

@@ -13,6 +13,7 @@ import {
   type KeywordEntry,
   type Verdict,
 } from '../keywords'
+import { asMember } from '../organisation/rights'
 import type { World } from '../world'
 
 type Config = DataFor<typeof calls.getAiConfig>
@@ -39,14 +40,14 @@ const parseKeywords = (list: string): KeywordEntry[] =>
       return entryOf({ hotWord, targetWord: target.join(SEPARATOR) })
     })
 
-const recordOf = (settings: AssistantSettings) => ({
+export const recordOf = (settings: AssistantSettings) => ({
   ...settings,
   keywords: settings.keywordEntries
     .map(({ hotWord, targetWord }) => (targetWord ? hotWord + SEPARATOR + targetWord : hotWord))
     .join(','),
 })
 
-function change(settings: AssistantSettings, changes: CallTo<typeof calls.saveAiConfig>['body']): void {
+export function changeAssistant(settings: AssistantSettings, changes: CallTo<typeof calls.saveAiConfig>['body']): void {
   const { isActivated, keywordLearningEnabled, context, keywords } = changes
   if (typeof isActivated === 'boolean') settings.isActivated = isActivated
   if (typeof keywordLearningEnabled === 'boolean') settings.keywordLearningEnabled = keywordLearningEnabled
@@ -77,9 +78,9 @@ export function assistantRoutes(world: World): Routes {
 
   return serve(calls, {
     'GET /user/ai-config': changing(() => {}),
-    'PATCH /user/ai-config': changing(change),
+    'PATCH /user/ai-config': changing(changeAssistant),
     'POST /user/ai-config': signedIn(world, (call, user) => {
-      change(assistantOf(world, user.id), call.body)
+      changeAssistant(assistantOf(world, user.id), call.body)
       return { data: true }
     }),
     'POST /user/ai-config/keywords': changing((settings, { entries }) =>
@@ -99,8 +100,8 @@ export function assistantRoutes(world: World): Routes {
     }),
     'POST /user/ai-config/keyword-events/{id}/complete': judging('kept'),
     'POST /user/ai-config/keyword-events/{id}/undo': judging('undone'),
-    'GET /enterprise/ai-config': signedIn(world, () => ({
-      data: { keywords: 'handover,site plan', context: 'We install and maintain devices in warehouses.' },
+    'GET /enterprise/ai-config': asMember(world, (_call, { organisation }) => ({
+      data: { keywords: organisation.keywords, context: organisation.context },
     })),
   })
 }

@@ -3,7 +3,7 @@ import { signedIn } from '../access'
 import { serve, type CallTo, type DataFor } from '../contract'
 import { text, type Answer, type AnyCall, type Handler, type Routes } from '../http'
 import { deviceLimit, enter, heldLogins, setDeviceLimit, type HeldLogin } from '../login'
-import { endSession, sessionsOf } from '../sessions'
+import { byActivity, endSession, type Session, sessionsOf } from '../sessions'
 import { withoutBearer } from '../tokens'
 import type { World } from '../world'
 
@@ -12,6 +12,15 @@ const MANAGEMENT_EXPIRED = 4006
 const NO_SUCH_SESSION = 1012
 const INVALID = 400
 const PAGE_SIZE = 10
+
+/** A cursor names the last session shown. A count would skip devices once one before it is signed out. */
+const cursorOf = ({ lastActiveAt, id }: Session): string => `${lastActiveAt}:${id}`
+
+function after(cursor: string | null | undefined, sessions: Session[]): Session[] {
+  if (!cursor) return sessions
+  const [time, id = ''] = cursor.split(':')
+  return sessions.filter((session) => byActivity({ lastActiveAt: Number(time), id }, session) < 0)
+}
 
 /** The devices on which an account is signed in, seen from one of them or from a sign-in that is held. */
 export function deviceRoutes(world: World): Routes {
@@ -26,9 +35,8 @@ export function deviceRoutes(world: World): Routes {
     userId: string,
     currentId: string | null,
   ): Answer<calls.DeviceSessionPage> {
-    const from = Number(call.query.get('cursor') ?? 0)
-    const sessions = sessionsOf(world, userId)
-    const shown = sessions.slice(from, from + PAGE_SIZE).map(({ id, device, region, lastActiveAt }) => ({
+    const sessions = after(call.query.get('cursor'), sessionsOf(world, userId))
+    const shown = sessions.slice(0, PAGE_SIZE).map(({ id, device, region, lastActiveAt, isLegacy }) => ({
       sessionId: id,
       deviceName: device.name,
       osName: device.osName,
@@ -38,14 +46,14 @@ export function deviceRoutes(world: World): Routes {
       location: { region: '', country: region === 'cn' ? 'CN' : 'DE' },
       lastActiveAt,
       isCurrent: id === currentId,
-      canRevoke: id !== currentId,
-      source: 'LOGIN',
+      canRevoke: id !== currentId && !isLegacy,
+      source: isLegacy ? 'LEGACY' : 'LOGIN',
     }))
     return {
       data: {
         sessions: shown,
         ...(currentId && { currentSessionId: currentId }),
-        ...(from + PAGE_SIZE < sessions.length && { nextCursor: String(from + PAGE_SIZE) }),
+        ...(sessions.length > PAGE_SIZE && { nextCursor: cursorOf(sessions[PAGE_SIZE - 1]!) }),
         ...counts(userId),
       },
     }

@@ -12,6 +12,8 @@ import { grantRoutes } from '../records/grants'
 import { libraryRoutes } from '../records/library'
 import { fullRecord } from '../records/record'
 import { endTask } from '../records/removal'
+import { tellSpeakerChange } from '../share/audience'
+import { stopPresenting } from '../share/shares'
 import { DEFAULT_SPEAKER, deleteSpeaker, moveSentences, speakersOf } from '../speakers'
 import type { World } from '../world'
 
@@ -34,26 +36,32 @@ function liveTaskRoutes(world: World): Routes {
         task.chineseScript = call.body.chineseScript
         return { data: true }
       }),
-      'PUT /trans_task/stop_task/{id}': ofTask((task) => {
+      'PUT /trans_task/stop_task/{id}': ofTask((task, { body }) => {
         endTask(task, 'task_already_completed', 'The task has already ended')
+        stopPresenting(world, task, body)
         return {}
       }),
       'GET /trans_task/{id}/realtime/speakers': ofTask((task) => ({ data: speakersOf(world, task.id) })),
-      'PATCH /trans_task/{id}/realtime/speaker': ofTask((task, { body }) =>
-        isProfileEdit(body) ? { data: saveProfile(world, task.id, body) } : invalid('Invalid speaker'),
-      ),
+      'PATCH /trans_task/{id}/realtime/speaker': ofTask((task, { body }) => {
+        if (!isProfileEdit(body)) return invalid('Invalid speaker')
+        const profile = saveProfile(world, task.id, body)
+        tellSpeakerChange(world, task, { kind: 'profile_upsert', profile })
+        return { data: profile }
+      }),
       'PATCH /trans_task/{id}/realtime/paragraph/speaker': ofTask((task, { body }) => {
         const refs = body.sentences
         const isValid =
           isName(body.speakerId) && text(body.operationId) && refs.length > 0 && refs.length <= MAX_SENTENCES
-        return isValid
-          ? { data: moveSentences(speakersOf(world, task.id), refs, text(body.speakerId)) }
-          : invalid('Invalid speaker change')
+        if (!isValid) return invalid('Invalid speaker change')
+        const speakerId = text(body.speakerId)
+        tellSpeakerChange(world, task, { kind: 'paragraph_override', speakerId, sentenceRefs: refs })
+        return { data: moveSentences(speakersOf(world, task.id), refs, speakerId) }
       }),
       'DELETE /trans_task/{id}/realtime/speaker/{speakerId}': ofTask((task, call) => {
         const speakerId = call.params.speakerId
         if (speakerId === DEFAULT_SPEAKER) return invalid('The default speaker stays')
         deleteSpeaker(speakersOf(world, task.id), speakerId)
+        tellSpeakerChange(world, task, { kind: 'speaker_deleted', speakerId })
         return {}
       }),
     },

@@ -10,11 +10,13 @@ import type { World } from '../world'
 
 export const LOCAL_SIGN_IN_CODE = '000000'
 
-const WRONG_CODE = 1002
 const WRONG_PROOF = 1003
 const APP_LINK = 'vavuzezi://auth'
 
-export const wrongCode: Refusal = { code: WRONG_CODE, msg: 'The verification code is wrong or has expired' }
+export const wrongCode: Refusal = {
+  code: calls.WRONG_VERIFY_CODE,
+  msg: 'The verification code is wrong or has expired',
+}
 
 /**
  * Whom a provider's proof names: the e-mail address in a token, or the proof itself, so that a test can

@@ -1,7 +1,7 @@
 import * as calls from '../../../src/shared/service/speech'
 import { signedIn } from '../access'
-import { serve, type CallTo } from '../contract'
-import { text, type Answer, type Routes } from '../http'
+import { serve } from '../contract'
+import { text, type AnyCall, type Answer, type Routes } from '../http'
 import { SCRIPT } from '../live/script'
 import { regionOf } from '../login'
 import { synthesize } from '../speech/synthesize'
@@ -47,9 +47,8 @@ async function preview(world: World, file: string): Promise<Answer<never>> {
   return { plain: Buffer.from(audioDataBase64, 'base64'), type: 'audio/mpeg' }
 }
 
-function catalogue(call: CallTo<typeof calls.getTtsCatalog>): Answer {
+export function voiceCatalogue(call: AnyCall, scope: string, locale: string | null) {
   const region = regionOf(call)
-  const scope = call.query.get('scope') === 'product' ? 'product' : 'speechShare'
   const voices = {
     presetSupported: true,
     voiceKeys: VOICES.map(keyOf),
@@ -61,24 +60,25 @@ function catalogue(call: CallTo<typeof calls.getTtsCatalog>): Answer {
       ? { enabled: true, ...voices }
       : { cloneSupported: true, playbackSupported: true, ...voices }
   return {
-    data: {
-      scope,
-      schemaVersion: 2,
-      catalogVersion: 'local-1',
-      region,
-      locale: call.query.get('locale') ?? 'en-US',
-      [scope === 'product' ? 'languages' : 'targets']: Object.fromEntries(
-        SPOKEN_LANGUAGES.map((code) => [code, language]),
-      ),
-      voices: voicesOf(call.base, region),
-    },
+    scope,
+    schemaVersion: 2,
+    catalogVersion: 'local-1',
+    region,
+    locale: locale ?? 'en-US',
+    [scope === 'product' ? 'languages' : 'targets']: Object.fromEntries(
+      SPOKEN_LANGUAGES.map((code) => [code, language]),
+    ),
+    voices: voicesOf(call.base, region),
   }
 }
 
 /** The voices on offer, and texts spoken in them. */
 export function speechRoutes(world: World): Routes {
   return serve(calls, {
-    'GET /tts/catalog': catalogue,
+    'GET /tts/catalog': (call) => {
+      const scope = call.query.get('scope') === 'product' ? 'product' : 'speechShare'
+      return { data: voiceCatalogue(call, scope, call.query.get('locale')) }
+    },
     'GET /tts/preview/{file}': (call) => preview(world, call.params.file),
     'GET /tts/providers': (call) => ({
       data: {

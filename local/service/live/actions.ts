@@ -10,8 +10,11 @@ import { launches, type Launch } from '../areas/realtime'
 import { cloneOf } from '../areas/voiceClone'
 import { text } from '../http'
 import { keywordSnapshot } from '../keywords'
+import { stopPresenting } from '../share/shares'
+import { chargeTask } from '../usage/ledger'
 import { purseOf, type World } from '../world'
 import type { Connection, Message } from './connection'
+import { PARAGRAPH_POLICY } from './paragraphPolicy'
 import { LiveTask } from './task'
 import { remainingTime, tellResult, tellSentence } from './sendResults'
 
@@ -20,14 +23,6 @@ const ORDERLY = 1000
 const NO_VOICE_CLONE = 2012
 /** Models whose sound the service wants to hear about. */
 const DIAGNOSED_MODELS = ['1.1', '1.1C']
-const PARAGRAPH_POLICY = {
-  schemaVersion: 1,
-  eastAsianStrongEndLength: 100,
-  eastAsianRelaxedLength: 150,
-  defaultStrongEndLength: 300,
-  defaultRelaxedLength: 450,
-  timeGapMs: 3000,
-}
 
 const isClientAction = (action: string): action is ClientAction => Object.hasOwn(clientMessages, action)
 
@@ -157,8 +152,9 @@ export function taskActions(world: World, connection: Connection) {
       const data = { taskId: task?.id ?? null, status: 'paused' }
       connection.answer('pause', { action: 'pause_response', data }, () => connection.close(ORDERLY))
     },
-    stop() {
+    stop(options) {
       connection.task?.end()
+      if (connection.task) stopPresenting(world, connection.task, options)
       const data = { status: 'idle' }
       connection.answer('stop', { action: 'stop_response', data }, () => connection.close(ORDERLY))
     },
@@ -188,8 +184,7 @@ export function taskActions(world: World, connection: Connection) {
       connection.task?.messages.push(message)
     },
     hear(pcm: Buffer): void {
-      if (!connection.task?.hear(pcm)) return
-      world.usedSeconds.set(purse, world.used(purse) + pcm.length / BYTES_PER_SECOND)
+      if (connection.task?.hear(pcm)) chargeTask(world, connection.task, pcm.length / BYTES_PER_SECOND)
     },
   }
 }

@@ -1,4 +1,5 @@
 import type { WebSocket } from 'ws'
+import type { CallEventAction } from '../../../src/shared/service/callSocket'
 import type { ServiceMessage } from '../../../src/shared/service/liveSocket'
 import { takeFault } from '../faults'
 import type { Fields } from '../http'
@@ -9,15 +10,19 @@ import type { LiveTask } from './task'
 /** Any frame, also one that the contract doesn't know. */
 export type Message = Fields & { action: string }
 
+/** Of a live task, or of a call. */
+type Reply = Extract<ServiceMessage, { data: object }> | { action: CallEventAction; data: object }
+
 const LOST = 1006
 const DEFAULT_DELAY_MS = 1000
 
 /** One client on one socket: everything that is said to it goes through here, and may go wrong here. */
 export class Connection {
   task: LiveTask | null = null
+  callSide: 'host' | 'guest' | null = null
   private readonly timers = new Set<NodeJS.Timeout>()
   /** A result that lets the next one go first. */
-  private overtaken: ServiceMessage | null = null
+  private overtaken: Reply | null = null
 
   constructor(
     private readonly world: World,
@@ -34,7 +39,7 @@ export class Connection {
     })
   }
 
-  post(message: ServiceMessage): void {
+  post(message: ServiceMessage | Reply): void {
     this.postUnchecked(message)
   }
 
@@ -61,7 +66,7 @@ export class Connection {
   }
 
   /** Answers an action and goes on from there, unless a test wants it otherwise. */
-  answer(to: string, message: Extract<ServiceMessage, { data: object }>, then?: () => void): void {
+  answer(to: string, message: Reply, then?: () => void): void {
     const fault = takeFault(this.world.socketFaults, (one) => one.to === to)
     this.letOvertakenPass()
     const say = (): void => {
@@ -76,7 +81,7 @@ export class Connection {
   }
 
   /** Passes a result of interpretation on. */
-  report(message: Extract<ServiceMessage, { data: object }>): void {
+  report(message: Reply): void {
     const isFinal = 'sentenceEnd' in message.data && message.data.sentenceEnd
     const fault = takeFault(
       this.world.resultFaults,

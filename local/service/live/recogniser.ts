@@ -35,6 +35,7 @@ export class Recogniser {
     public languages: Languages,
     /** Whether it tells speakers apart. */
     public knowsSpeakers: boolean,
+    private readonly script: readonly Turn[] = SCRIPT,
   ) {}
 
   hear(pcm: Buffer): void {
@@ -57,7 +58,7 @@ export class Recogniser {
   }
 
   private current() {
-    const turn = SCRIPT[this.sentence % SCRIPT.length]!
+    const turn = this.script[this.sentence % this.script.length]!
     const side = this.languages[turn.side]
     return { turn, side, words: steps(textOf(turn, side.lang), side.lang) }
   }

@@ -1,4 +1,5 @@
 import { applyKeyword, keywordSnapshot, learnKeyword } from '../keywords'
+import { tellViewers } from '../share/audience'
 import { synthesize } from '../speech/synthesize'
 import { purseOf, type World } from '../world'
 import type { Result } from './recogniser'
@@ -15,6 +16,7 @@ const remainingOf = (world: World, { owner }: LiveTask): number =>
 /** Tells the client a result, if one is there to hear it. */
 export function tellResult(world: World, task: LiveTask, { action, data }: Result): void {
   task.connection?.report({ action, data: { ...data, remainingTime: remainingOf(world, task) } })
+  if (task.isPresentation) tellViewers(world, task, { action, data })
   if (action !== 'translation' || !data.sentenceEnd || !task.isPresentation) return
   speakToAudience(world, task, data).catch((error: unknown) => console.error('[service] no speech:', error))
 }

@@ -1,15 +1,33 @@
 import type { Server } from 'node:http'
 import { WebSocketServer, type RawData } from 'ws'
+import { CALL_GUEST_SOCKET_PATH } from '../../../src/shared/service/callSocket'
+import { SHARE_VIEWER_SOCKET_PATH } from '../../../src/shared/service/shareSocket'
 import { SUMMARY_SOCKET_PATH } from '../../../src/shared/service/summary'
+import { admitGuest, guestActions, hostActions } from '../call/sockets'
 import { fields } from '../http'
+import { serveTrial, TRIAL_SOCKET_ENDPOINT } from '../onboarding/socket'
 import { summaryActions } from '../records/summarySocket'
 import { requestAddress } from '../requestAddress'
 import { SESSION_ENDED } from '../sessions'
+import { viewerActions } from '../share/viewerSocket'
 import type { World } from '../world'
 import { taskActions } from './actions'
 import { Connection, type Message } from './connection'
 
-const TASK_PATHS = ['/api/ws/asr', '/api/ws/speech']
+type Actions = { take(message: Message): void; hear?(sound: Buffer): void }
+type OpenActions = (world: World, connection: Connection, query: URLSearchParams) => Actions
+
+const taskOrCallActions: OpenActions = (world, connection, query) =>
+  query.has('callroom') ? hostActions(world, connection, query) : taskActions(world, connection)
+
+/** Who answers on which path. */
+const SOCKETS = new Map<string, OpenActions>([
+  ['/api/ws/asr', taskOrCallActions],
+  [CALL_GUEST_SOCKET_PATH, guestActions],
+  ['/api/ws/speech', taskActions],
+  [SUMMARY_SOCKET_PATH, summaryActions],
+  [SHARE_VIEWER_SOCKET_PATH, viewerActions],
+])
 
 /** Serves the interpretation sockets on the service's own port. */
 export function attachSockets(server: Server, world: World): { close(): void } {
@@ -17,23 +35,30 @@ export function attachSockets(server: Server, world: World): { close(): void } {
 
   server.on('upgrade', (request, stream, head) => {
     const address = requestAddress(request)
-    const isSummary = address?.pathname === SUMMARY_SOCKET_PATH
-    if (!address || !(isSummary || TASK_PATHS.includes(address.pathname.replace(/^\/owner(?=\/)/, '')))) {
+    if (address?.pathname === `/api${TRIAL_SOCKET_ENDPOINT}`) {
+      sockets.handleUpgrade(request, stream, head, (socket) =>
+        serveTrial(world, socket, address.searchParams),
+      )
+      return
+    }
+    const actionsFor = address && SOCKETS.get(address.pathname.replace(/^\/owner(?=\/)/, ''))
+    if (!actionsFor) {
       stream.destroy()
       return
     }
     sockets.handleUpgrade(request, stream, head, (socket) => {
       socket.on('error', (error) => console.warn('[service] socket:', error.message))
-      const claims = world.claims(address.searchParams.get('token'))
+      const { searchParams: query } = address
+      const claims = actionsFor === guestActions ? admitGuest(world, query) : world.claims(query.get('token'))
       const refusal = world.refusals.shift()
       if (!claims) {
         socket.close(SESSION_ENDED, 'token refused')
         return
       }
-      const workspace = address.searchParams.get('enterpriseAccountId')
+      const workspace = query.get('enterpriseAccountId')
       const connection = new Connection(world, socket, claims, workspace)
       if (refusal) connection.close(refusal, 'refused')
-      else serve(connection, (isSummary ? summaryActions : taskActions)(world, connection))
+      else serve(connection, actionsFor(world, connection, query))
     })
   })
 
@@ -45,10 +70,7 @@ export function attachSockets(server: Server, world: World): { close(): void } {
   }
 }
 
-function serve(
-  connection: Connection,
-  actions: { take(message: Message): void; hear?(sound: Buffer): void },
-): void {
+function serve(connection: Connection, actions: Actions): void {
   connection.socket.on('message', (raw: RawData, isBinary: boolean) => {
     const bytes = raw as Buffer
     if (isBinary) {

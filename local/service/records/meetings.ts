@@ -61,7 +61,7 @@ const ofTask = (task: LiveTask): Meeting => ({
   endedAt: task.endedAt,
   seconds: task.elapsedSeconds,
   modeCode: task.start.modeCode ?? 'pair',
-  scenarioCode: task.isPresentation ? 'speech_share' : undefined,
+  scenarioCode: task.isPresentation ? 'speech_share' : task.start.callCode && 'call_link',
   targets: task.languages[0].targets,
   diarizationEnabled: task.diarizationEnabled,
   chineseScript: (['simplified', 'traditional'] as const).find((script) => script === task.chineseScript),

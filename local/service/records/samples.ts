@@ -2,6 +2,7 @@
 import * as v from 'valibot'
 import type { Routes } from '../http'
 import type { TaskOwner } from '../live/task'
+import { bookUsage } from '../usage/ledger'
 import type { World } from '../world'
 import { invalid } from './access'
 import { saveProfile } from './edits'
@@ -44,7 +45,7 @@ const SHARED: Plan[] = [
   { ...PRESENTATION, topic: 'Customs rules from January' },
 ]
 
-function addSample(world: World, owner: TaskOwner, position: number, plan: Partial<Sample>): Sample {
+export function addSample(world: World, owner: TaskOwner, position: number, plan: Partial<Sample>): Sample {
   const { sentenceCount = 12 } = plan
   const seconds = sentenceCount * SENTENCE_SECONDS
   const endedAt = Date.now() - (position + 1) * (DAY_MS + 47 * MINUTE_MS)
@@ -64,6 +65,7 @@ function addSample(world: World, owner: TaskOwner, position: number, plan: Parti
   }
   world.nextTaskId += 1
   samplesOf(world).set(sample.id, sample)
+  bookUsage(world, sample, sample.seconds)
   return sample
 }
 

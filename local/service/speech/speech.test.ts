@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { loudness, SPEECH_LEVEL } from '../sound'
 import { speakWithEspeak } from './espeak'
+import { encodeMp3, MP3_SAMPLE_RATE } from './mp3'
 import { VOICES } from './voices'
 
 const speak = async (text: string, language: string, voice = VOICES[0]): Promise<Buffer> =>
@@ -22,4 +23,15 @@ it('gives each question its own answer, and each voice its own sound', async () 
   ])
   expect(long!.length).toBeGreaterThan(2 * Math.max(...short.map(({ length }) => length)))
   expect(new Set(short.map((sound) => Math.round(loudness(sound) / 20))).size).toBe(VOICES.length)
+})
+
+it('does not let a short clip overtake a long one', async () => {
+  const finished: number[] = []
+  await Promise.all(
+    [60, 0, 1].map(async (seconds) => {
+      await encodeMp3(new Int16Array(seconds * MP3_SAMPLE_RATE))
+      finished.push(seconds)
+    }),
+  )
+  expect(finished).toEqual([60, 0, 1])
 })

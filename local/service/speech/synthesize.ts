@@ -13,16 +13,20 @@ export interface SpeechRequest extends VoiceRequest {
   language: string
 }
 
-export async function synthesize(world: World, request: SpeechRequest) {
+/** The bare samples, for whoever streams them. */
+export async function speak(world: World, request: SpeechRequest): Promise<Int16Array> {
   const { name, variant, pitch } = findVoice(request)
   const text = request.text.slice(0, LONGEST_TEXT)
   const wordsPerMinute = Math.round(WORDS_PER_MINUTE * Math.min(2, Math.max(0.5, request.speed ?? 1)))
-  const samples =
-    world.settings.speech === 'tones'
-      ? markedTone(world, { text, voice: name })
-      : await speakWithEspeak({ text, language: request.language, variant, pitch, wordsPerMinute })
+  return world.settings.speech === 'tones'
+    ? markedTone(world, { text, voice: name })
+    : await speakWithEspeak({ text, language: request.language, variant, pitch, wordsPerMinute })
+}
+
+export async function synthesize(world: World, request: SpeechRequest) {
+  const samples = await speak(world, request)
   return {
-    audioDataBase64: encodeMp3(samples).toString('base64'),
+    audioDataBase64: (await encodeMp3(samples)).toString('base64'),
     duration: samples.length / MP3_SAMPLE_RATE,
   }
 }

@@ -31,3 +31,19 @@ export interface PipBounds {
 }
 
 export type PipControlAction = 'toggle-play-pause'
+
+export const PIP_MIN_SIZE = { width: 360, height: 140 } as const
+
+/** What the window shows before it has been told anything. */
+export const DEFAULT_PIP_STATE: MacPipState = {
+  mode: 'host',
+  translationActive: false,
+  taskStatus: 'idle',
+  textDisplayMode: 'mixed',
+  fontSize: 16,
+  widgetOpacity: 80,
+  entries: [],
+}
+
+/** Percent. Below it, white text would be lost on a bright desktop. */
+export const clampPipOpacity = (percent: number): number => Math.min(100, Math.max(40, Math.round(percent)))

@@ -1,6 +1,7 @@
 /** The messages of a live task's socket: for each action, the shape of its `data`. */
 import * as v from 'valibot'
 import { anything, id, list, nullish, object, optional } from './contract'
+import type { ShareMessage, viewerMessages } from './shareSocket'
 import type { WsAction } from './socketActions'
 import type { SentenceRef } from './speakers'
 import { stopOptions } from './task'
@@ -14,6 +15,8 @@ const codes = optional(list(v.string()))
 const taskRequest = object({
   taskId: nullish(id),
   launchToken: word,
+  /** Of the call that the task interprets. */
+  callCode: word,
   asrModel: word,
   translationMode: word,
   modeCode: word,
@@ -65,7 +68,9 @@ export type ClientAction = keyof typeof clientMessages
 /** As the client writes it; anything for an action whose data isn't described here. */
 export type SentData<Action extends WsAction> = Action extends ClientAction
   ? v.InferInput<(typeof clientMessages)[Action]>
-  : unknown
+  : Action extends keyof typeof viewerMessages
+    ? v.InferInput<(typeof viewerMessages)[Action]>
+    : unknown
 
 /** As the service reads it. */
 export type ReceivedData<Action extends ClientAction> = v.InferOutput<(typeof clientMessages)[Action]>
@@ -162,6 +167,8 @@ interface ServiceMessages {
   pong: unknown
 }
 
-export type ServiceMessage = {
+type TaskMessage = {
   [Action in WsAction & keyof ServiceMessages]: { action: Action } & ServiceMessages[Action]
 }[keyof ServiceMessages]
+
+export type ServiceMessage = TaskMessage | ShareMessage

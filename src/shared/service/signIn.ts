@@ -85,3 +85,6 @@ export const bindWechat = defineCall('POST /user/wx/bind', {
 export const unbindWechat = defineCall('POST /user/wx/unbind', { answer: anything })
 
 export const logout = defineCall('POST /user/logout', { answer: anything })
+
+/** The business code for a verification code that is wrong or has expired. */
+export const WRONG_VERIFY_CODE = 1002

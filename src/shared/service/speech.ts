@@ -61,6 +61,7 @@ const cloneStatus = object({
   /** The provider that holds the clone. */
   provider: optional(v.string()),
   hasClone: optional(v.boolean(), false),
+  availableInCurrentRegion: optional(v.boolean()),
   /** The clone must be recorded again. */
   requiresReEnrollment: optional(v.boolean()),
   /** `provider_disabled` when the provider is switched off. */

@@ -1,13 +1,13 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h, nextTick, ref } from 'vue'
 import { createMemoryHistory, createRouter, type Router } from 'vue-router'
 import type { DesktopApi } from '@shared/desktopApi'
 import { useUiStore } from '@/core/ui'
+import { registerViewerPipSource } from '@/features/floating'
 import { TOAST_TOP_OFFSET } from '@/kit'
 import { toast } from '@/kit/toast'
 import { painted, put, type Stage, still } from '@/kit/testing/stage'
-import { floatingWindowPort } from '../ports'
 import TitleBarOverlay from './TitleBarOverlay.vue'
 
 const root = document.documentElement
@@ -54,7 +54,6 @@ afterEach(() => {
   stage?.clear()
   stage = undefined
   delete window.desktopAPI
-  floatingWindowPort.useController = null
   vi.restoreAllMocks()
 })
 
@@ -147,17 +146,14 @@ describe('the caption on Windows', () => {
 })
 
 describe('the floating window', () => {
-  it('is offered only where the shell has one and somebody steers it', async () => {
+  it('is offered only where the shell has one, and opens only while there is something to show', async () => {
+    const openMacPipWindow = vi.fn(async () => true)
+    const active = ref(false)
+    onTestFinished(registerViewerPipSource({ active, entries: [] }))
     const withFloating = shellOf('darwin', {
       getSystemInfo: async () => systemInfo('darwin', 'desktop_mac_pip'),
+      openMacPipWindow,
     })
-    await open(withFloating)
-    expect(buttons()).toEqual(['Refresh'])
-    stage!.clear()
-
-    const [canOpenMacPip, pipOpen] = [ref(false), ref(false)]
-    const toggleMacPip = vi.fn(() => (pipOpen.value = !pipOpen.value))
-    floatingWindowPort.useController = () => ({ canOpenMacPip, pipOpen, toggleMacPip })
     await open(shellOf('darwin'))
     expect(buttons()).toEqual(['Refresh'])
     stage!.clear()
@@ -168,16 +164,16 @@ describe('the floating window', () => {
     await userEvent.hover(button('PiP'))
     button('PiP').click()
     await still()
-    expect([hint.checkVisibility(), hint.textContent, toggleMacPip.mock.calls.length]).toEqual([
+    expect([hint.checkVisibility(), hint.textContent, openMacPipWindow.mock.calls.length]).toEqual([
       true,
       'Start translation to enable floating captions',
       0,
     ])
-    canOpenMacPip.value = true
+    active.value = true
     await nextTick()
     expect([hint.checkVisibility(), button('PiP').title]).toEqual([false, 'Open PiP window'])
     button('PiP').click()
-    await nextTick()
-    expect([toggleMacPip.mock.calls.length, button('PiP').title]).toEqual([1, 'Close PiP window'])
+    await painted()
+    expect([openMacPipWindow.mock.calls.length, button('PiP').title]).toEqual([1, 'Close PiP window'])
   })
 })

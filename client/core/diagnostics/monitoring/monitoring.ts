@@ -1,5 +1,5 @@
 /**
- * The client's one line to the monitoring service. The service's own code comes only where an account is
+ * The client's one way to the monitoring service. The service's own code comes only where an account is
  * configured, and later than the first reports: they wait here until it has arrived.
  */
 import { isApp } from '../../platform/plugins'

@@ -80,6 +80,8 @@ export function createPersonalKeywords(user: () => string | null) {
       keywordLearningEnabled,
       keywordLearningSaving,
       keywordsSaving: computed(() => changesUnderWay.value > 0),
+      /** Resolves when the changes asked for so far have been answered, with or without success. */
+      whenKeywordsSaved: (): Promise<unknown> => queue,
       applyKeywords,
       refreshKeywords: async (): Promise<void> => void (await readRecord()),
       addKeywords: (entries: readonly KeywordEntry[]) => change(() => aiConfigApi.add(entries.map(wordsOf))),

@@ -14,6 +14,8 @@ export function createPersonalSettings(user: () => string | null) {
   /** What was last read or sent. A field whose save failed is unknown, and so counts as changed. */
   let stored: Partial<Settings> = { ...DEFAULTS }
   let isRead = false
+  /** Saved while the record was still missing. A read that was under way by then doesn't know of it. */
+  let savedEarly: AiConfigChanges = {}
   let lastSave: Promise<unknown> = Promise.resolve()
 
   const changedFields = (): Field[] => FIELDS.filter((field) => settings[field] !== stored[field])
@@ -22,8 +24,10 @@ export function createPersonalSettings(user: () => string | null) {
 
   /** What the user has changed and not yet saved stays. */
   function adopt({ isActivated, context }: Settings): void {
-    Object.assign(settings, { isActivated, context }, pick(changedFields()))
-    stored = { isActivated, context }
+    const unsaved = pick(changedFields())
+    stored = { isActivated, context, ...savedEarly }
+    Object.assign(settings, stored, unsaved)
+    savedEarly = {}
     isRead = true
   }
 
@@ -34,7 +38,10 @@ export function createPersonalSettings(user: () => string | null) {
       return true
     } catch (error) {
       console.warn('[AiConfig] The settings were not saved:', error)
-      if (owner === user()) for (const field of fields) delete stored[field]
+      for (const field of owner === user() ? fields : []) {
+        delete stored[field]
+        delete savedEarly[field]
+      }
       return false
     }
   }
@@ -47,6 +54,7 @@ export function createPersonalSettings(user: () => string | null) {
     if (fields.length === 0) return true
     const changes = pick(fields)
     Object.assign(stored, changes)
+    if (!isRead) Object.assign(savedEarly, changes)
     const save = lastSave.then(() => send(owner, fields, changes))
     lastSave = save
     return save
@@ -55,6 +63,7 @@ export function createPersonalSettings(user: () => string | null) {
   function reset(): void {
     Object.assign(settings, DEFAULTS)
     stored = { ...DEFAULTS }
+    savedEarly = {}
     isRead = false
   }
 

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { type AccountContext, useAccountContextStore } from '@/core/account'
 import { aiSettingsPort } from '@/realtime/task'
 import { connectAssistant } from '../connect'
-import { createAssistantWorld, later, pass, refuse, signInAs } from '../testing/assistantWorld'
+import { createAssistantFixture, later, pass, refuse, signInAs } from '../testing/assistantFixture'
 import { useAiConfigStore } from './store'
 
 const READ = 'GET /user/ai-config'
@@ -11,11 +11,11 @@ const ADD = 'POST /user/ai-config/keywords'
 const ORGANISATION = 'GET /enterprise/ai-config'
 const STORED = { isActivated: true, keywords: 'CRM = 系统,ERP', context: 'Sales' }
 
-async function open(answers: Parameters<typeof createAssistantWorld>[0] = {}) {
-  const world = createAssistantWorld({ [READ]: () => STORED, [PATCH]: () => STORED, ...answers })
+async function open(answers: Parameters<typeof createAssistantFixture>[0] = {}) {
+  const fixture = createAssistantFixture({ [READ]: () => STORED, [PATCH]: () => STORED, ...answers })
   const config = useAiConfigStore()
   await pass(100)
-  return { ...world, config }
+  return { ...fixture, config }
 }
 
 function joinOrganisations(): ReturnType<typeof useAccountContextStore> {
@@ -47,7 +47,7 @@ it('reads an older record as typed keywords with learning on, and forgets it wit
 
 it('holds a task back until the keywords are there, but not for long', async () => {
   const answer = later()
-  const { answers } = createAssistantWorld({ [READ]: answer.respond })
+  const { answers } = createAssistantFixture({ [READ]: answer.respond })
   connectAssistant()
   const seen: string[] = []
   const start = () => void aiSettingsPort.whenLoaded().then(() => seen.push(aiSettingsPort.aiKeywords()))
@@ -101,6 +101,16 @@ it('after a failed load sends only what was changed, and a later load keeps what
   expect(config).toMatchObject({ aiAssistantEnabled: false, context: 'Sales' })
 })
 
+it('does not let a slow first read undo a context that was saved meanwhile', async () => {
+  const slow = later()
+  const { config } = await open({ [READ]: slow.respond })
+  config.context = 'Customs'
+  await config.saveAiConfigToServer()
+  await slow.give({ ...STORED, isActivated: false })
+  expect(config).toMatchObject({ context: 'Customs', aiAssistantEnabled: false })
+  expect(config.hasUnsavedSettings()).toBe(false)
+})
+
 it('counts a failed save as unsaved, and a change that was taken back as none', async () => {
   const { config, answers } = await open({ [PATCH]: refuse })
   config.context = 'Other'
@@ -136,7 +146,7 @@ it.each([
   [true, 'enterprise'],
   [false, 'personal'],
 ])('restores the chosen base only once the workspaces are known (organisation: %s)', async (hasOne, base) => {
-  createAssistantWorld({ [READ]: () => STORED })
+  createAssistantFixture({ [READ]: () => STORED })
   localStorage.setItem('selectedKnowledgeBase', 'enterprise')
   const config = useAiConfigStore()
   await pass(1000)

@@ -6,7 +6,7 @@ import '@/kit/styles/base.css'
 import '@/kit/styles/controls.css'
 import { loadLocale } from '@/locales'
 import type { PersonalizationView } from '../api/personalizationApi'
-import { createAssistantWorld, refuse } from '../testing/assistantWorld'
+import { createAssistantFixture, refuse } from '../testing/assistantFixture'
 import AIAssistantModal from './AIAssistantModal.vue'
 
 const CLEAR = 'POST /user/personalization/disable-and-clear'
@@ -22,14 +22,14 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 /** The editor as the settings page holds it. */
 async function embed(memory: PersonalizationView) {
   await loadLocale()
-  const world = createAssistantWorld({
+  const fixture = createAssistantFixture({
     'GET /user/ai-config': () => STORED,
     'PATCH /user/ai-config': () => STORED,
     'GET /user/personalization': () => ({ enabled: true, ...memory }),
   })
   vi.useRealTimers()
   const host = document.body.appendChild(document.createElement('div'))
-  const app = createApp(AIAssistantModal, { modelValue: true, embedded: true }).use(world.pinia)
+  const app = createApp(AIAssistantModal, { modelValue: true, embedded: true }).use(fixture.pinia)
   app.mount(host)
   function leave(): void {
     if (host.isConnected) app.unmount()
@@ -37,7 +37,7 @@ async function embed(memory: PersonalizationView) {
   }
   onTestFinished(leave)
   await expect.element(button('Delete typed')).toBeVisible()
-  return { ...world, leave }
+  return { ...fixture, leave }
 }
 
 it('filters the tags, resizes a box by its handle, and saves the context when the page is left', async () => {

@@ -2,13 +2,13 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { computed, effectScope } from 'vue'
 import { toast } from '@/kit/toast'
 import { useAiConfigStore } from '../config/store'
-import { createAssistantWorld, refuse } from '../testing/assistantWorld'
+import { createAssistantFixture, refuse } from '../testing/assistantFixture'
 import { useKeywordEditing } from './useKeywordEditing'
 
 const ADD = 'POST /user/ai-config/keywords'
 
 function open(stored: string) {
-  const world = createAssistantWorld({ [ADD]: () => ({ keywords: stored }) })
+  const fixture = createAssistantFixture({ [ADD]: () => ({ keywords: stored }) })
   useAiConfigStore().applyKeywords({ keywords: stored })
   const toasts: unknown[] = []
   for (const kind of ['info', 'warning'] as const) {
@@ -18,7 +18,7 @@ function open(stored: string) {
   const base = { isEnterprise: no, isLocked: no, isReadOnly: no, explainReadOnly() {}, async choose() {} }
   const scope = effectScope()
   onTestFinished(() => scope.stop())
-  return { ...world, toasts, editing: scope.run(() => useKeywordEditing(base))! }
+  return { ...fixture, toasts, editing: scope.run(() => useKeywordEditing(base))! }
 }
 
 it.each([

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { KeywordAssistantSnapshot, KeywordEventStatus } from '@shared/service/assistant'
 import { useAiConfigStore } from '../config/store'
-import { createAssistantWorld, later, pass, refuse, signInAs } from '../testing/assistantWorld'
+import { createAssistantFixture, later, pass, refuse, signInAs } from '../testing/assistantFixture'
 import { useKeywordAssistantStore } from './store'
 
 const KEEP = 'POST /user/ai-config/keyword-events/e1/complete'
@@ -21,12 +21,12 @@ const snapshot = (status?: KeywordEventStatus, serverNow = 10): KeywordAssistant
 })
 
 function open(status?: KeywordEventStatus) {
-  const world = createAssistantWorld({
+  const fixture = createAssistantFixture({
     [KEEP]: () => ({ keywords: 'Kestrel', assistantState: snapshot('kept') }),
   })
   const assistant = useKeywordAssistantStore()
   assistant.activate(1, snapshot(status))
-  return { ...world, assistant }
+  return { ...fixture, assistant }
 }
 type Assistant = ReturnType<typeof useKeywordAssistantStore>
 

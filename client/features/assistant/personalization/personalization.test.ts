@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { BusinessError } from '@/core/http'
 import { useKeywordAssistantStore } from '../live/store'
-import { createAssistantWorld, later, pass, refuse, signInAs } from '../testing/assistantWorld'
+import { createAssistantFixture, later, pass, refuse, signInAs } from '../testing/assistantFixture'
 import { hasMemory, personalizationOverviewLines } from './memory'
 import { usePersonalizationStore } from './store'
 
@@ -14,11 +14,11 @@ const version = (learningEventVersion: number) => () => ({
 })
 
 async function open() {
-  const world = createAssistantWorld({ [READ]: version(1) })
+  const fixture = createAssistantFixture({ [READ]: version(1) })
   const store = usePersonalizationStore()
   store.start()
   await pass()
-  return { ...world, store, loads: () => world.sent(READ).length - 1 }
+  return { ...fixture, store, loads: () => fixture.sent(READ).length - 1 }
 }
 
 it('asks every 15 s after a task until something was learned, and says so once', async () => {

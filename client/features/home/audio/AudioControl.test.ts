@@ -105,7 +105,8 @@ describe('a start', () => {
 
   it('in presentation mode configures a share first, unless there is one', async () => {
     const openStartDialog = vi.fn<() => void>()
-    connectPort(presentationPort, { isOn: () => true, openStartDialog })
+    fakeTask.speechShareModeEnabled = true
+    connectPort(presentationPort, { openStartDialog })
     await screen.press(START)
     expect(openStartDialog).toHaveBeenCalledOnce()
     expect(fakeTask.startTransTask).not.toHaveBeenCalled()
@@ -113,7 +114,7 @@ describe('a start', () => {
     connectPort(presentationPort, { session: () => ({ hostTaskId: 1 }) })
     await screen.press(START)
     expect(fakeTask.startTransTask).toHaveBeenCalledWith()
-    connectPort(presentationPort, { isOn: () => false, session: () => null })
+    connectPort(presentationPort, { session: () => null })
   })
 })
 

@@ -3,8 +3,8 @@ import { useDismissable } from '@/kit/floating'
 import { useAudioStreamStore } from '@/audio'
 import { useUiStore } from '@/core/ui'
 import { isIosApp } from '@/core/platform'
+import { usePhoneModeStore } from '@/features/call'
 import { t } from '@/locales'
-import { callModePort } from '../ports'
 
 /** The panel itself, and the mode controls beside it: none of them closes it. */
 const STAYS_OPEN =
@@ -26,16 +26,17 @@ export interface SourceTrigger {
 export function useSourceTrigger(trigger: Readonly<Ref<HTMLElement | null>>): SourceTrigger {
   const audio = useAudioStreamStore()
   const ui = useUiStore()
+  const phoneMode = usePhoneModeStore()
 
-  const isBetweenCalls = computed(() => callModePort.isOn() && !callModePort.isBusy())
+  const isBetweenCalls = computed(() => phoneMode.enabled && !phoneMode.isBusy)
   /** A call that has ended has nothing to choose any more. */
-  const isSuppressed = computed(() => isBetweenCalls.value && callModePort.stage() !== 'setup')
+  const isSuppressed = computed(() => isBetweenCalls.value && phoneMode.host?.stage !== 'setup')
   const isForNextCall = computed(() => isBetweenCalls.value && !isSuppressed.value)
   const isOpen = computed(() => ui.showAudioSourceDialog && !isSuppressed.value)
 
   const label = computed(() => {
     const { microphoneEnabled, systemEnabled } = audio.getAudioSourceState
-    if (callModePort.isOn()) return t('audioControl.microphone')
+    if (phoneMode.enabled) return t('audioControl.microphone')
     if (isIosApp() && systemEnabled) return t('audioControl.phoneInternalAudio')
     if (microphoneEnabled && systemEnabled) return t('audioControl.mixedAudio')
     if (microphoneEnabled) return t('audioControl.microphone')
@@ -47,14 +48,14 @@ export function useSourceTrigger(trigger: Readonly<Ref<HTMLElement | null>>): So
   }
 
   function chooseForNextCall(deviceId: string): void {
-    if (!isForNextCall.value) return
-    callModePort.chooseSetupMicrophone(deviceId)
+    if (!isForNextCall.value || !phoneMode.host) return
+    phoneMode.host.setupMicrophoneId = deviceId
     setOpen(false)
   }
 
-  watch([() => callModePort.isBusy(), isSuppressed], () => setOpen(false))
+  watch([() => phoneMode.isBusy, isSuppressed], () => setOpen(false))
   // While it is open the dialog asks for the devices itself.
-  watch(isForNextCall, (isNow) => isNow && !isOpen.value && callModePort.loadSetupDevices(), {
+  watch(isForNextCall, (isNow) => isNow && !isOpen.value && phoneMode.host?.loadSetupDevices(), {
     immediate: true,
   })
   useDismissable({

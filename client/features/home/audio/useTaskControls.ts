@@ -8,13 +8,12 @@ import {
 } from '@/audio'
 import { useAuthStore } from '@/core/account'
 import { useUiStore } from '@/core/ui'
-import { isIosApp, readLocalText, writeLocalMark } from '@/core/platform'
+import { awaitDeferredSetup } from '@/core/deferredSetup'
+import { acceptAiDataConsent as storeAiDataConsent, hasAiDataConsent, isIosApp } from '@/core/platform'
 import { t } from '@/locales'
 import { useTransErrorHandler } from '@/realtime/notices'
 import { useTransRecordStore } from '@/realtime/task'
 import { presentationPort } from '../ports'
-
-const AI_CONSENT_KEY = 'iosAiDataSharingConsentAccepted'
 
 export interface TaskControls {
   startRecording(): Promise<void>
@@ -79,11 +78,12 @@ export function useTaskControls({ onStartPressed, retryAudio }: TaskControlsOpti
 
   async function startRecording(): Promise<void> {
     onStartPressed()
-    if (isIosApp() && readLocalText(AI_CONSENT_KEY) !== 'true') {
+    if (isIosApp() && !hasAiDataConsent()) {
       showAiDataConsentModal.value = true
       return
     }
-    if (presentationPort.isOn() && task.taskStatus === 'idle' && !presentationPort.session()) {
+    if (task.speechShareModeEnabled && task.taskStatus === 'idle' && !presentationPort.session()) {
+      await awaitDeferredSetup()
       presentationPort.openStartDialog()
       return
     }
@@ -91,7 +91,7 @@ export function useTaskControls({ onStartPressed, retryAudio }: TaskControlsOpti
   }
 
   async function acceptAiDataConsent(): Promise<void> {
-    writeLocalMark(AI_CONSENT_KEY, 'true')
+    storeAiDataConsent()
     showAiDataConsentModal.value = false
     await startTask()
   }

@@ -25,7 +25,7 @@ beforeEach(async () => {
   screen = await draw(StopTransConfirmDialog)
 })
 afterEach(() => {
-  connectPort(presentationPort, { isOn: () => false, fetchSession: async () => null })
+  connectPort(presentationPort, { fetchSession: async () => null })
   screen.close()
 })
 
@@ -57,8 +57,8 @@ it('closes after a failed stop too, and can be used again', async () => {
 it('shows what a presentation used up once its share is known, and passes on who gets the transcript', async () => {
   let answer = (_session: ShareSession): void => {}
   fakeTask.normalizedSpeechShareAudienceTargetLangs = ['en', 'fr']
+  fakeTask.speechShareModeEnabled = true
   connectPort(presentationPort, {
-    isOn: () => true,
     fetchSession: () => new Promise((resolve) => (answer = resolve)),
   })
   await open()

@@ -15,7 +15,7 @@ export function useTaskShare(isOpen: Readonly<Ref<boolean>>): ComputedRef<ShareS
     [isOpen, () => task.currentTaskId],
     async ([open, taskId], _, onCleanup) => {
       fetched.value = null
-      if (!open || taskId === null || !presentationPort.isOn() || held.value) return
+      if (!open || taskId === null || !task.speechShareModeEnabled || held.value) return
       let isCurrent = true
       onCleanup(() => (isCurrent = false))
       try {

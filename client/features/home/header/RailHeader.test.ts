@@ -17,7 +17,7 @@ const rail = (): string =>
   duoControlActions.value.map(({ id, enabled }) => (enabled === false ? `[${id}]` : id)).join(' ')
 
 beforeEach(async () => {
-  vi.spyOn(request, 'get').mockRejectedValue(new Error('offline'))
+  vi.spyOn(request, 'request').mockRejectedValue(new Error('offline'))
   const shell = {
     async addListener(_event: string, listener: typeof reportLayout) {
       reportLayout = listener

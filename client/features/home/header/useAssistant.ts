@@ -1,9 +1,9 @@
 import { computed, type ComputedRef, nextTick, type Ref, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { useAuthStore } from '@/core/account'
+import { usePhoneModeStore } from '@/features/call'
 import { modelSupportsAiAssistant } from '@/realtime/catalogue'
 import { useTransRecordStore } from '@/realtime/task'
-import { callModePort } from '../ports'
 
 const WIDGET_QUERY = 'widgetPanel'
 const WIDGET_VALUE = 'assistants'
@@ -23,6 +23,7 @@ export interface Assistant {
 export function useAssistant(hasDesktopClass: boolean): Assistant {
   const auth = useAuthStore()
   const task = useTransRecordStore()
+  const phoneMode = usePhoneModeStore()
   const route = useRoute()
   const router = useRouter()
   const isEditorOpen = ref(false)
@@ -54,7 +55,7 @@ export function useAssistant(hasDesktopClass: boolean): Assistant {
       task.aiAssistantEnabled && isWorking.value && isKnown.value ? 'activated' : 'normal',
     ),
     isIconOnly: computed(
-      () => hasDesktopClass && (callModePort.isOn() ? callModePort.stage() !== 'live' : isBeforeTask.value),
+      () => hasDesktopClass && (phoneMode.enabled ? phoneMode.host?.stage !== 'live' : isBeforeTask.value),
     ),
     isEditorOpen,
     press,

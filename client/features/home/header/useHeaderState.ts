@@ -3,10 +3,10 @@ import { useWindowSize } from '@/kit'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { getDesktopOS, isDesktop, isDesktopBrowser, isIosUserAgent } from '@/core/platform'
 import { useVersionStore } from '@/core/versions'
+import { usePhoneModeGuideStore, usePhoneModeStore } from '@/features/call'
 import { useTransRecordStore } from '@/realtime/task'
 import { type CreditStatistics, useUserTimeCreditStore } from '@/realtime/usage'
 import { useModeSelection } from '../modes/useModeSelection'
-import { callModePort } from '../ports'
 
 const TITLE_BAR_HEIGHT = 36
 
@@ -32,6 +32,8 @@ export function useHeaderState() {
   const account = useAccountContextStore()
   const usage = useUserTimeCreditStore()
   const version = useVersionStore()
+  const phoneMode = usePhoneModeStore()
+  const guide = usePhoneModeGuideStore()
   const { activeMode } = useModeSelection()
   const { isMediumWidth, isMobileWidth, isCompactHeight } = useWindowSize()
   const hasDesktopClass = isDesktopClass()
@@ -41,7 +43,7 @@ export function useHeaderState() {
     if (isCompactHeight.value) return 'low'
     return isMediumWidth.value ? 'medium' : 'wide'
   })
-  const isBusy = computed(() => (callModePort.isOn() ? callModePort.isBusy() : task.taskStatus !== 'idle'))
+  const isBusy = computed(() => (phoneMode.enabled ? phoneMode.isBusy : task.taskStatus !== 'idle'))
 
   /** Signed out or busy: the time. Otherwise the choice of a mode, where it has the room. */
   const centre = computed<'clock' | 'modes' | null>(() => {
@@ -63,7 +65,7 @@ export function useHeaderState() {
     activeMode,
     isModeMenuOpen,
     hasDesktopClass,
-    showsGuideDot: computed(() => callModePort.isNew() && !isModeMenuOpen.value),
+    showsGuideDot: computed(() => guide.showGuide && !isModeMenuOpen.value),
     /** The desktop window draws its title bar over the page, from the first picture on. */
     titleBarInset: computed(() => {
       const platform = version.platform ?? (isDesktop() ? getDesktopOS() : null)

@@ -1,21 +1,30 @@
 import { computed, ref } from 'vue'
+import { loadLater } from '@/kit/loadLater'
+import { usePhoneModeStore } from '@/features/call'
 import { t } from '@/locales'
-import { callModePort, presentationPort } from '../ports'
+import { useTransRecordStore } from '@/realtime/task'
+import { presentationPort } from '../ports'
+
+export const JoinRoomDialog = loadLater(() =>
+  import('@/features/share').then(({ SpeechShareJoinRoomDialog }) => SpeechShareJoinRoomDialog),
+)
 
 /** One control joins a call or a presentation, or shares the one that runs. */
 export function useShareControl() {
   const isJoinDialogOpen = ref(false)
+  const task = useTransRecordStore()
+  const phoneMode = usePhoneModeStore()
 
-  const joinsCall = computed(() => callModePort.isOn() && !callModePort.isBusy())
-  const isVisible = computed(() => presentationPort.isOn() || joinsCall.value)
-  const isLive = computed(() => presentationPort.isOn() && presentationPort.session() !== null)
+  const joinsCall = computed(() => phoneMode.enabled && !phoneMode.isBusy)
+  const isVisible = computed(() => task.speechShareModeEnabled || joinsCall.value)
+  const isLive = computed(() => task.speechShareModeEnabled && presentationPort.session() !== null)
   const joins = computed(
-    () => joinsCall.value || (presentationPort.isOn() && !isLive.value && presentationPort.canEdit()),
+    () => joinsCall.value || (task.speechShareModeEnabled && !isLive.value && presentationPort.canEdit()),
   )
 
   const label = computed(() => {
     if (!joins.value) return t('speechShare.shareLink')
-    return t(callModePort.isOn() ? 'callLink.joinTitle' : 'speechShare.joinRoomTitle')
+    return t(phoneMode.enabled ? 'callLink.joinTitle' : 'speechShare.joinRoomTitle')
   })
 
   function press(): void {

@@ -4,7 +4,9 @@ import { useAuthStore } from '@/core/account'
 import { useUiStore } from '@/core/ui'
 import { tokenOf } from '@/core/http/testing/fakeService'
 import { connectPort } from '@/core/port'
-import { callModePort, presentationPort } from '../ports'
+import { usePhoneModeGuideStore, usePhoneModeStore } from '@/features/call'
+import { useTransRecordStore } from '@/realtime/task'
+import { presentationPort } from '../ports'
 import { createStores } from '../testing/screen'
 import { useModeSelection } from './useModeSelection'
 
@@ -13,7 +15,7 @@ const signIn = (token: string | null): void =>
 
 let stores: ReturnType<typeof createStores>
 let warn: ReturnType<typeof vi.spyOn>
-const areas = { call: false, presentation: false, busy: false, editable: true, mayPresent: true }
+const areas = { presentation: false, busy: false, editable: true, mayPresent: true }
 const openTutorialOnce = vi.fn<() => void>()
 
 beforeEach(() => {
@@ -21,20 +23,19 @@ beforeEach(() => {
   signIn(tokenOf({ id: 7, region: 'global' }))
   warn = vi.spyOn(toast, 'warning').mockReturnValue({ close: () => {} })
   openTutorialOnce.mockReset()
-  Object.assign(areas, { call: false, presentation: false, busy: false, editable: true, mayPresent: true })
-  connectPort(callModePort, {
-    isOn: () => areas.call,
-    setOn: (on) => (areas.call = on),
-    isBusy: () => areas.busy,
-    openTutorialOnce,
-  })
+  Object.assign(areas, { presentation: false, busy: false, editable: true, mayPresent: true })
+  vi.spyOn(usePhoneModeStore(), 'isBusy', 'get').mockImplementation(() => areas.busy)
+  vi.spyOn(usePhoneModeGuideStore(), 'openTutorialOnce').mockImplementation(openTutorialOnce)
+  vi.spyOn(useTransRecordStore(), 'speechShareModeEnabled', 'get').mockImplementation(
+    () => areas.presentation,
+  )
   connectPort(presentationPort, {
-    isOn: () => areas.presentation,
     setOn: (on) => (areas.presentation = on && areas.mayPresent),
     canEdit: () => areas.editable,
   })
 })
-afterEach(() => {
+afterEach(async () => {
+  await vi.dynamicImportSettled()
   stores.dispose()
   vi.restoreAllMocks()
 })
@@ -43,7 +44,7 @@ it('leads guests to the sign-in and changes nothing', () => {
   signIn(null)
   expect(useModeSelection().selectMode('phone')).toBe(false)
   expect(useUiStore().showLoginModal).toBe(true)
-  expect(areas.call).toBe(false)
+  expect(usePhoneModeStore().enabled).toBe(false)
 })
 
 it('refuses while a call or a task runs, and names the call first', () => {
@@ -65,10 +66,10 @@ it('leaves one mode for the other, explains each on entering, and tells when a m
   expect(selectMode('presentation')).toBe(true)
   expect(explain).toHaveBeenCalledOnce()
   expect(selectMode('phone')).toBe(true)
-  expect(areas).toMatchObject({ call: true, presentation: false })
+  expect([usePhoneModeStore().enabled, areas.presentation]).toEqual([true, false])
   expect(selectMode('phone')).toBe(true)
   expect(openTutorialOnce).toHaveBeenCalledOnce()
   areas.mayPresent = false
   expect(selectMode('presentation')).toBe(false)
-  expect(areas.call).toBe(false)
+  expect(usePhoneModeStore().enabled).toBe(false)
 })

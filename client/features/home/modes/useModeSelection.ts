@@ -2,8 +2,10 @@ import { computed, type ComputedRef } from 'vue'
 import { toast } from '@/kit/toast'
 import { useAuthStore } from '@/core/account'
 import { useUiStore } from '@/core/ui'
+import { usePhoneModeGuideStore, usePhoneModeStore } from '@/features/call'
 import { t } from '@/locales'
-import { callModePort, presentationPort } from '../ports'
+import { useTransRecordStore } from '@/realtime/task'
+import { presentationPort } from '../ports'
 import type { AppMode } from './appModes'
 
 export interface ModeSelection {
@@ -16,13 +18,16 @@ export interface ModeSelection {
 export function useModeSelection(): ModeSelection {
   const auth = useAuthStore()
   const ui = useUiStore()
+  const task = useTransRecordStore()
+  const phoneMode = usePhoneModeStore()
+  const guide = usePhoneModeGuideStore()
   const findMode = (): AppMode => {
-    if (callModePort.isOn()) return 'phone'
-    return presentationPort.isOn() ? 'presentation' : 'translation'
+    if (phoneMode.enabled) return 'phone'
+    return task.speechShareModeEnabled ? 'presentation' : 'translation'
   }
 
   function isLocked(): boolean {
-    const reason = callModePort.isBusy()
+    const reason = phoneMode.isBusy
       ? 'callLink.modeLockedTip'
       : presentationPort.canEdit()
         ? null
@@ -32,21 +37,20 @@ export function useModeSelection(): ModeSelection {
   }
 
   function enterCallMode(): boolean {
-    const wasOn = callModePort.isOn()
-    if (presentationPort.isOn()) presentationPort.setOn(false)
-    if (presentationPort.isOn()) return false
-    callModePort.setOn(true)
-    if (!callModePort.isOn()) return false
-    callModePort.markSeen()
-    if (!wasOn) callModePort.openTutorialOnce()
+    const wasOn = phoneMode.enabled
+    if (task.speechShareModeEnabled) presentationPort.setOn(false)
+    if (task.speechShareModeEnabled) return false
+    phoneMode.enabled = true
+    guide.markSeen()
+    if (!wasOn) guide.openTutorialOnce()
     return true
   }
 
   function leaveCallModeFor(mode: AppMode): boolean {
     const previous = findMode()
     const presents = mode === 'presentation'
-    if (callModePort.isOn()) callModePort.setOn(false)
-    if (presentationPort.isOn() !== presents) presentationPort.setOn(presents)
+    phoneMode.enabled = guide.tutorialVisible = false
+    if (task.speechShareModeEnabled !== presents) presentationPort.setOn(presents)
     if (findMode() !== mode) return false
     if (presents && previous !== mode) ui.openSpeechShareFeatureGuideAutomatically()
     return true

@@ -10,18 +10,19 @@ import {
   requestIosTrackingAuthorization,
   trackUserSignedUp,
 } from '@/core/analytics'
+import { awaitDeferredSetup } from '@/core/deferredSetup'
 import { hasPrivacyConsent, isHarnessMode, isIosApp } from '@/core/platform'
 import { useVersionStore } from '@/core/versions'
+import { useOnboardingStore } from '@/features/onboarding'
 import { useTransRecordStore } from '@/realtime/task'
 import { useAccountKey } from '../accountKey'
 import { useNotificationStore } from '../notifications/store'
-import { presentationPort } from '../ports'
 import { reportDistributionChannel } from './distributionChannel'
 import { logFailure } from './logFailure'
 
 export interface AfterSignIn {
   /** Everything that waits for a signed-in user. Ends early when another account takes over. */
-  welcomeUser(): Promise<void>
+  welcomeUser(isFromLogin: boolean): Promise<void>
   /** Names version, way of installation and user to monitoring and analytics. */
   reportClient(): Promise<void>
 }
@@ -31,6 +32,7 @@ export function useAfterSignIn(): AfterSignIn {
   const account = useAccountContextStore()
   const invitations = useEnterpriseInvitationStore()
   const notifications = useNotificationStore()
+  const onboarding = useOnboardingStore()
   const task = useTransRecordStore()
   const version = useVersionStore()
   const accountKey = useAccountKey()
@@ -61,19 +63,23 @@ export function useAfterSignIn(): AfterSignIn {
 
   async function offerUnfinishedTask(): Promise<void> {
     if (isIosApp()) await task.reconcileIosAppAudioColdLaunch()
-    if (presentationPort.isOn()) await task.checkSpeechShareResumableOnOpen()
+    if (!task.speechShareModeEnabled) return
+    await awaitDeferredSetup()
+    await task.checkSpeechShareResumableOnOpen()
   }
 
-  async function welcomeUser(): Promise<void> {
+  async function welcomeUser(isFromLogin: boolean): Promise<void> {
     const owner = accountKey.value
     const isCurrent = (): boolean => owner !== null && accountKey.value === owner
     const steps = [
       async () => introduce(await auth.getUserInfo(), isCurrent),
+      () => auth.user && onboarding.followSignIn(auth.user.id, isFromLogin),
       askForTracking,
       () => account.fetchAccountContexts().catch(logFailure('loading the workspaces')),
       () => reportClient().catch(logFailure('the report of the installation')),
       () => isHarnessMode() || notifications.loadNotifications(true),
-      () => invitations.checkPendingInvitations(true),
+      // Once for a sign-in: these steps run again at every return to the home screen.
+      () => invitations.wasChecked() || invitations.checkPendingInvitations(true),
       offerUnfinishedTask,
     ]
     for (const step of steps) {

@@ -1,6 +1,6 @@
-import { onMounted, watch } from 'vue'
+import { nextTick, onMounted, watch } from 'vue'
 import { useRouter } from 'vue-router'
-import { useAccountContextStore, useAuthStore } from '@/core/account'
+import { isSameId, useAccountContextStore, useAuthStore } from '@/core/account'
 import { useUiStore } from '@/core/ui'
 import { ensurePostHogInitialized, resetPostHogUser } from '@/core/analytics'
 import { useUserConfigStore } from '@/core/config'
@@ -30,7 +30,8 @@ export function useHomeStart(): void {
   const router = useRouter()
   const accountKey = useAccountKey()
   const { welcomeUser, reportClient } = useAfterSignIn()
-  const welcome = (): void => void welcomeUser().catch(logFailure('the work after the sign-in'))
+  const welcome = (isFromLogin: boolean): void =>
+    void welcomeUser(isFromLogin).catch(logFailure('the work after the sign-in'))
 
   async function startReports(): Promise<void> {
     const { user } = auth
@@ -44,11 +45,14 @@ export function useHomeStart(): void {
   }
 
   /** Back to the workspace that the task ran in, and on to its record. */
-  function followTask(taskId: string | number, accountId: string | number | null): void {
+  async function followTask(taskId: string | number, accountId: string | number | null): Promise<void> {
     if (accountId === null) account.switchToPersonal()
     else account.switchToEnterprise(accountId)
     if (!userConfig.config.global.autoOpenRecordsAfterTask || !router.hasRoute(RECORD_ROUTE)) return
-    void router.push({
+    // A workspace that another window chose during the task takes over now, and has no such record.
+    await nextTick()
+    if (!isSameId(account.currentEnterpriseAccountId, accountId)) return
+    await router.push({
       name: RECORD_ROUTE,
       params: { region: getCurrentRegion() },
       query: { id: taskId, tab: 'summary', from: 'translation-end' },
@@ -60,14 +64,14 @@ export function useHomeStart(): void {
     startReports().catch(logFailure('the report of the installation'))
     if (isIosApp()) task.reconcileIosAppAudioColdLaunch().catch(logFailure('ending an old broadcast'))
     askForAnnouncements().catch(logFailure('the update check'))
-    task.setOnTaskStopped(followTask)
+    task.setOnTaskStopped((...ended) => void followTask(...ended).catch(logFailure('opening the record')))
     if (accountKey.value === null) return
-    welcome()
+    welcome(false)
     if (!usage.isInitialized) void usage.getUserCreditStatistics()
   })
   watch(accountKey, (current, previous) => {
     if (previous !== null) resetPostHogUser()
-    if (current !== null) welcome()
+    if (current !== null) welcome(true)
   })
   // The guide was opened for one account; it says nothing to the next.
   watch(accountKey, () => (ui.showSpeechShareFeatureGuide = false), { flush: 'sync' })

@@ -11,6 +11,8 @@ export interface RecordTranscript {
 /** A paragraph as it is shown; with several target languages it holds its translations by language. */
 export interface DisplayParagraph extends TransTaskParagraph {
   translations?: Map<string, TransTaskParagraph>
+  /** The stored paragraph whose original such a group shows. */
+  source?: TransTaskParagraph | undefined
 }
 
 const baseLanguage = (code = ''): string => code.trim().toLowerCase().split('-', 1)[0]!
@@ -76,7 +78,7 @@ export function groupMultiTargetParagraphs({
   for (const entry of translations) {
     const source = sources.get(entry.paragraphOrder)
     const key = groupKey(entry, source)
-    const group = groups.get(key) ?? startGroup(entry, source)
+    const group = groups.get(key) ?? { ...startGroup(entry, source), source }
     groups.set(key, group)
     const language = entry.targetLang?.trim()
     if (language && entry.paragraphOrder !== undefined) group.translations!.set(language, entry)

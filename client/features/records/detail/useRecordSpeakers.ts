@@ -19,10 +19,14 @@ export function useRecordSpeakers({ detail, transcript, currentRecord }: RecordC
   /** The staged speaker of a paragraph, by its order. */
   const overrides = shallowRef<ReadonlyMap<number | undefined, string>>(new Map())
 
-  const speakerOf = ({ paragraphOrder, speakerId }: TransTaskParagraph): string =>
-    overrides.value.get(paragraphOrder) ?? speakerId?.trim() ?? ''
+  const speakerOf = ({ paragraphOrder, speakerId }: TransTaskParagraph, staged = overrides.value): string =>
+    staged.get(paragraphOrder) ?? speakerId?.trim() ?? ''
 
-  const inUse = computed(() => [...new Set(transcript.value.paragraphs.map(speakerOf))].filter(Boolean))
+  const inUse = computed(() => {
+    const [staged, found] = [overrides.value, new Set<string>()]
+    for (const paragraph of transcript.value.paragraphs) found.add(speakerOf(paragraph, staged))
+    return [...found].filter(Boolean)
+  })
   const profiles = computed(() => withProfiles(baseProfiles.value, [...stagedProfiles.value.values()]))
   const currentProfile = (speakerId: string): SpeakerProfile =>
     profileOf(speakerId, profiles.value, inUse.value)

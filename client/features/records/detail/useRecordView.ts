@@ -54,6 +54,7 @@ export function createRecordView(detail: RecordDetail, title: () => RecordTitleS
   }
 
   return {
+    actions,
     content,
     filters,
     speakers,

@@ -55,11 +55,12 @@ export function useTextFilters({ transcript, knownLanguages }: Filtered) {
       ? groupMultiTargetParagraphs(transcript.value)
       : transcript.value.paragraphs,
   )
-  const visibleParagraphs = computed(() =>
-    allParagraphs.value.filter(
-      (one) => shouldShowSource(one) || shouldShowTarget(one) || getVisibleTargets(one).length > 0,
-    ),
-  )
+  const visibleParagraphs = computed(() => {
+    const withOriginal = showOriginal.value
+    return allParagraphs.value.filter(
+      (one) => (withOriginal && one.sourceText) || shouldShowTarget(one) || getVisibleTargets(one).length > 0,
+    )
+  })
 
   return {
     showOriginal,

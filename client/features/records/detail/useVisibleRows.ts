@@ -35,8 +35,11 @@ export function useVisibleRows(
     const rows: RowLayout['rows'] = []
     let top = 0
     let space = 0
-    for (let index = 0, end = count(); index < end; index++) {
-      const height = heights[index] ?? ESTIMATED_ROW_PX
+    const end = count()
+    // Reading beyond an array's end is many times slower, and this runs at every scroll.
+    while (heights.length < end) heights.push(ESTIMATED_ROW_PX)
+    for (let index = 0; index < end; index++) {
+      const height = heights[index]!
       if (isDrawn(index, top, (top += height))) {
         rows.push({ index, spaceAbovePx: space })
         space = 0

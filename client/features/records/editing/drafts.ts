@@ -29,21 +29,28 @@ export function draftKey({ paragraphOrder, targetLang }: TransTaskParagraph, sid
     : `${side}:${paragraphOrder}`
 }
 
+/** None for a paragraph that an edit cannot name. */
+export function draftOf(paragraph: TransTaskParagraph, side: DraftSide): ParagraphDraft | undefined {
+  const { paragraphOrder } = paragraph
+  if (paragraphOrder === undefined) return undefined
+  const [language = '', original, storedText = ''] =
+    side === 'source'
+      ? [paragraph.sourceLang, paragraph.sourceTextOriginal, paragraph.sourceText]
+      : [paragraph.targetLang, paragraph.targetTextOriginal, paragraph.targetText]
+  const key = draftKey(paragraph, side)
+  const maxLength = paragraphMaxLength(language, original, storedText)
+  return { key, side, paragraphOrder, displayLang: language.trim(), storedText, maxLength }
+}
+
+/** Of the whole record, for saving. The rows in view make their own, so that Edit opens at once. */
 export function buildParagraphDrafts({
   paragraphs,
   translations,
 }: RecordTranscript): Map<string, ParagraphDraft> {
   const drafts = new Map<string, ParagraphDraft>()
   function add(paragraph: TransTaskParagraph, side: DraftSide): void {
-    const { paragraphOrder } = paragraph
-    const [language = '', original, storedText = ''] =
-      side === 'source'
-        ? [paragraph.sourceLang, paragraph.sourceTextOriginal, paragraph.sourceText]
-        : [paragraph.targetLang, paragraph.targetTextOriginal, paragraph.targetText]
-    if (paragraphOrder === undefined) return
-    const key = draftKey(paragraph, side)
-    const maxLength = paragraphMaxLength(language, original, storedText)
-    drafts.set(key, { key, side, paragraphOrder, displayLang: language.trim(), storedText, maxLength })
+    const draft = draftOf(paragraph, side)
+    if (draft) drafts.set(draft.key, draft)
   }
   for (const paragraph of paragraphs) {
     add(paragraph, 'source')

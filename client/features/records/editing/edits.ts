@@ -18,8 +18,10 @@ export function collectSpeakerEdits(
 ): SpeakerEdits {
   const base = speakers.baseProfiles.value
   const inUse = speakers.inUse.value
-  const moves = paragraphs.flatMap(({ paragraphOrder, speakerId: stored }) => {
-    const speakerId = speakers.overrides.value.get(paragraphOrder)
+  const overrides = speakers.overrides.value
+  const staged = paragraphs.filter(({ paragraphOrder }) => overrides.has(paragraphOrder))
+  const moves = staged.flatMap(({ paragraphOrder, speakerId: stored }) => {
+    const speakerId = overrides.get(paragraphOrder)
     const isMoved = paragraphOrder !== undefined && speakerId && speakerId !== stored?.trim()
     return isMoved ? [{ paragraphOrder, speakerId }] : []
   })

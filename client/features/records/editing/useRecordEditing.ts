@@ -30,6 +30,13 @@ export function useRecordEditing({ content, speakers, filters }: Edited) {
     const { moves, profiles } = speakerEdits.value
     return texts.hasChanges.value || moves.length > 0 || profiles.length > 0
   })
+  /** Unlike `hasChanges`, not for the default speaker's profile, which is saved without anybody changing it. */
+  const isUnsaved = computed(() => {
+    if (!hasChanges.value) return false
+    const { moves, profiles } = speakerEdits.value
+    const isRenamed = profiles.some(({ speakerId }) => speakers.stagedProfiles.value.has(speakerId))
+    return texts.hasChanges.value || moves.length > 0 || isRenamed
+  })
 
   function enter(): void {
     if (!content.isEditable.value) return
@@ -77,7 +84,17 @@ export function useRecordEditing({ content, speakers, filters }: Edited) {
     }
   }
 
-  return { texts, isEditing, isSaving, hasChanges, focusRequest, enter, cancel: leave, confirmRecordEdits }
+  return {
+    texts,
+    isEditing,
+    isSaving,
+    hasChanges,
+    isUnsaved,
+    focusRequest,
+    enter,
+    cancel: leave,
+    confirmRecordEdits,
+  }
 }
 
 export type RecordEditing = ReturnType<typeof useRecordEditing>

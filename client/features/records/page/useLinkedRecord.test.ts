@@ -30,6 +30,7 @@ function setUp(workspaceId: number | null = null) {
         showRecords: async () => void (isShown.value = false),
       },
       whenInitialised: async () => {},
+      mayLeave: async () => true,
     }),
   )!
   const warning = vi.spyOn(toast, 'warning').mockReturnValue(undefined as never)
@@ -59,8 +60,9 @@ it.each([
   [false, 0],
   [true, 1],
 ])('stays out of a workspace that was left (switch confirmed: %s)', async (isConfirmed, warnings) => {
-  const { open, answerSwitch, load, warning, isShown } = setUp(501)
+  const { open, switchQuestion, answerSwitch, load, warning, isShown } = setUp(501)
   const opening = open()
+  await expect.poll(() => switchQuestion.value).not.toBeNull()
   answerSwitch(isConfirmed)
   await opening
   expect(warning).toHaveBeenCalledTimes(warnings)

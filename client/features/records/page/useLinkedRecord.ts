@@ -21,9 +21,17 @@ interface LinkedRecordOptions {
   record: Pick<OpenRecord, 'load'>
   section: Pick<RecordingsSection, 'isShown' | 'showRecords'>
   whenInitialised(): Promise<void>
+  /** The record that is open may hold edits. */
+  mayLeave(): Promise<boolean>
 }
 
-export function useLinkedRecord({ manager, record, section, whenInitialised }: LinkedRecordOptions) {
+export function useLinkedRecord({
+  manager,
+  record,
+  section,
+  whenInitialised,
+  mayLeave,
+}: LinkedRecordOptions) {
   const account = useAccountContextStore()
   const recordings = useLocalRecordingsStore()
   const tasks = useTransTaskStore()
@@ -57,6 +65,7 @@ export function useLinkedRecord({ manager, record, section, whenInitialised }: L
     const mayGoOn = (): boolean => isAlive() && section.isShown.value && isInWorkspace()
     const isSelected = (): boolean => isAlive() && isInWorkspace() && tasks.selectedTaskId === row.taskId
 
+    if (!(await mayLeave()) || !isAlive()) return
     if (!isInWorkspace()) {
       const isConfirmed = await new Promise<boolean>((resolve) => (switchQuestion.value = resolve))
       if (!isConfirmed || !isAlive() || !section.isShown.value || !switchTo(row.workspaceId)) return

@@ -2,9 +2,10 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
 import { locatorOf, type RecordDetail, recordSelectionFromLocator } from '../stores/recordDetail'
 import { useSharedRecordStore } from '../stores/sharedRecordStore'
-import { ownedLocator, type RecordLocator, titleStateOf } from '../stores/titles'
+import { ownedLocator, type RecordLocator, sharedLocator, titleStateOf } from '../stores/titles'
 import { useTransTaskStore } from '../stores/transTaskStore'
 import { useRecordDetail } from '../stores/useRecordDetail'
+import { deletedNotice, sharedDeletedNotice } from '../stores/windowNotices'
 
 const NO_SELECTION = { selectedTaskId: null, selectedSharedGrantId: null }
 
@@ -89,6 +90,8 @@ export function useOpenRecord() {
     close()
     if (gone.accessType === 'owned_task') void openSelected()
   }
+  deletedNotice.listen(({ taskIds }) => forget(taskIds.map(ownedLocator)))
+  sharedDeletedNotice.listen(({ grantId }) => forget([sharedLocator(grantId)]))
 
   return {
     detail,
@@ -98,6 +101,7 @@ export function useOpenRecord() {
     isSharedUnavailable: computed(
       () => selection.value.selectedSharedGrantId !== null && loader.error.value !== '',
     ),
+    isOpen,
     load,
     open,
     openSelected,

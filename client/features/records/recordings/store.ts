@@ -38,7 +38,14 @@ export const useLocalRecordingsStore = defineStore('localRecordings', () => {
     afterPass: () => void list.refresh(false),
   })
   const { rows, inaccessible } = list
-  const titles = createTitles({ owner, cache, rows, inaccessible, onMissing: cleanup.enqueue })
+  const titles = createTitles({
+    owner,
+    cache,
+    rows,
+    inaccessible,
+    onMissing: cleanup.enqueue,
+    onEnded: () => void list.refresh(false),
+  })
 
   async function stopPlaying(ids: string[]): Promise<void> {
     if (currentId.value && ids.includes(currentId.value)) await player.exposed.stop()

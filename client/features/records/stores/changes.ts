@@ -5,7 +5,7 @@ import { appendUniqueIds, idsOf, prependUniqueIds, removeIds } from './idLists'
 import type { Library, PagedView } from './library'
 import type { RecordOwner } from './owner'
 import { MAIN_PAGE_SIZE } from './snapshots'
-import { titleNotice } from './windowNotices'
+import { deletedNotice, foldersNotice, titleNotice } from './windowNotices'
 
 /** The sound of a record that was kept on this device follows its title and its deletion. */
 export interface LinkedRecordings {
@@ -85,6 +85,9 @@ export function createChanges(options: ChangeOptions) {
     library.repairSelection()
   }
 
+  // A reload alone would leave them open, and checked for a batch action that the service then refuses.
+  deletedNotice.listen(({ taskIds }) => forget(taskIds))
+
   async function deleteTasks(taskIds: readonly number[]): Promise<void> {
     const ids = [...new Set(taskIds)]
     if (ids.length === 0) return
@@ -100,13 +103,14 @@ export function createChanges(options: ChangeOptions) {
       : transTaskApi.batchDelete(ids, signed))
     if (answer !== true) throw new Error('Task deletion was not confirmed')
     cleanUp(ids)
+    deletedNotice.send({ taskIds: ids, sentAt: Date.now() })
     if (owner.recordOwnerKey() !== ownerKey) return
     forget(ids)
     announce()
   }
 
   /** The records of a folder that the service has deleted return to the main list. */
-  async function handleFolderDeleted(folderId: number): Promise<void> {
+  function forgetFolder(folderId: number): void {
     const inFolder = [...taskMap.values()].filter((task) => task.folderId === folderId)
     const ids = idsOf(library.tasksOf(appendUniqueIds(folderIdsMap.get(folderId) ?? [], idsOf(inFolder))))
     for (const id of ids) patchTask(id, { folderId: null })
@@ -114,6 +118,13 @@ export function createChanges(options: ChangeOptions) {
     folderIdsMap.delete(folderId)
     dropFromFolders(ids)
     library.repairSelection()
+  }
+
+  // Every later reload would ask for the folder, and fail with it.
+  foldersNotice.listen(({ deletedId }) => deletedId !== undefined && forgetFolder(deletedId))
+
+  async function handleFolderDeleted(folderId: number): Promise<void> {
+    forgetFolder(folderId)
     announce()
     await reloadLoadedViews()
   }

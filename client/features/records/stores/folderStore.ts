@@ -6,6 +6,7 @@ import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { folderApi } from '../api/folderApi'
 import { useRecordOwner } from './owner'
+import { foldersNotice } from './windowNotices'
 
 export const MAX_FOLDERS = 50
 
@@ -35,23 +36,29 @@ export const useFolderStore = defineStore('folder', () => {
     }
   }
 
+  foldersNotice.listen(() => void fetchFolders())
+  const announce = (deletedId?: number): void => foldersNotice.send({ deletedId, sentAt: Date.now() })
+
   async function createFolder(fields: FolderFields): Promise<TaskFolder> {
     const ownerKey = owner.recordOwnerKey()
     const folder = await folderApi.create(fields)
     if (owner.recordOwnerKey() === ownerKey) {
       folders.value = [...folders.value.filter(({ id }) => id !== folder.id), folder]
     }
+    announce()
     return folder
   }
 
   async function updateFolder(id: number, fields: FolderFields): Promise<void> {
     await folderApi.update(id, fields)
     folders.value = folders.value.map((folder) => (folder.id === id ? { ...folder, ...fields } : folder))
+    announce()
   }
 
   async function deleteFolder(id: number): Promise<void> {
     await folderApi.delete(id)
     folders.value = folders.value.filter((folder) => folder.id !== id)
+    announce(id)
   }
 
   const isFull = computed(() => folders.value.length >= MAX_FOLDERS)

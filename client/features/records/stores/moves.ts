@@ -49,6 +49,7 @@ export function createMoves(library: Library, announce: () => void, reloadLoaded
       await reloadLoadedViews()
     } catch (error) {
       console.error('[TransTask] the lists were not refreshed after a move:', error)
+      announce()
       if (isNewest()) toast.warning(t('transTaskPage.moveRefreshFailed'))
     }
   }

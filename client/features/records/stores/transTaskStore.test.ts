@@ -185,6 +185,23 @@ describe('deleting', () => {
   })
 })
 
+describe('another window', () => {
+  beforeEach(() => Promise.all([store.loadMainPage(), store.loadFolderTasks(4)]))
+
+  it('takes the records that it deleted out of the selection', () => {
+    for (const id of [1, 2]) store.toggleTaskSelect(id)
+    hear('transTaskDeleted', JSON.stringify({ taskIds: [1], sentAt: 1 }))
+    expect([[...store.selectedTaskIds], store.selectedTaskId]).toEqual([[2], 2])
+  })
+
+  it('stops the requests for a folder that it deleted', async () => {
+    vi.mocked(api.getByFolder).mockClear()
+    hear('transTaskFoldersChanged', JSON.stringify({ deletedId: 4, sentAt: 1 }))
+    await store.reloadLoadedViews()
+    expect(api.getByFolder).not.toHaveBeenCalled()
+  })
+})
+
 describe('titles', () => {
   beforeEach(() => store.loadMainPage())
 

@@ -35,6 +35,14 @@ export const titleNotice = defineNotice(
   TRANS_TASK_TITLE_EVENT_KEY,
   v.object({ taskId: v.number(), ...title }),
 )
+export const deletedNotice = defineNotice(
+  'transTaskDeleted',
+  v.object({ taskIds: v.array(v.number()), sentAt: v.number() }),
+)
+export const foldersNotice = defineNotice(
+  'transTaskFoldersChanged',
+  v.object({ deletedId: v.optional(v.number()), sentAt: v.number() }),
+)
 export const sharedTitleNotice = defineNotice(
   'speechShareRecordTitleChanged',
   v.object({ grantId: v.number(), ...title }),

@@ -1,7 +1,8 @@
 /** The summary that a record's view shows: its language, and its text as stored or as it is being written. */
 import { computed, getCurrentScope, ref, shallowRef } from 'vue'
 import { convertSummaryChineseScript } from '@/features/transcript'
-import { normalizeNfc, toast } from '@/kit'
+import { normalizeNfc } from '@/kit'
+import { toast } from '@/kit/toast'
 import { SUMMARY_LANGUAGE_CODES } from '@/realtime/catalogue'
 import { failureText } from '../detail/failureText'
 import type { RecordActions } from '../detail/useRecordActions'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { createTaskWorld, type TaskWorld } from '@/realtime/task/testing/taskWorld'
+import { createTaskFixture, type TaskFixture } from '@/realtime/task/testing/taskFixture'
 import { shown } from '@/realtime/task/testing/fakeToasts'
 import { useUserConfigStore } from '@/core/config'
 import { loadLocale, t } from '@/locales'
@@ -10,27 +10,28 @@ import { fakeCatalog } from '../player/testing/fakeVoices'
 
 const HELD = { provider: 'qwen_audio', hasClone: true }
 
-let world: TaskWorld
+let fixture: TaskFixture
 const config = () => useUserConfigStore().config
 const isSwitchedOn = (): boolean => config().panels[0].tts.voiceCloneEnabled
-const cloneMessages = () => world.service.last.received.filter(({ action }) => action.endsWith('VoiceClone'))
+const cloneMessages = () =>
+  fixture.service.last.received.filter(({ action }) => action.endsWith('VoiceClone'))
 
 /** Notices show one at a time, so each is closed to see the next. */
 function timesSaid(key: Parameters<typeof t>[0]): number {
   for (const notice of shown) notice.close()
-  return world.said().filter((text) => text === t(key)).length
+  return fixture.said().filter((text) => text === t(key)).length
 }
 
 async function changeUser(): Promise<void> {
-  world.http['/user/info'] = () => ({ id: 8 })
-  world.signInAs(8)
-  await world.run(5000)
+  fixture.http['/user/info'] = () => ({ id: 8 })
+  fixture.signInAs(8)
+  await fixture.run(5000)
 }
 
 async function reportStatus(status: object): Promise<void> {
-  world.http['/voice-clone/status'] = () => status
-  await world.store.refreshVoiceCloneStatus()
-  await world.run(5000)
+  fixture.http['/voice-clone/status'] = () => status
+  await fixture.store.refreshVoiceCloneStatus()
+  await fixture.run(5000)
 }
 
 beforeEach(async () => {
@@ -39,31 +40,34 @@ beforeEach(async () => {
   vi.useFakeTimers()
   // The queue outlives the store, and would take this test's notices for repeats.
   taskNotifications.sync('between tests', null, 'idle')
-  world = await createTaskWorld()
-  await world.run(10)
-  world.http['/tts/catalog'] = () => fakeCatalog('product')
+  fixture = await createTaskFixture()
+  await fixture.run(10)
+  fixture.http['/tts/catalog'] = () => fakeCatalog('product')
   await refreshProductTtsCatalog(true)
   await reportStatus(HELD)
-  world.store.getTtsSound(0).setTtsOptions({ enabled: true })
+  fixture.store.getTtsSound(0).setTtsOptions({ enabled: true })
 })
 afterEach(async () => {
-  await world.dispose()
+  await fixture.dispose()
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
 
 describe('switching the clone on', () => {
   it('is kept for the next task, which then asks for it without a second notice', async () => {
-    expect(world.store.setVoiceCloneEnabled(0, true)).toBe('deferred')
-    expect(world.store.getTtsSound(0).ttsOptions.voiceCloneEnabled).toBe(true)
-    await world.start()
+    expect(fixture.store.setVoiceCloneEnabled(0, true)).toBe('deferred')
+    expect(fixture.store.getTtsSound(0).ttsOptions.voiceCloneEnabled).toBe(true)
+    await fixture.start()
     expect(cloneMessages()).toEqual([{ action: 'enableVoiceClone', data: { provider: 'qwen_audio' } }])
-    world.service.last.says('voiceCloneResult', { success: true, ...HELD })
-    await world.run(5000)
-    expect([timesSaid('voiceClone.enabledToast'), world.store.isVoiceCloneEnablePending]).toEqual([1, false])
+    fixture.service.last.says('voiceCloneResult', { success: true, ...HELD })
+    await fixture.run(5000)
+    expect([timesSaid('voiceClone.enabledToast'), fixture.store.isVoiceCloneEnablePending]).toEqual([
+      1,
+      false,
+    ])
 
-    expect(world.store.setVoiceCloneEnabled(0, false)).toBe('action_success')
-    await world.run(10)
+    expect(fixture.store.setVoiceCloneEnabled(0, false)).toBe('action_success')
+    await fixture.run(10)
     expect(cloneMessages().at(-1)).toEqual({ action: 'disableVoiceClone' })
   })
 
@@ -73,13 +77,13 @@ describe('switching the clone on', () => {
     ['names a retired provider', 'voiceCloneResult', { success: true, ...HELD, provider: 'qwen3' }, false],
     ['meets an error', 'error', {}, false],
   ] as const)('in a running task %s', async (_name, action, data, isOn) => {
-    const { store } = world
-    await world.start()
+    const { store } = fixture
+    await fixture.start()
     store.setVoiceCloneEnabled(0, true)
     expect(store.pendingVoiceClonePanelIndex).toBe(0)
     expect(await store.resetVoiceClone()).toBe('action_failed')
-    world.service.last.says(action, data)
-    await world.run(5000)
+    fixture.service.last.says(action, data)
+    await fixture.run(5000)
     expect([isSwitchedOn(), store.isVoiceCloneActionAwaitingResponse, store.taskStatus]).toEqual([
       isOn,
       false,
@@ -95,8 +99,8 @@ describe('what the service says of the clone', () => {
     [{ hasClone: false }, false],
     [{ hasClone: false, unavailableReason: 'provider_disabled' }, true],
   ])('%j is told once', async (status, staysOn) => {
-    world.store.setVoiceCloneEnabled(0, true)
-    await world.run(5000)
+    fixture.store.setVoiceCloneEnabled(0, true)
+    await fixture.run(5000)
     await reportStatus(status)
     await reportStatus(status)
     expect([isSwitchedOn(), timesSaid('voiceClone.playbackFailedFallbackToast')]).toEqual([staysOn, 1])
@@ -122,14 +126,14 @@ describe('a reset', () => {
     ['succeeds for the user before', true, true, 'action_failed', true],
     ['fails for the user before', false, true, 'action_failed', true],
   ])('that %s', async (_name, succeeds, changesUser, result, isKept) => {
-    const { store } = world
+    const { store } = fixture
     store.setVoiceCloneEnabled(0, true)
     let settle = (): void => {}
-    world.http['/voice-clone/reset'] = () =>
+    fixture.http['/voice-clone/reset'] = () =>
       new Promise((resolve, reject) => (settle = () => (succeeds ? resolve(null) : reject(new Error('no')))))
     const resetting = store.resetVoiceClone()
     if (changesUser) await changeUser()
-    await world.run(10)
+    await fixture.run(10)
     settle()
     expect(await resetting).toBe(result)
     expect([config().global.voiceClone.hasClone, isSwitchedOn()]).toEqual([isKept, isKept])
@@ -137,7 +141,7 @@ describe('a reset', () => {
 
     const player = store.getTtsSound(0)
     player.addSentenceToQueue('Speech goes on afterwards.', player.ttsOptions.langPair, 'key')
-    await world.run(10)
-    expect(world.callsTo('/tts/synthesize')).toHaveLength(1)
+    await fixture.run(10)
+    expect(fixture.callsTo('/tts/synthesize')).toHaveLength(1)
   })
 })

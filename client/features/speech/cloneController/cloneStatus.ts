@@ -1,5 +1,6 @@
 /** Whether the service holds a clone, and what the user is told when it is gone. */
 import { ref } from 'vue'
+import { createLatest } from '@shared/util/latest'
 import { fieldsOf } from '@shared/util/record'
 import type { VoiceCloneProvider } from '@/core/config'
 import { readLocalText, removeLocalText, writeLocalMark } from '@/core/platform'
@@ -40,7 +41,7 @@ function createReEnrollmentMemory(context: VoiceCloneContext) {
 export function createCloneStatus(context: VoiceCloneContext, switches: CloneSwitches, wait: CloneWait) {
   const requiresVoiceCloneReEnrollment = ref(false)
   const reEnrollment = createReEnrollmentMemory(context)
-  let generation = 0
+  const latest = createLatest()
   let lastIncident: string | null = null
 
   const tell = (notice: MessageKey, ms = NOTICE_MS): void =>
@@ -81,21 +82,21 @@ export function createCloneStatus(context: VoiceCloneContext, switches: CloneSwi
 
   async function refreshVoiceCloneStatus(): Promise<VoiceCloneStatus> {
     const identity = identityOf(context)
-    const asked = ++generation
+    const isCurrent = latest.begin()
     const status = await voiceCloneApi.status()
-    if (asked === generation && identity === identityOf(context)) applyStatus(status)
+    if (isCurrent() && identity === identityOf(context)) applyStatus(status)
     return status
   }
 
   function markVoiceCloneReadyLocally(status: VoiceCloneStatus): void {
-    generation += 1
+    latest.cancel()
     applyStatus(status)
     wait.end()
   }
 
   return {
     /** Answers that are on their way describe the past. */
-    dropAnswers: (): void => void (generation += 1),
+    dropAnswers: latest.cancel,
     /** An answer on its way still counts: a change of user clears the task just after asking for it. */
     reset(): void {
       lastIncident = null

@@ -1,5 +1,6 @@
 /** What the audio element holds between clips. */
 import type { Ref } from 'vue'
+import { createLatest } from '@shared/util/latest'
 import { SILENT_WAV_DATA_URL } from '@/realtime/speech'
 
 /** Setting `src` to an empty text would raise an error event instead. */
@@ -15,21 +16,21 @@ export function emptyElement(element: HTMLAudioElement): void {
  * a loop without samples would spin the processor; the silence is only loaded, to let go of the last clip.
  */
 export function createPlaceholder(element: HTMLAudioElement, volume: Readonly<Ref<number>>, loops: boolean) {
-  let generation = 0
+  const latest = createLatest()
 
   function leave(): void {
-    generation += 1
+    latest.cancel()
     Object.assign(element, { loop: false, muted: false, volume: volume.value })
   }
 
   function enter(): void {
-    const own = ++generation
+    const isCurrent = latest.begin()
     element.pause()
     Object.assign(element, { srcObject: null, preload: 'auto', src: SILENT_WAV_DATA_URL })
     if (!loops) return
     Object.assign(element, { loop: true, muted: true, volume: 0 })
     element.play().catch((error: unknown) => {
-      if (own !== generation) return
+      if (!isCurrent()) return
       console.warn('[TTS] the silent placeholder was refused:', error)
       leave()
     })

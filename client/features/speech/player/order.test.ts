@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { createPlayerWorld, type PlayerWorld } from './testing/playerWorld'
+import { createPlayerFixture, type PlayerFixture } from './testing/playerFixture'
 
 const STEPS = 400
 
@@ -14,7 +14,7 @@ function createChance(seed: number): (below: number) => number {
 const numbersIn = (text: string): number[] => [...text.matchAll(/\d+/g)].map(Number)
 
 /** What a listener may expect, kept apart from how the player does it. */
-function createListener({ speaker, player }: PlayerWorld) {
+function createListener({ speaker, player }: PlayerFixture) {
   /** Sentences that have to be heard, unless their synthesis fails. */
   const owed = new Set<number>()
   let count = 0
@@ -48,11 +48,11 @@ function createListener({ speaker, player }: PlayerWorld) {
 }
 
 function createActions(
-  world: PlayerWorld,
+  fixture: PlayerFixture,
   listener: ReturnType<typeof createListener>,
   chance: (below: number) => number,
 ) {
-  const { player, speaker, asked } = world
+  const { player, speaker, asked } = fixture
   let isPaused = false
   const lose = (spoil: (index: number) => Promise<void>) => () => {
     const index = chance(asked.length)
@@ -65,17 +65,17 @@ function createActions(
     clear()
   }
   const weighted: [weight: number, act: () => unknown][] = [
-    [20, () => world.say(`A sentence long enough, ${listener.next()}`)],
-    [12, () => world.say(`s${listener.next()}`)],
-    [3, () => isPaused || world.push(`Pushed by the service, ${listener.next()}`)],
-    [30, () => world.answer(chance(asked.length))],
-    [3, lose((index) => world.fail(index))],
-    [2, lose((index) => world.answer(index, { audioDataBase64: ['', '%%%'][chance(2)] }))],
+    [20, () => fixture.say(`A sentence long enough, ${listener.next()}`)],
+    [12, () => fixture.say(`s${listener.next()}`)],
+    [3, () => isPaused || fixture.push(`Pushed by the service, ${listener.next()}`)],
+    [30, () => fixture.answer(chance(asked.length))],
+    [3, lose((index) => fixture.fail(index))],
+    [2, lose((index) => fixture.answer(index, { audioDataBase64: ['', '%%%'][chance(2)] }))],
     [22, () => speaker.finish()],
     [2, () => speaker.finish('onFailed')],
     [2, () => speaker.stopped.pop()?.onEnded()],
     [4, () => player.resetPlaybackGate()],
-    [8, () => world.run(chance(2500))],
+    [8, () => fixture.run(chance(2500))],
     [2, () => player.setTtsOptions({ voice: ['ann-id', 'bob-id', 'slow-id'][chance(3)] })],
     [1, () => player.setTtsOptions({ playbackDelay: chance(3) })],
     [1, () => ((isPaused = true), player.pauseTtsFetchQueue())],
@@ -90,31 +90,31 @@ function createActions(
 it.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
   'speaks in order, once, and to the end, whatever happens (seed %i)',
   async (seed) => {
-    const world = await createPlayerWorld()
-    const { player, speaker, asked } = world
+    const fixture = await createPlayerFixture()
+    const { player, speaker, asked } = fixture
     const chance = createChance(seed)
-    const listener = createListener(world)
-    const actions = createActions(world, listener, chance)
+    const listener = createListener(fixture)
+    const actions = createActions(fixture, listener, chance)
     for (let step = 0; step < STEPS; step += 1) {
       await actions[chance(actions.length)]!()
-      await world.run()
+      await fixture.run()
       listener.check()
     }
 
     player.resumeTtsFetchQueue()
     player.setTtsOptions({ playbackDelay: 0 })
-    await world.say(`The last sentence of all, ${listener.next()}`)
+    await fixture.say(`The last sentence of all, ${listener.next()}`)
     // No time passes here: an answer or the end of a clip is all that the player may wait for.
     while (asked.length > 0 || speaker.playing) {
-      await world.answer()
+      await fixture.answer()
       speaker.finish()
-      await world.run()
+      await fixture.run()
       listener.check()
     }
     expect([...listener.owed], 'never heard').toEqual([])
     expect(player.isBroadcasting.value).toBe(false)
-    expect(world.addresses.size).toBe(0)
-    await world.run(1000)
+    expect(fixture.addresses.size).toBe(0)
+    await fixture.run(1000)
     expect(vi.getTimerCount()).toBe(0)
   },
 )

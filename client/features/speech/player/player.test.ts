@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, it, vi } from 'vitest'
 import { loadLocale, t } from '@/locales'
 import { mergeShortSentences } from '../synthesis/mergeSentences'
 import { resolvePanelVoice } from '../synthesis/voiceResolution'
-import { createPlayerWorld } from './testing/playerWorld'
+import { createPlayerFixture } from './testing/playerFixture'
 
 const sentences = (count: number): string[] =>
   Array.from({ length: count }, (_, at) => `This is sentence ${at}.`)
@@ -11,23 +11,23 @@ beforeAll(() => loadLocale('en-US'))
 
 describe('playing', () => {
   it('waits for a second of quiet before the next clip, and lets the playing one go on', async () => {
-    const world = await createPlayerWorld()
-    world.push('first')
-    world.push('second')
+    const fixture = await createPlayerFixture()
+    fixture.push('first')
+    fixture.push('second')
     for (let result = 0; result < 4; result += 1) {
-      world.player.resetPlaybackGate()
-      await world.run(500)
+      fixture.player.resetPlaybackGate()
+      await fixture.run(500)
     }
-    expect(world.player.isPlaying.value).toBe(true)
-    world.speaker.finish()
-    await world.run(499)
-    expect(world.heard()).toEqual(['first'])
-    await world.run(1)
-    expect(world.heard()).toEqual(['first', 'second'])
+    expect(fixture.player.isPlaying.value).toBe(true)
+    fixture.speaker.finish()
+    await fixture.run(499)
+    expect(fixture.heard()).toEqual(['first'])
+    await fixture.run(1)
+    expect(fixture.heard()).toEqual(['first', 'second'])
   })
 
   it('hurries with a backlog, says when it is far behind, and jumps to the newest', async () => {
-    const { player, speaker, push, run, heard } = await createPlayerWorld()
+    const { player, speaker, push, run, heard } = await createPlayerFixture()
     player.resetPlaybackGate()
     sentences(17).forEach(push)
     expect(player.ttsBehindLatest.value).toBe(false)
@@ -43,7 +43,7 @@ describe('playing', () => {
     ['synthesis is paused', 'pause'],
     ['the clone is lost', 'voice'],
   ])('goes on with the service’s own clips after %s', async (_name, how) => {
-    const { player, speaker, push, isServerSpeaking, heard, asked } = await createPlayerWorld()
+    const { player, speaker, push, isServerSpeaking, heard, asked } = await createPlayerFixture()
     isServerSpeaking.value = true
     push('playing')
     push('waiting')
@@ -57,7 +57,7 @@ describe('playing', () => {
   })
 
   it('keeps its queue for a new source, clears it for a new target, and is inert once disposed', async () => {
-    const { player, say, config, heard } = await createPlayerWorld()
+    const { player, say, config, heard } = await createPlayerFixture()
     await say(...sentences(2))
     player.setTtsOptions({ langPair: 'ja-en', volume: 1.7 })
     expect([player.ttsBacklogCount.value, config.panels[0].tts.volume]).toEqual([2, 1])
@@ -70,7 +70,7 @@ describe('playing', () => {
 })
 
 it('holds no address, clip or timer after 1,000 sentences', async () => {
-  const { player, speaker, say, answer, addresses, heard, run } = await createPlayerWorld()
+  const { player, speaker, say, answer, addresses, heard, run } = await createPlayerFixture()
   for (const sentence of sentences(1000)) {
     await say(sentence)
     await answer()
@@ -86,7 +86,7 @@ describe('synthesis', () => {
     ['bob-id', 5],
     ['slow-id', 1],
   ])('with %s asks for %i sentences at once', async (voice, count) => {
-    const { player, say, asked } = await createPlayerWorld()
+    const { player, say, asked } = await createPlayerFixture()
     player.setTtsOptions({ voice })
     await say(...sentences(9))
     expect(asked.map(({ text }) => text)).toEqual(sentences(count))
@@ -116,12 +116,12 @@ describe('synthesis', () => {
       'legacy',
     ],
   ])('resolves saved %j and requested %j', async (saved, requested, voice, voiceSelectionSource) => {
-    await createPlayerWorld()
+    await createPlayerFixture()
     expect(resolvePanelVoice('en', saved, requested)).toMatchObject({ voice, voiceSelectionSource })
   })
 
   it('speaks with a stand-in for a voice that is gone, and keeps the saved choice', async () => {
-    const { player, say, asked, config } = await createPlayerWorld()
+    const { player, say, asked, config } = await createPlayerFixture()
     player.setTtsOptions({ voice: 'gone' })
     await say(...sentences(1))
     expect(asked).toMatchObject([{ voiceId: 'ann-id', voiceSelectionSource: 'runtime_fallback' }])
@@ -129,7 +129,7 @@ describe('synthesis', () => {
   })
 
   it('gives a refused clone up everywhere, and goes on with the preset voice', async () => {
-    const { config, say, asked, fail, said } = await createPlayerWorld()
+    const { config, say, asked, fail, said } = await createPlayerFixture()
     Object.assign(config.global.voiceClone, { provider: 'qwen_audio', hasClone: true })
     for (const panel of [0, 1] as const) config.panels[panel].tts.voiceCloneEnabled = true
     await say(...sentences(2))
@@ -144,7 +144,7 @@ describe('synthesis', () => {
   })
 
   it('tells of failures and of a backup voice once an incident', async () => {
-    const { say, fail, answer, said } = await createPlayerWorld()
+    const { say, fail, answer, said } = await createPlayerFixture()
     await say(...sentences(6))
     await fail()
     await fail()
@@ -158,7 +158,7 @@ describe('synthesis', () => {
     ['speaks it', false, 1],
     ['drops it when the task has ended meanwhile', true, 0],
   ])('comes back on for a sentence once there is a voice, and %s', async (_name, ends, count) => {
-    const { player, config, run, asked } = await createPlayerWorld('zh-de')
+    const { player, config, run, asked } = await createPlayerFixture('zh-de')
     expect([player.ttsOptions.enabled, config.panels[0].tts.enabled]).toEqual([false, true])
     player.ttsOptions.langPair = 'zh-en'
     player.addSentenceToQueue('Now there is a voice.', 'zh-en', 'key')

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { createTaskWorld, type TaskWorld } from '@/realtime/task/testing/taskWorld'
+import { createTaskFixture, type TaskFixture } from '@/realtime/task/testing/taskFixture'
 import { useUserConfigStore } from '@/core/config'
 import { loadLocale } from '@/locales'
 import { refreshProductTtsCatalog } from '@/realtime/speech'
@@ -8,24 +8,24 @@ import { fakeCatalog } from '../player/testing/fakeVoices'
 import { refreshSpeechShareTtsCatalog, speechShareTtsCatalogStatus } from './speechShareCatalog'
 import { getSpeechShareTtsVoices, isSpeechShareTargetPlayable } from './speechShareVoices'
 
-let world: TaskWorld
+let fixture: TaskFixture
 
 async function serveCatalogues(): Promise<void> {
-  world.http['/tts/catalog'] = () => fakeCatalog('product')
+  fixture.http['/tts/catalog'] = () => fakeCatalog('product')
   await refreshProductTtsCatalog(true)
-  world.http['/tts/catalog'] = () => fakeCatalog('speechShare')
+  fixture.http['/tts/catalog'] = () => fakeCatalog('speechShare')
   await refreshSpeechShareTtsCatalog(true)
-  await world.run(10)
+  await fixture.run(10)
 }
 
 beforeEach(async () => {
   await loadLocale('en-US')
   await ensureSpeechLoaded()
   vi.useFakeTimers()
-  world = await createTaskWorld()
-  await world.run(10)
+  fixture = await createTaskFixture()
+  await fixture.run(10)
   await serveCatalogues()
-  world.http['/realtime/resolve'] = () => ({
+  fixture.http['/realtime/resolve'] = () => ({
     resolvedPublicModelCode: '1.1',
     wsEndpoint: '/api/ws/asr',
     wsUrl: 'ws://localhost:8080/api/ws/asr',
@@ -34,25 +34,25 @@ beforeEach(async () => {
   })
 })
 afterEach(async () => {
-  await world.dispose()
+  await fixture.dispose()
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
 
 async function sentBy(act: () => unknown): Promise<unknown[]> {
-  const { received } = world.service.last
+  const { received } = fixture.service.last
   const before = received.length
   act()
-  await world.run(10)
+  await fixture.run(10)
   return received.slice(before).map(({ data }) => data)
 }
 
 describe('the catalogue of audience voices', () => {
   it('is asked for once by two callers, and outlives an answer that it cannot read', async () => {
-    world.calls.length = 0
-    world.http['/tts/catalog'] = () => ({ ...fakeCatalog('speechShare'), schemaVersion: 1, targets: {} })
+    fixture.calls.length = 0
+    fixture.http['/tts/catalog'] = () => ({ ...fakeCatalog('speechShare'), schemaVersion: 1, targets: {} })
     await Promise.all([refreshSpeechShareTtsCatalog(true), refreshSpeechShareTtsCatalog(true)])
-    expect(world.callsTo('/tts/catalog')).toHaveLength(1)
+    expect(fixture.callsTo('/tts/catalog')).toHaveLength(1)
     expect(getSpeechShareTtsVoices('zh-CN').map(({ key }) => key)).toEqual(['ann', 'bob', 'slow'])
     expect(['ja', 'de', 'constructor'].map((lang) => isSpeechShareTargetPlayable(lang))).toEqual([
       true,
@@ -62,7 +62,7 @@ describe('the catalogue of audience voices', () => {
   })
 
   it('is dropped with its stored copy while the service builds a new one', async () => {
-    world.http['/tts/catalog'] = () =>
+    fixture.http['/tts/catalog'] = () =>
       Promise.reject(Object.assign(new Error('later'), { businessCode: 2020 }))
     expect(await refreshSpeechShareTtsCatalog(true)).toBeNull()
     expect(speechShareTtsCatalogStatus.value).toBe('notReady')
@@ -71,9 +71,9 @@ describe('the catalogue of audience voices', () => {
 })
 
 it('tells the service a presentation’s voices, and whether it is to speak', async () => {
-  const { store } = world
+  const { store } = fixture
   store.setSpeechShareModeEnabled(true)
-  await world.start()
+  await fixture.start()
   expect(await sentBy(() => store.setServerTtsOwnerActive(true))).toMatchObject([
     { enabled: true, transTypes: [store.speechShareMainLangPair] },
     ...['en', 'zh', 'ja'].map(() => ({ enabled: true, voiceId: 'bob-id', voiceKind: 'preset' })),
@@ -93,7 +93,7 @@ it('tells the service a presentation’s voices, and whether it is to speak', as
 })
 
 it('lends the first player to a multilingual task, and gives it back as it was', async () => {
-  const { store } = world
+  const { store } = fixture
   const player = store.getTtsSound(0)
   player.setTtsOptions({ volume: 0.3, playbackDelay: 2, voice: 'slow-id' })
   const before = { ...player.ttsOptions }
@@ -101,13 +101,13 @@ it('lends the first player to a multilingual task, and gives it back as it was',
 
   store.setLocalTranslationMode('multi_target')
   store.setLocalMultiTargetBroadcastTargetLang('ja')
-  await world.run(10)
+  await fixture.run(10)
   player.checkLanguageSupport()
   expect(player.ttsOptions).toMatchObject({ enabled: true, volume: 0.7, voice: 'bob-id', platform: 'fish' })
   expect(player.ttsOptions.langPair).toMatch(/-ja$/)
 
   store.setLocalTranslationMode('pair')
-  await world.run(10)
+  await fixture.run(10)
   expect(player.ttsOptions).toEqual(before)
   expect(useUserConfigStore().config.panels[0].tts).toEqual(saved)
 })

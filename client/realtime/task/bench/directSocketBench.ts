@@ -30,13 +30,13 @@ export interface DirectSocketResult {
   readonly bare: number
 }
 
-interface UplinkLog {
+export interface UplinkLog {
   readonly finishedAt: number[]
   readonly receivedAt: number[]
 }
 
 /** Notes the arrivals that the service reports, and answers what else a client says. */
-function createSocketClass(log: UplinkLog) {
+export function createSocketClass(log: UplinkLog) {
   return class LoggedSocket extends WebSocket {
     constructor(url: string | URL) {
       super(url)
@@ -56,7 +56,7 @@ function createSocketClass(log: UplinkLog) {
 }
 
 /** Makes sound, and notes when each frame of it was complete. */
-function createSource(context: AudioContext, log: UplinkLog, lateBySamples: number): AudioWorkletNode {
+export function createSource(context: AudioContext, log: UplinkLog, lateBySamples: number): AudioWorkletNode {
   const source = new AudioWorkletNode(context, 'bench-frame-source', {
     numberOfInputs: 0,
     processorOptions: { lateBySamples },
@@ -109,19 +109,16 @@ function medianDelay({ finishedAt, receivedAt }: UplinkLog, to: number): number 
   return delays.toSorted((a, b) => a - b)[Math.floor(delays.length / 2)]!
 }
 
-export async function runDirectSocketBench({
-  socketUrl,
-  frames = 80,
-}: DirectSocketOptions): Promise<DirectSocketResult> {
+export async function runDirectSocketBench(
+  { socketUrl, frames = 80 }: DirectSocketOptions,
+  openOurs = openOurUplink,
+): Promise<DirectSocketResult> {
   const context = new AudioContext({ sampleRate: SAMPLE_RATE })
   await context.suspend()
   await context.audioWorklet.addModule(processorsUrl)
   const ours: UplinkLog = { finishedAt: [], receivedAt: [] }
   const bare: UplinkLog = { finishedAt: [], receivedAt: [] }
-  const endings = [
-    await openOurUplink(context, socketUrl, ours),
-    await openBareUplink(context, socketUrl, bare),
-  ]
+  const endings = [await openOurs(context, socketUrl, ours), await openBareUplink(context, socketUrl, bare)]
   const wanted = WARM_UP_FRAMES + frames
   await context.resume()
   while (Math.min(ours.receivedAt.length, bare.receivedAt.length) < wanted) {

@@ -6,6 +6,7 @@
 import { TransError, TransErrorType, taskError, userMessage } from '../feedback/errors'
 import type { TaskMessages } from '../requests/messages'
 import type { PhoneTaskAudioPort } from '../phone'
+import { aiSettingsPort } from '../ports'
 import type { ValidateAudio } from '../sound/audioValidation'
 import type { TaskState } from '../state'
 import type { KeywordResumeMode, ResumeOperation } from '../types'
@@ -79,7 +80,10 @@ export function createResume<Operation>(options: ResumeOptions<Operation>) {
     trace.mark('account_context')
     options.lockWorkspace()
     trace.mark('launch_resolve')
+    // A keyword that was typed just before may still be on its way. A reconnection keeps the old ones.
+    const keywords = mode === 'refresh' ? aiSettingsPort.whenLoaded() : undefined
     const launch = await link.resolveLaunch(owns, trace.mark)
+    await keywords
     if (!owns()) return false
     trace.mark('audio_pipeline')
     await link.freezeCapturePipeline(launch.resolvedPublicModelCode)

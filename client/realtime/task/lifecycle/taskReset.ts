@@ -1,4 +1,4 @@
-/** How a task leaves no trace here: by a failure, by its end, and before the next one begins. */
+/** Clears the task's local state: after a failure, at its end, and before the next one begins. */
 import type { Ref } from 'vue'
 import type { TaskClock } from '../clock'
 import type { TaskNotices } from '../feedback/notices'

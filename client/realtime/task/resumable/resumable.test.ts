@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { createTaskWorld, type TaskWorld } from '../testing/taskWorld'
+import { createTaskFixture, type TaskFixture } from '../testing/taskFixture'
 import { mergeHistory, restoreRecords } from './storedParagraphs'
 
 const paragraph = (order: number, fields: object = {}) => ({
@@ -55,7 +55,7 @@ describe('a stored transcript', () => {
 })
 
 describe('a presentation that was left open', () => {
-  let world: TaskWorld
+  let fixture: TaskFixture
   const found = {
     taskId: 55,
     speechShareMode: true,
@@ -67,8 +67,8 @@ describe('a presentation that was left open', () => {
 
   beforeEach(async () => {
     vi.useFakeTimers()
-    world = await createTaskWorld()
-    world.http['/realtime/resolve'] = () => ({
+    fixture = await createTaskFixture()
+    fixture.http['/realtime/resolve'] = () => ({
       resolvedPublicModelCode: '1.1',
       wsEndpoint: '/api/ws/asr',
       wsUrl: 'ws://localhost:8080/api/ws/asr',
@@ -76,22 +76,22 @@ describe('a presentation that was left open', () => {
       launchToken: 'L1',
       translationMode: 'native',
     })
-    world.http['/trans_task/55'] = () => ({ paragraphList: [paragraph(1)] })
-    world.store.setSpeechShareModeEnabled(true)
+    fixture.http['/trans_task/55'] = () => ({ paragraphList: [paragraph(1)] })
+    fixture.store.setSpeechShareModeEnabled(true)
   })
   afterEach(async () => {
-    await world.dispose()
+    await fixture.dispose()
     vi.useRealTimers()
     vi.unstubAllGlobals()
   })
 
   it('is asked for 20 times, and then no more', async () => {
     const ask = vi.fn(async () => null)
-    world.lendSpeechShare({ getLatestResumable: ask })
-    const checking = world.store.checkSpeechShareResumableOnOpen()
-    await world.run(11_000)
+    fixture.lendSpeechShare({ getLatestResumable: ask })
+    const checking = fixture.store.checkSpeechShareResumableOnOpen()
+    await fixture.run(11_000)
     expect(await checking).toBe(false)
-    expect(await world.store.checkSpeechShareResumableOnOpen()).toBe(false)
+    expect(await fixture.store.checkSpeechShareResumableOnOpen()).toBe(false)
     expect(ask).toHaveBeenCalledTimes(20)
   })
 
@@ -100,36 +100,36 @@ describe('a presentation that was left open', () => {
     ['cancel', 'paused', 55, true],
     ['close', 'idle', null, false],
   ] as const)('does what the user answers: %s', async (answer, status, taskId, asksToStop) => {
-    world.lendSpeechShare({ getLatestResumable: async () => found })
-    const checking = world.store.checkSpeechShareResumableOnOpen()
-    await world.run(10)
-    const question = world.ui.resumableTaskConfirmPending
+    fixture.lendSpeechShare({ getLatestResumable: async () => found })
+    const checking = fixture.store.checkSpeechShareResumableOnOpen()
+    await fixture.run(10)
+    const question = fixture.ui.resumableTaskConfirmPending
     if (answer === 'continue') question?.resolve()
     else question?.reject(answer)
-    await world.run(500)
+    await fixture.run(500)
     expect(await checking).toBe(true)
-    expect(world.store.taskStatus).toBe(status)
-    expect(world.store.currentTaskId).toBe(taskId)
-    expect(world.ui.showStopTransConfirmModal).toBe(asksToStop)
+    expect(fixture.store.taskStatus).toBe(status)
+    expect(fixture.store.currentTaskId).toBe(taskId)
+    expect(fixture.ui.showStopTransConfirmModal).toBe(asksToStop)
     if (taskId === null) return
-    expect(world.store.totalElapsedTime).toBeGreaterThanOrEqual(61)
-    expect(world.store.sentenceList.map((record) => record.source?.text)).toEqual(['Said 1'])
+    expect(fixture.store.totalElapsedTime).toBeGreaterThanOrEqual(61)
+    expect(fixture.store.sentenceList.map((record) => record.source?.text)).toEqual(['Said 1'])
     if (status !== 'running') return
-    expect(world.service.last.received[0]).toMatchObject({
+    expect(fixture.service.last.received[0]).toMatchObject({
       action: 'resume',
       data: { taskId: 55, keywordResumeMode: 'refresh', speechShareMainTargetLang: 'zh' },
     })
   })
 
   it('is forgotten when it cannot go on', async () => {
-    world.lendSpeechShare({ getLatestResumable: async () => found })
-    world.service.onConnect = (socket) => world.service.later(() => socket.closes(1006))
-    const checking = world.store.checkSpeechShareResumableOnOpen().catch((error: Error) => error.message)
-    await world.run(10)
-    world.ui.resumableTaskConfirmPending?.resolve()
-    await world.run(500)
+    fixture.lendSpeechShare({ getLatestResumable: async () => found })
+    fixture.service.onConnect = (socket) => fixture.service.later(() => socket.closes(1006))
+    const checking = fixture.store.checkSpeechShareResumableOnOpen().catch((error: Error) => error.message)
+    await fixture.run(10)
+    fixture.ui.resumableTaskConfirmPending?.resolve()
+    await fixture.run(500)
     expect(await checking).toBe('Connection failed, please try again')
-    expect(world.store.taskStatus).toBe('idle')
-    expect(world.store.speechShareModeEnabled).toBe(false)
+    expect(fixture.store.taskStatus).toBe('idle')
+    expect(fixture.store.speechShareModeEnabled).toBe(false)
   })
 })

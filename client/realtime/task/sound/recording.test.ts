@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { RecordingTaskState } from '../ports'
-import { createTaskWorld, type TaskWorld } from '../testing/taskWorld'
+import { createTaskFixture, type TaskFixture } from '../testing/taskFixture'
 
-let world: TaskWorld
+let fixture: TaskFixture
 let states: RecordingTaskState[]
 const finish = vi.fn(async () => undefined)
 const complete = vi.fn()
@@ -13,7 +13,7 @@ beforeEach(async () => {
   vi.clearAllMocks()
   states = []
   let operations = 0
-  world = await createTaskWorld({
+  fixture = await createTaskFixture({
     recordings: {
       syncCapture: (state) => void states.push(state),
       complete,
@@ -27,45 +27,45 @@ beforeEach(async () => {
   })
 })
 afterEach(async () => {
-  await world.dispose()
+  await fixture.dispose()
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
 
 it('goes through a whole task under one operation a stretch', async () => {
-  await world.start()
+  await fixture.start()
   expect(states.at(-1)).toMatchObject({
     scope: { userId: 7, region: 'global' },
     taskId: 1001,
     status: 'running',
     metadata: { operationId: 'op1', resuming: false, captureSource: 'microphone' },
   })
-  await world.store.pauseTransTask()
-  await world.run()
+  await fixture.store.pauseTransTask()
+  await fixture.run()
   states = []
-  await world.resume()
+  await fixture.resume()
   // The recording begins only when the sound is back.
   expect(states[0]).toMatchObject({ status: 'resuming', taskId: null })
   expect(states.at(-1)).toMatchObject({ taskId: 1001, metadata: { operationId: 'op2', resuming: true } })
-  const stopping = world.store.stopTransTask()
-  await world.run()
+  const stopping = fixture.store.stopTransTask()
+  await fixture.run()
   await stopping
   expect(complete).toHaveBeenCalledWith(1001, 7)
   expect(finish).not.toHaveBeenCalled()
 })
 
 it('ends the operation of a start that got no task', async () => {
-  world.service.onConnect = (socket) => world.service.later(() => socket.closes(1006))
-  const starting = world.store.startTransTask().catch(() => 'failed')
-  await world.run()
+  fixture.service.onConnect = (socket) => fixture.service.later(() => socket.closes(1006))
+  const starting = fixture.store.startTransTask().catch(() => 'failed')
+  await fixture.run()
   expect(await starting).toBe('failed')
   expect(finish).toHaveBeenCalledWith('op1')
 })
 
 it('gets the frames that no worker carries, also while the task is being resumed', async () => {
-  world.service.model = '1.0'
-  await world.start()
+  fixture.service.model = '1.0'
+  await fixture.start()
   const before = push.mock.calls.length
-  await world.run()
+  await fixture.run()
   expect(push.mock.calls.length).toBeGreaterThan(before + 5)
 })

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { createTaskWorld, type TaskWorld } from '../testing/taskWorld'
+import { createTaskFixture, type TaskFixture } from '../testing/taskFixture'
 import { resolveBroadcastTarget } from './broadcastTarget'
 
 describe('the language that is spoken aloud', () => {
@@ -23,47 +23,47 @@ describe('the language that is spoken aloud', () => {
 })
 
 describe('the main language of a presentation', () => {
-  let world: TaskWorld
-  const answer = (data: object): void => world.service.last.says('speech_share_main_target_response', data)
+  let fixture: TaskFixture
+  const answer = (data: object): void => fixture.service.last.says('speech_share_main_target_response', data)
 
   beforeEach(async () => {
     vi.useFakeTimers()
-    world = await createTaskWorld()
-    world.http['/realtime/resolve'] = () => ({
+    fixture = await createTaskFixture()
+    fixture.http['/realtime/resolve'] = () => ({
       resolvedPublicModelCode: '1.1',
       wsEndpoint: '/api/ws/asr',
       wsUrl: 'ws://localhost:8080/api/ws/asr',
       ownerApiBaseUrl: 'http://localhost:8080',
       translationMode: 'native',
     })
-    world.store.setSpeechShareModeEnabled(true)
-    await world.start()
-    expect(world.store.normalizedSpeechShareAudienceTargetLangs).toEqual(['en', 'zh', 'ja'])
+    fixture.store.setSpeechShareModeEnabled(true)
+    await fixture.start()
+    expect(fixture.store.normalizedSpeechShareAudienceTargetLangs).toEqual(['en', 'zh', 'ja'])
   })
   afterEach(async () => {
-    await world.dispose()
+    await fixture.dispose()
     vi.useRealTimers()
     vi.unstubAllGlobals()
   })
 
   it('changes with the service, for this task only', async () => {
-    expect(world.store.requestSpeechShareMainTargetLang('ko')).toBe(false)
-    expect(world.store.requestSpeechShareMainTargetLang('ja')).toBe(true)
-    expect(world.store.requestSpeechShareMainTargetLang('zh')).toBe(false)
-    await world.run(10)
-    expect(world.service.last.received.at(-1)).toEqual({
+    expect(fixture.store.requestSpeechShareMainTargetLang('ko')).toBe(false)
+    expect(fixture.store.requestSpeechShareMainTargetLang('ja')).toBe(true)
+    expect(fixture.store.requestSpeechShareMainTargetLang('zh')).toBe(false)
+    await fixture.run(10)
+    expect(fixture.service.last.received.at(-1)).toEqual({
       action: 'speech_share_main_target',
       data: { targetLang: 'ja' },
     })
     answer({ success: true, mainTargetLang: 'ja', targetLangs: ['ja', 'en', 'zh'] })
-    await world.run(10)
-    expect(world.store.normalizedSpeechShareMainTargetLang).toBe('ja')
-    expect(world.store.speechShareMainTargetUpdating).toBe(false)
+    await fixture.run(10)
+    expect(fixture.store.normalizedSpeechShareMainTargetLang).toBe('ja')
+    expect(fixture.store.speechShareMainTargetUpdating).toBe(false)
 
-    const stopping = world.store.stopTransTask()
-    await world.run()
+    const stopping = fixture.store.stopTransTask()
+    await fixture.run()
     await stopping
-    expect(world.store.normalizedSpeechShareMainTargetLang).toBe('en')
+    expect(fixture.store.normalizedSpeechShareMainTargetLang).toBe('en')
   })
 
   it.each([
@@ -75,11 +75,11 @@ describe('the main language of a presentation', () => {
       'Operation failed',
     ],
   ])('stays when %s', async (_name, reply, words) => {
-    world.store.requestSpeechShareMainTargetLang('ja')
+    fixture.store.requestSpeechShareMainTargetLang('ja')
     reply()
-    await world.run(8100)
-    expect(world.said().at(-1)).toBe(words)
-    expect(world.store.normalizedSpeechShareMainTargetLang).toBe('en')
-    expect(world.store.requestSpeechShareMainTargetLang('ja')).toBe(true)
+    await fixture.run(8100)
+    expect(fixture.said().at(-1)).toBe(words)
+    expect(fixture.store.normalizedSpeechShareMainTargetLang).toBe('en')
+    expect(fixture.store.requestSpeechShareMainTargetLang('ja')).toBe(true)
   })
 })

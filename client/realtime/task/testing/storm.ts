@@ -1,11 +1,11 @@
 /**
- * One random life of the task store: a user who presses everything, a service that answers late, twice,
+ * One random run of the task store: a user who presses everything, a service that answers late, twice,
  * wrongly or not at all, and a line that breaks. The seed decides all of it, so a failure can be replayed.
  */
 import { vi } from 'vitest'
 import { sleep } from '@shared/util/time'
 import type { Answer, ServiceSocket } from './fakeService'
-import { createTaskWorld, type HttpCall, type TaskWorld } from './taskWorld'
+import { createTaskFixture, type HttpCall, type TaskFixture } from './taskFixture'
 import { DELIVERY_MS, watchStorm } from './stormRules'
 import type { TaskStatus } from '../types'
 
@@ -59,26 +59,26 @@ const LIKELY = {
 /** The share of actions that take no account of the status. */
 const UNLIKELY_SHARE = 0.2
 
-/** Plays several tasks in one world, each to its end, and answers what went wrong. */
+/** Plays several tasks in one fixture, each to its end, and answers what went wrong. */
 export async function playStorm(seed: number): Promise<string[]> {
   const random = createRandom(seed)
-  const world = await createTaskWorld()
-  const storm = createStorm(world, random)
+  const fixture = await createTaskFixture()
+  const storm = createStorm(fixture, random)
   for (let life = 0; life < LIVES && storm.faults.length === 0; life += 1) {
     await storm.rage()
     await storm.settle()
   }
   storm.dispose()
-  await world.dispose()
+  await fixture.dispose()
   const leftTimers = vi.getTimerCount()
   vi.clearAllTimers()
   return leftTimers > 0 ? [...storm.faults, `${leftTimers} timers are left over`] : storm.faults
 }
 
-function createStorm(world: TaskWorld, random: Random) {
+function createStorm(fixture: TaskFixture, random: Random) {
   const chance = (share: number): boolean => random() < share
   const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)]!
-  const { store, service, microphone, http } = world
+  const { store, service, microphone, http } = fixture
   const faults: string[] = []
   let log: string[] = []
 
@@ -87,7 +87,7 @@ function createStorm(world: TaskWorld, random: Random) {
   }
   const fault = (what: string): void => void faults.push(`${what} [${log.join(' | ')}]`)
 
-  const rules = watchStorm(world, fault)
+  const rules = watchStorm(fixture, fault)
   microphone.frameMs = 1000
 
   const talking = (): ServiceSocket | undefined => service.sockets.findLast((socket) => socket.isOpen)
@@ -222,13 +222,13 @@ function createStorm(world: TaskWorld, random: Random) {
 
   /** The old line dies without a word. Long before the heartbeat would notice, a new one is being made. */
   async function networkChange(): Promise<void> {
-    await world.run(DELIVERY_MS)
+    await fixture.run(DELIVERY_MS)
     const socket = talking()
     if (!socket || store.taskStatus !== 'running' || draining.has(socket)) return
     socket.isDead = true
     rules.delivery.forgive()
     window.dispatchEvent(new Event('online'))
-    await world.run(PROBE_MS)
+    await fixture.run(PROBE_MS)
     if (socket.isOpen || !store.isAutoReconnecting) fault('a dead line is not replaced')
   }
 
@@ -251,10 +251,10 @@ function createStorm(world: TaskWorld, random: Random) {
     completed: refuse('task_already_completed'),
     deleted: refuse('task_deleted'),
     worklet: () => microphone.onFailure(new Error('worklet')),
-    signOut: () => world.signInAs(null),
-    signIn: () => world.signInAs(pick([7, 8])),
-    refreshToken: () => world.signInAs(7, `s${log.length}`),
-    workspace: () => world.switchWorkspace(pick([1, 2])),
+    signOut: () => fixture.signInAs(null),
+    signIn: () => fixture.signInAs(pick([7, 8])),
+    refreshToken: () => fixture.signInAs(7, `s${log.length}`),
+    workspace: () => fixture.switchWorkspace(pick([1, 2])),
     suspended: () => void store.applySpeechShareSuspendTimeoutEnd(),
     sentence: () => speakResult(talking()),
     unaskedPause: () => talking()?.says('pause_response', { taskId: store.currentTaskId, status: 'paused' }),
@@ -267,12 +267,12 @@ function createStorm(world: TaskWorld, random: Random) {
     service.heard.length = 0
     turnBad()
     start()
-    await world.run(pick([0, 5, 100, 2000]))
+    await fixture.run(pick([0, 5, 100, 2000]))
     note('start')
     for (let step = 0; step < STEPS; step += 1) {
       const name = pick(chance(UNLIKELY_SHARE) ? names : LIKELY[store.taskStatus])
       await acts[name]!()
-      await world.run(pick([0, 0, 1, 30, 300, 2500, 9000]))
+      await fixture.run(pick([0, 0, 1, 30, 300, 2500, 9000]))
       note(name)
       rules.check()
     }
@@ -289,9 +289,9 @@ function createStorm(world: TaskWorld, random: Random) {
   /** The service answers as it should again, but not what it was asked before. */
   async function settle(): Promise<void> {
     turnGood()
-    await world.run(SETTLE_MS)
+    await fixture.run(SETTLE_MS)
     if (store.taskStatus === 'pausing') fault('pausing lasts for ever')
-    if (store.isActioningStatus) await world.run(LOST_ANSWER_MS)
+    if (store.isActioningStatus) await fixture.run(LOST_ANSWER_MS)
     note('settled')
     rules.check()
     const status = store.taskStatus
@@ -301,9 +301,9 @@ function createStorm(world: TaskWorld, random: Random) {
     if (isResting && microphone.state.value === 'RECORDING') fault('listens while paused')
     if (status === 'idle') checkIdle()
 
-    world.signInAs(7)
+    fixture.signInAs(7)
     stop()
-    await world.run(3000)
+    await fixture.run(3000)
     note('stopped')
     if (store.taskStatus !== 'idle') fault('a stop with a good service did not end the task')
     checkIdle()

@@ -4,7 +4,7 @@ import { t } from '@/locales'
 import { ACTIVE_TASK_STATUSES } from '../status'
 import type { ServiceSocket } from './fakeService'
 import { shown } from './fakeToasts'
-import type { TaskWorld } from './taskWorld'
+import type { TaskFixture } from './taskFixture'
 
 type Fault = (what: string) => void
 
@@ -17,34 +17,34 @@ const MOST_FRAMES_KEPT = 70
 /** What the client logs when it has caught itself in an error. */
 const OWN_ERRORS = /refused to go|the handler of .* failed|a listener of .* failed/
 
-const isComingBack = ({ store }: TaskWorld): boolean =>
+const isComingBack = ({ store }: TaskFixture): boolean =>
   store.isAutoReconnecting || store.isDrainingReconnecting
 /** A start listens from the moment at which the service has confirmed it. */
-const isListening = (world: TaskWorld): boolean =>
-  (ACTIVE_TASK_STATUSES.has(world.store.taskStatus) && world.store.currentTaskId !== null) ||
-  isComingBack(world)
+const isListening = (fixture: TaskFixture): boolean =>
+  (ACTIVE_TASK_STATUSES.has(fixture.store.taskStatus) && fixture.store.currentTaskId !== null) ||
+  isComingBack(fixture)
 
 /** Nothing is sent that was said after Pause or End was pressed, or while the task stood still. */
-function watchPrivacy(world: TaskWorld, fault: Fault) {
+function watchPrivacy(fixture: TaskFixture, fault: Fault) {
   const secret = new Set<number>()
   let isWithdrawn = false
   return {
     withdraw: () => void (isWithdrawn = true),
     consent: () => void (isWithdrawn = false),
     hear(mark: number): void {
-      if (isWithdrawn || !isListening(world)) secret.add(mark)
+      if (isWithdrawn || !isListening(fixture)) secret.add(mark)
     },
     check(): void {
-      if (isWithdrawn && isListening(world)) fault('listens again without having been asked')
-      const told = world.service.heard.filter((mark) => secret.has(mark))
+      if (isWithdrawn && isListening(fixture)) fault('listens again without having been asked')
+      const told = fixture.service.heard.filter((mark) => secret.has(mark))
       if (told.length > 0) fault(`sent what was said in private: ${told.join(',')}`)
     },
   }
 }
 
 /** While the task runs, all arrives that was said since it last stood still, across reconnections too. */
-function watchDelivery(world: TaskWorld, fault: Fault) {
-  const { store, service, microphone } = world
+function watchDelivery(fixture: TaskFixture, fault: Fault) {
+  const { store, service, microphone } = fixture
   let owed: { mark: number; at: number }[] = []
   let hasRun = false
   let runningSince = 0
@@ -57,7 +57,7 @@ function watchDelivery(world: TaskWorld, fault: Fault) {
   return {
     follow(): void {
       if (store.taskStatus === 'running') runningSince = Date.now()
-      hasRun = store.taskStatus === 'running' || (hasRun && isComingBack(world))
+      hasRun = store.taskStatus === 'running' || (hasRun && isComingBack(fixture))
       if (!hasRun) owed = []
     },
     hear(mark: number): void {
@@ -81,7 +81,7 @@ function watchDelivery(world: TaskWorld, fault: Fault) {
 }
 
 /** Every sentence that reached the client stands in the transcript for as long as its task lasts. */
-function watchSentences({ store }: TaskWorld, fault: Fault) {
+function watchSentences({ store }: TaskFixture, fault: Fault) {
   const delivered = new Map<unknown, number[]>()
 
   function check(): void {
@@ -105,11 +105,11 @@ function watchSentences({ store }: TaskWorld, fault: Fault) {
   }
 }
 
-export function watchStorm(world: TaskWorld, fault: Fault) {
-  const { store, service, microphone } = world
-  const privacy = watchPrivacy(world, fault)
-  const delivery = watchDelivery(world, fault)
-  const sentences = watchSentences(world, fault)
+export function watchStorm(fixture: TaskFixture, fault: Fault) {
+  const { store, service, microphone } = fixture
+  const privacy = watchPrivacy(fixture, fault)
+  const delivery = watchDelivery(fixture, fault)
+  const sentences = watchSentences(fixture, fault)
   let readNotices = 0
 
   microphone.onSpeech = (mark) => {
@@ -146,7 +146,7 @@ export function watchStorm(world: TaskWorld, fault: Fault) {
       },
       { flush: 'sync' },
     ),
-    watch([() => store.taskStatus, () => isComingBack(world)], delivery.follow),
+    watch([() => store.taskStatus, () => isComingBack(fixture)], delivery.follow),
   ]
 
   return {

@@ -36,19 +36,18 @@ const FONTS = {
   korean: asianFont('HYSMyeongJo-Medium', 'Korea1', 'UniKS'),
 }
 
-/** The Western encoding is Latin-1, with these from 0x91 on. */
-const PUNCTUATION = '‘’“”•–—'
-const WESTERN = ` -~\u00a0-\u00ff${PUNCTUATION}`
+/** The Western encoding is Latin-1, with these from 0x80 on. A space stands for an unused code. */
+const EXTRAS = '€ ‚ƒ„…†‡ˆ‰Š‹Œ Ž  ‘’“”•–—˜™š›œ žŸ'
+const EXTRA_SIGNS = EXTRAS.replaceAll(' ', '')
+const WESTERN = ` -~\u00a0-\u00ff${EXTRA_SIGNS}`
 const IS_WESTERN = new RegExp(`^[${WESTERN}]`)
 const RUNS = new RegExp(`[${WESTERN}]+|[^${WESTERN}]+`, 'g')
-const WORDS = new RegExp(`[!-~\u00a1-\u052f${PUNCTUATION}]{1,30} *|.`, 'gu')
+const WORDS = new RegExp(`[!-~\u00a1-\u052f${EXTRA_SIGNS}]{1,30} *|.`, 'gu')
 
 const utf16 = (text: string): string => Buffer.from(text, 'utf16le').swap16().toString('hex')
 const western = (text: string): string =>
   Buffer.from(
-    Array.from(text, (one) =>
-      PUNCTUATION.includes(one) ? 0x91 + PUNCTUATION.indexOf(one) : one.charCodeAt(0),
-    ),
+    Array.from(text, (one) => (EXTRA_SIGNS.includes(one) ? 0x80 + EXTRAS.indexOf(one) : one.charCodeAt(0))),
   ).toString('hex')
 
 function asianFontOf({ text, lang = '' }: Block): keyof typeof FONTS {

@@ -1,6 +1,7 @@
 import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { getCurrentRegion } from '@/core/region'
-import { toast, writeClipboardText } from '@/kit'
+import { writeClipboardText } from '@/kit'
+import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import type { RecordDetail } from '../../stores/recordDetail'
 

@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from 'vitest'
 import type { PlayRequest } from '@shared/phoneRecordings'
 import { ADA, enterDesktop, enterPhone, nativeError, recordingRow, settle } from '../testing/shells'
 import { recordingStorageBridge } from './bridge'
-import { canReviewRecordingDelete } from './deletion'
+import { canReviewRecordingDelete } from '@shared/recordingStorage'
 
 const request = (token: string): PlayRequest => ({
   scope: ADA,

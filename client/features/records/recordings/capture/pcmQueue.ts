@@ -1,7 +1,6 @@
 /** Sound on its way to the shell: collected in the page, appended in order, a piece at a time. */
+import { RECORDING_MAX_CHUNK_BYTES } from '@shared/recordingStorage'
 
-/** The shell refuses larger appends. */
-export const RECORDING_MAX_CHUNK_BYTES = 64 * 1024
 /** About 65 s of sound. */
 export const MAX_PENDING_BYTES = 2 * 1024 * 1024
 

@@ -112,6 +112,15 @@ describe('titles', () => {
     expect(store.displayMode(store.rows[0]!)).toBe('Two-way')
   })
 
+  it('lists a recording as ended as soon as the service says that its task is over', async () => {
+    const { store, service } = setUp([recordingRow(1, { taskEndedAt: undefined })])
+    service.mockResolvedValue({ tasks: [renamed], missingIds: [] })
+    await store.refresh()
+    await vi.advanceTimersByTimeAsync(10)
+    expect(store.rows).toMatchObject([{ taskEndedAt: expect.any(Number) }])
+    expect(service).toHaveBeenCalledOnce()
+  })
+
   it.each<[string, RecordingMetadataResult]>([
     ['names a task that was not asked for', { tasks: [], missingIds: [1, 99] }],
     ['has a task both found and missing', { tasks: [renamed], missingIds: [1, 2] }],

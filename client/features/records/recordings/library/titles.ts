@@ -19,9 +19,11 @@ interface TitleOptions {
   rows: Ref<RecordingListRow[]>
   inaccessible: Ref<Record<string, boolean>>
   onMissing(owner: RecordingCleanupOwner, taskIds: number[]): void
+  /** A task that was never ended here, as after a crash, has turned out to be over. */
+  onEnded(): void
 }
 
-export function createTitles({ owner, cache, rows, inaccessible, onMissing }: TitleOptions) {
+export function createTitles({ owner, cache, rows, inaccessible, onMissing, onEnded }: TitleOptions) {
   const syncs = createLatest()
   owner.onOwnerChange(syncs.cancel)
 
@@ -55,7 +57,7 @@ export function createTitles({ owner, cache, rows, inaccessible, onMissing }: Ti
       found,
       missing: (taskIds) => onMissing(asker, taskIds),
       updateTitle: (row, title, isFinal) => bridge.updateTitle(scope, row.id, title, isFinal),
-      ended: (taskId) => bridge.taskEnded(scope, taskId),
+      ended: (taskId) => bridge.taskEnded(scope, taskId).then(onEnded),
     })
   }
 

@@ -1,13 +1,10 @@
 /** Checking recordings, and deleting them after a confirmation. */
 import { computed, ref, shallowRef, watch } from 'vue'
+import { canReviewRecordingDelete } from '@shared/recordingStorage'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { recordingStorageBridge } from '../bridge/bridge'
-import {
-  canReviewRecordingDelete,
-  deletedAllReviewedRecordings,
-  recordingDeleteResultParams,
-} from '../bridge/deletion'
+import { deletedAllReviewedRecordings, recordingDeleteResultParams } from '../bridge/deletion'
 import { warnOnly } from '../bridge/log'
 import type { ReviewedRecording } from '../library/selection'
 import { useLocalRecordingsStore } from '../store'

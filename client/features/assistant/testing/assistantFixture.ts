@@ -36,7 +36,7 @@ export function signInAs(id: number | null): void {
 }
 
 /** `answers` is by "METHOD /path", and may be changed while the test runs. */
-export function createAssistantWorld(answers: Record<string, Responder>) {
+export function createAssistantFixture(answers: Record<string, Responder>) {
   vi.useFakeTimers()
   localStorage.clear()
   for (const level of ['info', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})

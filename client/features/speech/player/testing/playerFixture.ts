@@ -49,7 +49,7 @@ function createLoudspeaker() {
   return speaker
 }
 
-export async function createPlayerWorld(langPair = 'zh-en') {
+export async function createPlayerFixture(langPair = 'zh-en') {
   vi.useFakeTimers()
   localStorage.clear()
   setActivePinia(createPinia())
@@ -108,4 +108,4 @@ export async function createPlayerWorld(langPair = 'zh-en') {
   }
 }
 
-export type PlayerWorld = Awaited<ReturnType<typeof createPlayerWorld>>
+export type PlayerFixture = Awaited<ReturnType<typeof createPlayerFixture>>

@@ -56,12 +56,12 @@ const quietConsole = { debug: silent, log: silent, info: silent, warn: silent, e
 /** The sound source that the mocked `@/audio` hands out. */
 export const current = { microphone: new FakeMicrophone() }
 
-export interface TaskWorldOptions {
+export interface TaskFixtureOptions {
   /** Answers that must be there before the store is. */
   recordings?: Partial<LocalRecordingsPort>
 }
 
-export async function createTaskWorld({ recordings }: TaskWorldOptions = {}) {
+export async function createTaskFixture({ recordings }: TaskFixtureOptions = {}) {
   const userId = 7
   const returned: (() => void)[] = []
   function lend<T extends object>(port: T, answers: Partial<T>): void {
@@ -171,4 +171,4 @@ export async function createTaskWorld({ recordings }: TaskWorldOptions = {}) {
   }
 }
 
-export type TaskWorld = Awaited<ReturnType<typeof createTaskWorld>>
+export type TaskFixture = Awaited<ReturnType<typeof createTaskFixture>>

@@ -85,7 +85,7 @@ export const phone = installPhone('ios', [
   NATIVE_FEATURE.IOS_APP_AUDIO_SESSION_EVENTS,
 ])
 
-export async function createPhoneWorld() {
+export async function createPhoneFixture() {
   const calls: string[] = []
   const silent = (): void => {}
   vi.stubGlobal('console', {
@@ -165,4 +165,4 @@ export async function createPhoneWorld() {
   }
 }
 
-export type PhoneWorld = Awaited<ReturnType<typeof createPhoneWorld>>
+export type PhoneFixture = Awaited<ReturnType<typeof createPhoneFixture>>
