@@ -156,6 +156,11 @@ it('takes a colleague from the invitation through a task to the removal', { time
   })
   await expectAccessible(ada, "the owner's members")
 
+  await visit(ada, 'costTable')
+  await press(ada, `View usage details · ${BO}`)
+  await button(ada, `Usage record details · ${BO} · #${task!.id}`).waitFor()
+  await openTab(ada, 'Members')
+
   await Promise.all([bo.waitForResponse('**/account_contexts*'), bo.reload()])
   await startButton(bo).waitFor()
   await visit(bo, 'settings')
@@ -219,8 +224,14 @@ it('lets the owner change the name and the logo, and delete the organisation', a
   expect(organisation().logo).toBeNull()
 
   const shownLogo = page.getByRole('complementary').locator('img')
+  // The upload ends when its tab has long been left.
+  const stored = Promise.withResolvers<void>()
+  await page.route('**/_storage/**', (route) => stored.promise.then(() => route.continue()), { times: 1 })
   await choose(page, 'Edit Logo', padded(2 ** 21))
+  await openTab(page, 'Security & Compliance')
+  stored.resolve()
   await expect.poll(() => shownLogo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(64)
+  await openTab(page, 'Settings')
   await press(page, 'Delete Logo')
   await press(page, 'Confirm')
   await shownLogo.waitFor({ state: 'detached' })

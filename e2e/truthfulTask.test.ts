@@ -70,6 +70,23 @@ it('sends no further sound when the line breaks while pausing', async () => {
   await expect.poll(async () => (await theTask()).audioMs, { timeout: 20_000 }).toBeGreaterThan(audioMs)
 })
 
+it('can be paused during an outage, and then keeps nothing of what is said', async () => {
+  await cause(stage.service, { drop: true, refuse: 1006 })
+  const { id, audioMs } = await theTask()
+  await page.getByText(/reconnecting.*1/).waitFor()
+  await expectAccessible(page, 'the reconnecting banner')
+  await page.getByRole('button', { name: 'Pause Translation' }).click()
+  await sleep(RECONNECTION_MS)
+  expect(await theTask()).toMatchObject({ audioMs, connected: false })
+
+  await page.getByRole('button', { name: 'Resume Translation' }).click()
+  await expect
+    .poll(async () => (await theTask()).audioMs, { timeout: 20_000 })
+    .toBeGreaterThan(audioMs + 2000)
+  const { missingSeconds } = compareSound(await receivedSound(stage.service, id))
+  expect(missingSeconds).toBeGreaterThan(RECONNECTION_MS / 1000)
+})
+
 it('loses no speech in an outage that outlasts the first try', async () => {
   await cause(stage.service, { drop: true, refuse: 1006 })
   const { id, audioMs } = await theTask()

@@ -1,4 +1,6 @@
 import { beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { meetingPort } from '@/core/meeting'
+import { connectPort } from '@/core/port'
 import { switchRegion } from '@/core/region'
 import { addPage, RouteName } from '@/core/routes'
 import { toast } from '@/kit/toast'
@@ -55,6 +57,15 @@ it('switches the region for a page of the other one, but never for a call’s gu
 
   await router.push('/global/trans-task?id=4')
   expect(switchRegion).toHaveBeenCalledExactlyOnceWith('global', { replacePath: '/global/trans-task?id=4' })
+})
+
+it('leads a call’s link home while one’s own meeting is under way, and says why', async () => {
+  const warning = vi.spyOn(toast, 'warning').mockReturnValue({ close: () => {} })
+  onTestFinished(connectPort(meetingPort, { isInMeeting: () => true }))
+  await router.push('/cn/trans-task')
+  await router.push('/global/call/abc')
+  expect(here()).toBe('/cn')
+  expect(warning).toHaveBeenCalledOnce()
 })
 
 it('stays on the open page and says so when another can’t be fetched, and opens it at the next try', async () => {

@@ -6,6 +6,7 @@ import {
   START_LOCATION,
 } from 'vue-router'
 import { accountPort } from '@/core/account'
+import { meetingPort } from '@/core/meeting'
 import { connectPort } from '@/core/port'
 import { getCurrentRegion, isRegionLeftBehind, isSupportedRegion, switchRegion } from '@/core/region'
 import { ATTEMPTS_WHILE_WAITING, retryLoading } from '@/core/retryLoading'
@@ -65,7 +66,10 @@ router.beforeEach((to: RouteLocationNormalized, from: RouteLocationNormalized): 
   // Names of the query only: its values may be a sign-in's code and state.
   console.log('[Router] beforeEach - to:', to.path, to.params, Object.keys(to.query))
   if (to.name === RouteName.CALL_LINK_GUEST) {
-    return isSupportedRegion(to.params.region) ? true : { path: regionRoot(), replace: true }
+    // The meeting would go on unseen behind the guest's page, and hear all of the call.
+    const isLocked = meetingPort.isInMeeting()
+    if (isLocked) toast.warning(t('callLink.joinLockedTip'))
+    return isSupportedRegion(to.params.region) && !isLocked ? true : { path: regionRoot(), replace: true }
   }
   if (to.path === '/') return true
   if (isInvalidPath(to.path)) {

@@ -27,7 +27,8 @@ const toOptions = (content: ToastContent) =>
 
 function kind(type: ToastType): (content: ToastContent) => MessageHandler {
   const icon = () => h(RvIcon, { name: GLYPHS[type] })
-  return (content) => ElMessage({ icon, ...toOptions(content), type })
+  // A text that already stands is kept longer, not shown twice.
+  return (content) => ElMessage({ icon, grouping: typeof content === 'string', ...toOptions(content), type })
 }
 
 /** Short notices at the top of the window. The handle closes one before its time. */

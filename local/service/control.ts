@@ -2,6 +2,7 @@ import { applyFaults, type Faults } from './faults'
 import { type Routes, text } from './http'
 import { tellKeyword } from './live/sendResults'
 import { orderControlRoutes } from './orders/control'
+import { seatControlRoutes } from './organisation/control'
 import { logoStorageRoutes } from './organisation/logoStorage'
 import { sampleRecordRoutes } from './records/samples'
 import { wavFile } from './sound'
@@ -12,6 +13,7 @@ import type { World } from './world'
 export function controlRoutes(world: World): Routes {
   return {
     ...logoStorageRoutes(world),
+    ...seatControlRoutes(world),
     ...sampleRecordRoutes(world),
     ...sampleUsageRoutes(world),
     ...orderControlRoutes(world),

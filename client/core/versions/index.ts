@@ -8,5 +8,4 @@ export { getShellUpdateProgressPercent, isShellAutoUpdateAvailable } from './she
 export { trackShellUpdateEvent } from './shellReports'
 export { installShellUpdate, type ShellUpdateOptions, startShellUpdate } from './shellUpdate'
 export { useVersionManagerStore, useVersionManagerStore as useVersionStore } from './store'
-export { updateDialogPort } from './updateDialog'
 export { appVersionApi } from './versionApi'

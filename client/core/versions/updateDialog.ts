@@ -1,15 +1,8 @@
 /** Opens the dialog that offers an update. */
 import { watch } from 'vue'
-import { definePort } from '../port'
+import { meetingPort } from '../meeting'
 import type { AppUpdateInfo } from '../ui/dialogs'
 import { useUiStore } from '../ui/uiStore'
-
-export interface UpdateDialogPort {
-  /** A task or a call is under way. Reactive. */
-  isInMeeting(): boolean
-}
-
-export const updateDialogPort = definePort<UpdateDialogPort>({ isInMeeting: () => false })
 
 let stopWaiting: (() => void) | undefined
 
@@ -33,7 +26,7 @@ function show(info: AppUpdateInfo): void {
 /** The dialog of a forced update can't be closed and would cover End, so it waits for the meeting to be over. */
 export function openUpdateDialog(info: AppUpdateInfo): void {
   stopWaiting?.()
-  const mustWait = (): boolean => info.isForceUpdate === true && updateDialogPort.isInMeeting()
+  const mustWait = (): boolean => info.isForceUpdate === true && meetingPort.isInMeeting()
   if (mustWait()) stopWaiting = watch(mustWait, () => show(info), { once: true })
   else show(info)
 }

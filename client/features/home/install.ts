@@ -1,14 +1,14 @@
+import { meetingPort } from '@/core/meeting'
 import { connectPort } from '@/core/port'
 import { ACCOUNT_PAGES, addPage, RouteName } from '@/core/routes'
 import { useUiStore } from '@/core/ui'
-import { updateDialogPort } from '@/core/versions'
 import { addGlobalDialog } from '@/kit/dialog/globalDialogs'
 import { usePhoneModeStore } from '@/features/call'
 import { useTransRecordStore } from '@/realtime/task'
 
 export function installHome(): void {
   addPage({ name: RouteName.HOME, path: '', load: () => import('./HomePage.vue') })
-  connectPort(updateDialogPort, {
+  connectPort(meetingPort, {
     isInMeeting: () => useTransRecordStore().taskStatus !== 'idle' || usePhoneModeStore().isBusy,
   })
   // A task goes on, and the answer of an update check arrives, wherever the user has gone meanwhile.

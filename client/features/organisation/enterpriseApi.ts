@@ -4,6 +4,7 @@ import { callService, type ServiceCallOptions } from '@/core/http'
 import { getEnterpriseAiConfig } from '@shared/service/assistant'
 import type { BodyOf, QueryOf } from '@shared/service/contract'
 import * as calls from '@shared/service/organisation'
+import { sendVerifyCode } from '@shared/service/signIn'
 
 export type EnterpriseId = number | string
 type Id = number | string
@@ -17,6 +18,7 @@ export const enterpriseApi = {
     callService(calls.inviteMembers, { body }, { accountContextSnapshot }),
   cancelInvitation: (invitationId: Id) => callService(calls.cancelInvitation, { query: { invitationId } }),
   sendRemoveVerifyCode: (curUserId?: Id) => callService(calls.sendRemoveVerifyCode, { query: { curUserId } }),
+  sendVerifyCode: (body: BodyOf<typeof sendVerifyCode>) => callService(sendVerifyCode, { body }),
   removeMember: (targetEnterpriseAccountId: EnterpriseAccountId, verifyCode: string) =>
     callService(calls.removeMember, { body: { targetEnterpriseAccountId, verifyCode } }),
   changeMemberRole: (targetEnterpriseAccountId: EnterpriseAccountId, newRole: calls.EnterpriseMemberRole) =>

@@ -69,6 +69,7 @@ export default {
   },
   callLink: {
     joinTitle: 'Join a call',
+    joinLockedTip: 'End your current task or call before joining a call.',
     modeTitle: 'Call mode',
     modeDescription: 'A one-to-one translated call. Each person speaks and hears their own language.',
     modeLockedTip: "A call is in progress. You can't switch modes right now.",

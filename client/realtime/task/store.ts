@@ -83,6 +83,8 @@ export const useTransRecordStore = defineStore('transRecord', () => {
     requiresVoiceCloneReEnrollment: voiceClone.requiresVoiceCloneReEnrollment,
     pendingVoiceClonePanelIndex: voiceClone.pendingVoiceClonePanelIndex,
     isAutoReconnecting: reconnect.isAutoReconnecting,
+    /** Paused, and it stays so. Between the tries of a reconnection the microphone is still heard. */
+    staysPaused: computed(() => taskStatus.value === 'paused' && !reconnect.isAutoReconnecting.value),
     autoReconnectInfo: reconnect.autoReconnectInfo,
     isSignInInDoubt: reconnect.isSignInInDoubt,
     isDrainingReconnecting: reconnect.isDrainingReconnecting,

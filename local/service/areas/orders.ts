@@ -2,16 +2,14 @@ import * as invoiceCalls from '../../../src/shared/service/invoices'
 import * as orderCalls from '../../../src/shared/service/orders'
 import { signedIn, workspaceOf } from '../access'
 import { serve } from '../contract'
-import type { Answer, AnyCall, Refusal, Routes } from '../http'
+import type { Answer, AnyCall, Routes } from '../http'
 import { regionOf } from '../login'
-import { fileApplication, NO_SUCH_TITLE } from '../orders/application'
+import { fileApplication, NO_SUCH_REQUEST, NO_SUCH_TITLE } from '../orders/application'
 import { fileAddress } from '../orders/control'
 import { describeRequest, invoiceNumberOf, type Ledger, outcomeOf, pageFrom } from '../orders/ledger'
 import { ledgerOf, paidOrders } from '../orders/samples'
 import { administeredOrders } from '../organisation/books/balance'
 import type { World } from '../world'
-
-const NO_SUCH_REQUEST: Refusal = { code: 2010, msg: 'No such invoice request' }
 
 /** Wraps an endpoint that works on the ledger of the caller's workspace. */
 const withLedger = <Given extends AnyCall, Data>(

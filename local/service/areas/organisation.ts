@@ -1,7 +1,9 @@
 import * as calls from '../../../src/shared/service/organisation'
 import { signedIn } from '../access'
 import { serve } from '../contract'
-import type { Refusal, Routes } from '../http'
+import type { AnyCall, Refusal, Routes } from '../http'
+import { regionOf } from '../login'
+import { booksOf } from '../organisation/books/books'
 import { bookRoutes } from '../organisation/books/routes'
 import { firstStepRoutes } from '../organisation/firstSteps'
 import { findUpload, issueUploadToken, replaceLogo } from '../organisation/logoStorage'
@@ -27,8 +29,8 @@ const CAPTCHA_POLICY = {
 const CAPTCHA_TOKEN = `passed:${CAPTCHA_POLICY.sceneId}`
 
 /** Only an organisation that has never paid for anything. */
-const canDelete = ({ members, formerMembers }: Organisation): boolean =>
-  [...members, ...formerMembers].every(({ seat }) => !seat)
+const canDelete = (world: World, organisation: Organisation, call: AnyCall): boolean =>
+  booksOf(world, organisation, regionOf(call)).ledger.every(({ kind }) => kind !== 'topUp' && kind !== 'seat')
 
 function profileRoutes(world: World): Routes {
   function refuseName(userId: string, name: string, proof: string | undefined): Refusal | undefined {
@@ -87,11 +89,11 @@ function profileRoutes(world: World): Routes {
       },
     ),
 
-    'GET /enterprise/can_delete': asOwner(world, (_call, { organisation }) => ({
-      data: canDelete(organisation),
+    'GET /enterprise/can_delete': asOwner(world, (call, { organisation }) => ({
+      data: canDelete(world, organisation, call),
     })),
-    'DELETE /enterprise/delete': asOwner(world, (_call, { organisation }) => {
-      if (!canDelete(organisation))
+    'DELETE /enterprise/delete': asOwner(world, (call, { organisation }) => {
+      if (!canDelete(world, organisation, call))
         return invalid('An organization that has paid is deleted by customer service')
       replaceLogo(world, organisation, null)
       Object.assign(organisation, {

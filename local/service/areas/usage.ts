@@ -1,12 +1,13 @@
 import * as calls from '../../../src/shared/service/usage'
-import { signedIn, workspaceOf } from '../access'
+import { signedIn } from '../access'
 import { serve } from '../contract'
 import type { Call, Routes } from '../http'
 import { invalid, ownerOf, pageOf } from '../records/access'
 import { findMeeting } from '../records/meetings'
 import { listedRecord } from '../records/record'
+import { creditOf } from '../usage/credit'
 import { deductedSeconds, groupByDay, selectUsage, totalSeconds, type UsageEntry } from '../usage/ledger'
-import { purseOf, type User, type World } from '../world'
+import type { User, World } from '../world'
 
 function usageRecord(world: World, entry: UsageEntry): calls.UsageRecord {
   const meeting = findMeeting(world, entry.taskId)
@@ -36,15 +37,8 @@ export function usageRoutes(world: World): Routes {
 
   return serve(calls, {
     'GET /user_time_credit/statistics': signedIn(world, (call, user) => {
-      const used = Math.round(world.used(purseOf(user.id, workspaceOf(call))))
-      const { creditSeconds } = world.settings
-      return {
-        data: {
-          totalUsedTime: used,
-          availableTime: Math.max(0, creditSeconds - used),
-          currentMonthTotalTime: creditSeconds,
-        },
-      }
+      const { total, used, left } = creditOf(world, ownerOf(call, user))
+      return { data: { totalUsedTime: used, availableTime: left, currentMonthTotalTime: total } }
     }),
 
     'GET /credit_usage/my/page': signedIn(world, (call, user) => {

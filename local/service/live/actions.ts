@@ -11,12 +11,13 @@ import { cloneOf } from '../areas/voiceClone'
 import { text } from '../http'
 import { keywordSnapshot } from '../keywords'
 import { stopPresenting } from '../share/shares'
+import { creditOf } from '../usage/credit'
 import { chargeTask } from '../usage/ledger'
-import { purseOf, type World } from '../world'
+import type { World } from '../world'
 import type { Connection, Message } from './connection'
 import { PARAGRAPH_POLICY } from './paragraphPolicy'
 import { LiveTask } from './task'
-import { remainingTime, tellResult, tellSentence } from './sendResults'
+import { tellResult, tellSentence } from './sendResults'
 
 const BYTES_PER_SECOND = 32_000
 const ORDERLY = 1000
@@ -30,7 +31,7 @@ const isClientAction = (action: string): action is ClientAction => Object.hasOwn
 export function taskActions(world: World, connection: Connection) {
   const { claims, workspace } = connection
   const userId = claims.id
-  const purse = purseOf(userId, workspace)
+  const secondsLeft = (): number => creditOf(world, { userId, workspace }).left
 
   const refuse = (msg: string, reasonCode?: string): void =>
     connection.post({ action: 'error', msg, ...(reasonCode && { reasonCode }) })
@@ -60,7 +61,7 @@ export function taskActions(world: World, connection: Connection) {
       taskId: task.id,
       status: 'running',
       elapsedTime: task.elapsedSeconds,
-      remainingTime: remainingTime(world, purse),
+      remainingTime: secondsLeft(),
       speakerDiarizationEnabled: task.diarizationEnabled,
       ...(task.start.diarizationEnabled === true &&
         !task.diarizationEnabled && { speakerDiarizationUnavailableReason: 'not_available' }),
@@ -87,6 +88,8 @@ export function taskActions(world: World, connection: Connection) {
   function start(data: TaskRequest): void {
     const launch = takeLaunch(data)
     if (!launch) return
+    // A meeting that is under way may go past the limit.
+    if (workspace && secondsLeft() === 0) return refuse('You have reached your usage limit for this period')
     const id = world.nextTaskId
     world.nextTaskId += 1
     const isDiarized = data.diarizationEnabled === true && world.settings.flags.speakerDiarizationAvailable

@@ -1,17 +1,13 @@
 import { applyKeyword, keywordSnapshot, learnKeyword } from '../keywords'
 import { tellViewers } from '../share/audience'
 import { synthesize } from '../speech/synthesize'
-import { purseOf, type World } from '../world'
+import { creditOf } from '../usage/credit'
+import type { World } from '../world'
 import type { Result } from './recogniser'
 import type { Keyword, Turn } from './script'
 import type { LiveTask } from './task'
 
-export function remainingTime(world: World, purse: string): number {
-  return Math.max(0, Math.round(world.settings.creditSeconds - world.used(purse)))
-}
-
-const remainingOf = (world: World, { owner }: LiveTask): number =>
-  remainingTime(world, purseOf(owner.userId, owner.workspace))
+const remainingOf = (world: World, { owner }: LiveTask): number => creditOf(world, owner).left
 
 /** Tells the client a result, if one is there to hear it. */
 export function tellResult(world: World, task: LiveTask, { action, data }: Result): void {

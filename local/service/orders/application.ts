@@ -6,6 +6,7 @@ import { paidOrders } from './samples'
 
 const SHORTEST_PHONE = 7
 
+export const NO_SUCH_REQUEST: Refusal = { code: 2010, msg: 'No such invoice request' }
 export const NO_SUCH_TITLE: Refusal = { code: 2011, msg: 'This invoice recipient no longer exists' }
 const ORDER_TAKEN: Refusal = { code: 2012, msg: 'One of the orders can no longer be invoiced' }
 

@@ -2,7 +2,9 @@ import { AwsClient } from 'aws4fetch'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../http'
 import { type LocalService, startService } from '../server'
-import { clientOf } from '../testing'
+import { clientOf, Line } from '../testing'
+import { bookUsage } from '../usage/ledger'
+import { allOrganisations } from './model'
 import { findSample } from './samples'
 import { seatPeriods } from './seatPeriods'
 
@@ -67,6 +69,56 @@ it('invites all or nobody', async () => {
     { recipient: emails[2], reason: 'ALREADY_PENDING' },
   ])
   expect(sample().invitations).toEqual(before)
+})
+
+it("lets a member start tasks up to their limit: the organisation's, or their own", async () => {
+  const call = await signedInAs('maya')
+  const client = clientOf(service)
+  const token = await client.signIn('noah@northlight.example')
+  const workspace = String(accountOf('noah'))
+  async function start() {
+    const { wsEndpoint, launchToken } = await client.resolve(token)
+    const line = new Line(
+      `${service.wsUrl}${String(wsEndpoint)}?token=${token}&enterpriseAccountId=${workspace}`,
+    )
+    await line.opened
+    line.say('start', { launchToken, modeCode: 'one_way', targetLangs: ['en'] })
+    return Promise.race([line.hears('start_response'), line.hears('error')])
+  }
+  const owner = { userId: service.world.userId('noah@northlight.example'), workspace }
+  const task = { id: 1, owner, startedAt: Date.now(), modeCode: 'one_way', targets: ['en'] }
+  bookUsage(service.world, task, 40 * 3600)
+
+  const { remainingTime } = (await start()).data
+  await call('POST', '/usage_limit', { memberMonthlyUsageLimit: 40 })
+  expect(await start()).toMatchObject({ action: 'error', msg: expect.stringContaining('usage limit') })
+  await call('POST', '/member/usage_limit', {
+    targetEnterpriseAccountId: workspace,
+    memberMonthlyUsageLimit: 81,
+  })
+  expect((await start()).data.remainingTime).toBe(Number(remainingTime) + 3600)
+})
+
+it('starts a new organisation with a bonus, and has its owner pay in for what that does not cover', async () => {
+  const client = clientOf(service)
+  const token = await client.signIn('ada@example.com')
+  await client.call('POST', '/api/enterprise/create_with_payment', {
+    token,
+    body: { name: 'Ravel', money: 0 },
+  })
+  const headers = {
+    'x-account-context': String(allOrganisations(service.world).at(-1)!.members[0]!.accountId),
+  }
+  const read = async (path: string) =>
+    (await client.call('GET', `/api/enterprise${path}`, { token, headers })).envelope.data
+  const standing = async () => [
+    await read('/prepaid/balance'),
+    (await read('/order/page')).total,
+    await read('/can_delete'),
+  ]
+  expect(await standing()).toEqual([50, 0, true])
+  await client.call('POST', '/_local/seat', { body: { target: 'ada@example.com', months: 12 } })
+  expect(await standing()).toEqual([50 + 500 - 288, 1, false])
 })
 
 it('takes a logo only with the keys that it gave, under the name that it gave', async () => {

@@ -22,7 +22,7 @@ export function addMonths(time: number, months: number): number {
 }
 
 /** The oldest first; the last one is running. */
-export function seatPeriods({ startedAt }: Seat, now = Date.now()): SeatPeriod[] {
+export function seatPeriods({ startedAt }: Pick<Seat, 'startedAt'>, now = Date.now()): SeatPeriod[] {
   const periods: SeatPeriod[] = []
   do {
     const index = periods.length
@@ -31,4 +31,4 @@ export function seatPeriods({ startedAt }: Seat, now = Date.now()): SeatPeriod[]
   return periods
 }
 
-export const currentPeriod = (seat: Seat): SeatPeriod => seatPeriods(seat).at(-1)!
+export const currentPeriod = (seat: Pick<Seat, 'startedAt'>): SeatPeriod => seatPeriods(seat).at(-1)!

@@ -81,7 +81,7 @@ const buyer = {
 const titleBody = object({ ...buyer, defaultFlag: v.boolean() })
 export type InvoiceTitleBody = v.InferOutput<typeof titleBody>
 
-const applyRequest = object({
+export const applyRequest = object({
   ...buyer,
   orderNos: v.array(v.string()),
   titleId: id,

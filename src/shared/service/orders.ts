@@ -18,7 +18,7 @@ export const pageOf = <Row extends v.GenericSchema>(row: Row) =>
     pages: optional(v.number(), 0),
   })
 
-const orderRecord = object({
+export const orderRecord = object({
   id,
   orderNo: optional(v.string(), ''),
   orderName: optional(v.string(), ''),

@@ -4,6 +4,8 @@
  */
 import * as v from 'valibot'
 import { anything, defineCall, id, list, nullish, object, optional } from './contract'
+import { applyRequest } from './invoices'
+import { orderRecord } from './orders'
 import { enterpriseMember, recordPage } from './organisation'
 
 /** Business code of a report with more rows than the service gives at once. Its data names the `limit`. */
@@ -40,6 +42,8 @@ const statistics = object({
 export type EnterpriseStatistics = v.InferOutput<typeof statistics>
 
 export const getStatistics = defineCall('GET /enterprise/statistics', { answer: v.nullish(statistics) })
+
+export const getPrepaidBalance = defineCall('GET /enterprise/prepaid/balance', { answer: anything })
 
 export interface EnterpriseTierDiscountConfig {
   tierLevel: number
@@ -115,6 +119,20 @@ export const getInvoicePage = defineCall('GET /enterprise/order/invoice/page', {
 
 export const getInvoiceDetail = defineCall('GET /enterprise/order/invoice/{orderNo}', {
   answer: optional(object({ invoiceUrl: words }), {}),
+})
+
+export const getOrderPage = defineCall('GET /enterprise/order/page', {
+  query: object(paging),
+  answer: recordPage(orderRecord),
+})
+
+export const applyInvoice = defineCall('POST /enterprise/order/invoice/apply', {
+  body: applyRequest,
+  answer: anything,
+})
+
+export const queryInvoiceStatus = defineCall('GET /enterprise/order/invoice/status/{id}', {
+  answer: anything,
 })
 
 export type TrendGranularity = 'day' | 'month'

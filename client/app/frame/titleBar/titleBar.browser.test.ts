@@ -3,6 +3,8 @@ import { page, userEvent } from 'vitest/browser'
 import { h, nextTick, ref } from 'vue'
 import { createMemoryHistory, createRouter, type Router } from 'vue-router'
 import type { DesktopApi } from '@shared/desktopApi'
+import { meetingPort } from '@/core/meeting'
+import { connectPort } from '@/core/port'
 import { useUiStore } from '@/core/ui'
 import { registerViewerPipSource } from '@/features/floating'
 import { TOAST_TOP_OFFSET } from '@/kit'
@@ -131,6 +133,18 @@ it('says when a downloaded update could not be installed, and offers it again', 
   await vi.waitFor(() => expect(error).toHaveBeenCalledWith('Update failed, please try again later'))
   await painted()
   expect([update.disabled, buttons()[0]]).toEqual([false, 'Update'])
+})
+
+it('offers a downloaded update only when the meeting is over', async () => {
+  const isInMeeting = ref(true)
+  onTestFinished(connectPort(meetingPort, { isInMeeting: () => isInMeeting.value }))
+  await open(shellOf('darwin'))
+  useUiStore().showShellUpdateButton = true
+  await nextTick()
+  expect(buttons()).not.toContain('Update')
+  isInMeeting.value = false
+  await nextTick()
+  expect(buttons()).toContain('Update')
 })
 
 describe('the caption on Windows', () => {

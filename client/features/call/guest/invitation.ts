@@ -94,13 +94,13 @@ export function createInvitation(guest: GuestState, joining: Joining, isMounted:
   /** A cloned voice must not be deleted under a call that another tab is in. */
   async function canResetCloneBeforeJoin(): Promise<boolean> {
     const call = invitation.value
-    const isAtRest = (): boolean =>
+    const staysPaused = (): boolean =>
       pageState.value === 'entry' && invitation.value === call && call?.status === 'waiting'
-    if (!call || !isAtRest()) return false
+    if (!call || !staysPaused()) return false
     const [isCurrent, isUnchanged] = [guest.steps.hold(), seat.holdSeat()]
     const { status, guestEpoch, seatTaken } = await guest.resolve()
     const isSame = status === 'waiting' && guestEpoch === call.guestEpoch && seatTaken === call.seatTaken
-    return isSame && isCurrent() && isUnchanged() && isAtRest()
+    return isSame && isCurrent() && isUnchanged() && staysPaused()
   }
 
   return { load, clearSeatIfCallGone, recheckSeatConflict, canResetCloneBeforeJoin }

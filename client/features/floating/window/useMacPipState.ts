@@ -16,7 +16,9 @@ export function useMacPipState({ isSupported, speakerLabelsSupported }: MacPipOp
   const taskEntries = useTaskEntries(speakerLabelsSupported)
 
   const taskStatus = computed<PipTaskStatus>(() => {
-    if (!viewer.value) return task.taskStatus
+    // Between the tries of a reconnection the button must offer Pause.
+    if (!viewer.value)
+      return task.taskStatus === 'paused' && task.isAutoReconnecting ? 'running' : task.taskStatus
     return toValue(viewer.value.active) ? 'running' : 'idle'
   })
   const isActive = computed(() => taskStatus.value !== 'idle')

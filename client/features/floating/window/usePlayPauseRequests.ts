@@ -9,8 +9,8 @@ export function usePlayPauseRequests(): void {
 
   async function togglePlayPause(): Promise<void> {
     if ((await api?.getMacPipState?.())?.mode === 'viewer') return
-    if (task.taskStatus === 'running') await task.pauseTransTask()
-    else if (task.taskStatus === 'paused') await task.resumeTransTask('refresh', 'task_resume', 'pip')
+    if (task.staysPaused) await task.resumeTransTask('refresh', 'task_resume', 'pip')
+    else if (task.taskStatus === 'running' || task.taskStatus === 'paused') await task.pauseTransTask()
     else if (task.taskStatus === 'idle') await task.startTransTask()
   }
 

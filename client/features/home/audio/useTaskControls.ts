@@ -100,7 +100,7 @@ export function useTaskControls({ onStartPressed, retryAudio }: TaskControlsOpti
     // The button has become its opposite by the second click of a double click.
     if (click && click.detail > 1) return
     await attempt(() =>
-      task.taskStatus === 'paused'
+      task.staysPaused
         ? task.resumeTransTask('refresh', 'task_resume', 'audio_control')
         : task.pauseTransTask(),
     )

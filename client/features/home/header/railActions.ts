@@ -3,19 +3,18 @@ import type { DuoAction } from '@/kit/duo/controls'
 import { t } from '@/locales'
 import type { useTransRecordStore } from '@/realtime/task'
 
-type Task = Pick<ReturnType<typeof useTransRecordStore>, 'taskStatus' | 'isActioningStatus'>
+type Task = Pick<ReturnType<typeof useTransRecordStore>, 'taskStatus' | 'isActioningStatus' | 'staysPaused'>
 
-export function getTaskActions({ taskStatus: status, isActioningStatus }: Task): DuoAction[] {
+export function getTaskActions({ taskStatus: status, isActioningStatus, staysPaused }: Task): DuoAction[] {
   const enabled = !isActioningStatus
   if (status === 'idle' || status === 'starting') {
     return [
       { id: 'start', title: t('audioControl.startTranslation'), enabled, loading: status === 'starting' },
     ]
   }
-  const turn =
-    status === 'paused'
-      ? { id: 'resume', title: t('audioControl.resumeTranslation') }
-      : { id: 'pause', title: t('audioControl.pauseTranslation') }
+  const turn = staysPaused
+    ? { id: 'resume', title: t('audioControl.resumeTranslation') }
+    : { id: 'pause', title: t('audioControl.pauseTranslation') }
   const isStopping = status === 'stopping'
   return [
     { ...turn, enabled, loading: status === 'pausing' || status === 'resuming' },

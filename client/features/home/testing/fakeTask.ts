@@ -6,6 +6,7 @@ import type { TaskStatus } from '@/realtime/task'
 export const fakeTask = reactive({
   taskStatus: 'idle' as TaskStatus,
   isActioningStatus: false,
+  staysPaused: false,
   currentTaskId: null as string | null,
   totalElapsedTime: 0,
   speechShareModeEnabled: false,
@@ -32,5 +33,6 @@ export function resetTask(): void {
 
 export function moveTo(status: TaskStatus): void {
   fakeTask.taskStatus = status
+  fakeTask.staysPaused = status === 'paused'
   fakeTask.isActioningStatus = ['starting', 'pausing', 'resuming', 'stopping'].includes(status)
 }

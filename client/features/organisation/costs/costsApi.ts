@@ -17,6 +17,7 @@ const get =
 
 export const costsApi = {
   getStatistics: () => callService(calls.getStatistics),
+  getPrepaidBalance: () => callService(calls.getPrepaidBalance),
   getTierDiscountConfigs: () => callService(calls.getTierDiscountConfigs),
   getBalanceAlertConfig: () => callService(calls.getBalanceAlertConfig),
   saveBalanceAlertConfig: (body: BodyOf<typeof calls.saveBalanceAlertConfig>) =>
@@ -24,6 +25,9 @@ export const costsApi = {
   getTransactions: get(calls.getTransactions),
   getInvoicePage: get(calls.getInvoicePage),
   getInvoiceDetail: (orderNo: number | string) => callService(calls.getInvoiceDetail, { path: { orderNo } }),
+  getOrderPage: get(calls.getOrderPage),
+  applyInvoice: (body: BodyOf<typeof calls.applyInvoice>) => callService(calls.applyInvoice, { body }),
+  queryInvoiceStatus: (id: number | string) => callService(calls.queryInvoiceStatus, { path: { id } }),
 
   getUsageOverview: get(calls.getUsageOverview, USAGE_TIMEOUT_MS),
   getMemberUsage: get(calls.getMemberUsage, USAGE_TIMEOUT_MS),

@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { onScopeDispose, ref } from 'vue'
 import { useAccountContextStore } from '@/core/account'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
@@ -23,6 +23,8 @@ export function useLogoUpload(onUploaded: (url: string) => void) {
   /** The chosen picture, for as long as it is on its way. */
   const preview = ref<string | null>(null)
   const error = ref('')
+  let isGone = false
+  onScopeDispose(() => (isGone = true))
 
   async function send(file: File): Promise<void> {
     const accountContextSnapshot = account.currentEnterpriseAccountId
@@ -53,6 +55,8 @@ export function useLogoUpload(onUploaded: (url: string) => void) {
       const { code, message, status } = fieldsOf(failure)
       console.error('Failed to upload logo:', message, status ?? '')
       error.value = t(code === 'logo.uploadRateLimited' ? code : 'logo.uploadFailed')
+      // The line that would have said so went with the tab.
+      if (isGone) toast.error(error.value)
     } finally {
       preview.value = null
       URL.revokeObjectURL(address)

@@ -141,6 +141,7 @@ export function useSpeechShareViewer() {
     viewerEntered,
     session,
     connectionError,
+    isReconnecting: connection.isReconnecting,
     invalidShare,
     awaitingEndedRecordGrant: state.awaitingEndedRecordGrant,
     elapsedSeconds: state.clock.elapsedSeconds,

@@ -202,12 +202,14 @@ describe('a lost line', () => {
     const working = { ...answers }
     answers.resolve = answers.session = () => ({ status: 502 })
     expect(await failFor(100, 1006)).toEqual([1, 3, 7])
+    expect(viewer.isReconnecting.value).toBe(true)
     answers = working
     await comeBack()
     await pass()
     FakeSocket.last.opens()
     await pass()
     expect(FakeSocket.all).toHaveLength(5)
+    expect(viewer.isReconnecting.value).toBe(false)
     expect([viewer.connectionError.value, sent('share_viewer_target')]).toEqual(['', [{ targetLang: 'de' }]])
   })
 
@@ -218,7 +220,7 @@ describe('a lost line', () => {
     asked = []
     window.dispatchEvent(new Event('online'))
     await pass(120_000)
-    expect([FakeSocket.all.length, asked]).toEqual([1, []])
+    expect([FakeSocket.all.length, asked, viewer.isReconnecting.value]).toEqual([1, [], false])
   })
 })
 

@@ -7,8 +7,9 @@ import { workspaceOf } from '../../access'
 import { serve } from '../../contract'
 import type { AnyCall, Routes } from '../../http'
 import { regionOf } from '../../login'
+import { fileApplication, NO_SUCH_REQUEST } from '../../orders/application'
 import { fileAddress } from '../../orders/control'
-import type { Ledger } from '../../orders/ledger'
+import { describeRequest, type Ledger } from '../../orders/ledger'
 import { ledgers } from '../../orders/samples'
 import { invalid } from '../../records/access'
 import { membershipAt } from '../../workspaces'
@@ -32,6 +33,8 @@ const KINDS = {
 
 const orderNoOf = ({ organisation }: Books, { id, time }: LedgerEntry): string =>
   `EP${new Date(time).toISOString().slice(0, 10).replaceAll('-', '')}${organisation.id}${id}`
+
+const balanceOf = (ledger: LedgerEntry[]): number => toAmount(ledger.at(-1)?.balanceCents ?? 0)
 
 function transactions(
   books: Books,
@@ -101,7 +104,7 @@ export function balanceRoutes(world: World): Routes {
     'GET /enterprise/statistics': withBooks(world, (_call, { organisation, prices, ledger, discount }) => ({
       data: {
         enterpriseId: organisation.id,
-        prepaidBalance: toAmount(ledger.at(-1)?.balanceCents ?? 0),
+        prepaidBalance: balanceOf(ledger),
         currency: prices.currency,
         currentTierLevel: discount.level,
         currentDiscountPercent: discount.percent,
@@ -111,6 +114,7 @@ export function balanceRoutes(world: World): Routes {
         billingCycleEndTime: discount.to - 1,
       },
     })),
+    'GET /enterprise/prepaid/balance': withBooks(world, (_call, { ledger }) => ({ data: balanceOf(ledger) })),
     'GET /enterprise/tier_discount/configs': asAdministrator(world, (call) => ({
       data: pricesIn(regionOf(call)).tiers.map(
         ({ fromCents, percent }, index, tiers): calls.EnterpriseTierDiscountConfig => ({
@@ -137,7 +141,24 @@ export function balanceRoutes(world: World): Routes {
     'GET /enterprise/prepaid/transactions/report': withBooks(world, ({ query }, books) =>
       reportOf(transactions(books, query)),
     ),
+  })
+}
 
+/** The top-ups as orders, and their invoices. */
+export function topUpRoutes(world: World): Routes {
+  return serve(calls, {
+    'GET /enterprise/order/page': withBooks(world, (call, books) => ({
+      data: pageOf(ordersOf(world, books, regionOf(call)).orders, call.query),
+    })),
+    'POST /enterprise/order/invoice/apply': withBooks(world, (call, books) => {
+      const filed = fileApplication(ordersOf(world, books, regionOf(call)), call.body)
+      return 'code' in filed ? filed : { data: describeRequest(filed) }
+    }),
+    'GET /enterprise/order/invoice/status/{id}': withBooks(world, (call, books) => {
+      const { requests } = ordersOf(world, books, regionOf(call))
+      const request = requests.find(({ id }) => String(id) === call.params.id)
+      return request ? { data: describeRequest(request) } : NO_SUCH_REQUEST
+    }),
     'GET /enterprise/order/invoice/page': withBooks(world, (call, books) => {
       const { from, to } = rangeOf(call.query)
       const rows = ordersOf(world, books, regionOf(call))

@@ -85,18 +85,28 @@ function seatCharges(member: Member, periods: SeatPeriod[], prices: Prices, isSa
     })
 }
 
-/** A sample's owner pays in whenever the balance runs low. Nobody pays for an organisation made here. */
-function writeLedger({ isSample }: Organisation, charges: Charge[], { topUpCents }: Prices): LedgerEntry[] {
+/**
+ * The owner pays in by standing order: a sample's when the balance runs low, any other when the welcome bonus
+ * and what followed it are spent.
+ */
+function writeLedger(
+  { isSample, createdAt }: Organisation,
+  charges: Charge[],
+  { topUpCents }: Prices,
+): LedgerEntry[] {
   const ledger: LedgerEntry[] = []
   const balance = (): number => ledger.at(-1)?.balanceCents ?? 0
   const enter = (kind: LedgerEntry['kind'], time: number, cents: number, member?: Member) =>
     ledger.push({ id: 100_001 + ledger.length, kind, time, cents, balanceCents: balance() + cents, member })
 
+  const bonusCents = topUpCents / 10
+  const reserveCents = isSample ? topUpCents / 4 : 0
+  if (!isSample) enter('bonus', createdAt, bonusCents)
   for (const { kind, time, cents, member } of charges) {
     if (cents === 0) continue
-    if (isSample && balance() - cents < topUpCents / 4) {
+    while (balance() - cents < reserveCents) {
       enter('topUp', time, topUpCents)
-      if (ledger.length === 1) enter('bonus', time, topUpCents / 10)
+      if (ledger.length === 1) enter('bonus', time, bonusCents)
     }
     enter(kind, time, -cents, member)
   }

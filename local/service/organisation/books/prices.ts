@@ -6,7 +6,7 @@ export interface Prices {
   hourCents: number
   /** A seat, by the months of its term. */
   seatCents: Record<number, number>
-  /** What a sample organisation pays in at a time. */
+  /** What an owner pays in at a time. */
   topUpCents: number
   /** The top tier earns nothing more: it keeps the discount for the next year. */
   tiers: readonly { fromCents: number; percent: number }[]

@@ -51,12 +51,12 @@ const earlierUsage = (seconds: Figure): string => (seconds == null ? NO_VALUE : 
 export const currentPeriodColumns = (): Column[] => [
   account(19),
   column('costTable.currentPeriod', 15, 96, dates),
-  figure('costTable.currentPeriodUsage', 12, 68, usage),
-  figure('costTable.previousPeriodUsage', 12, 68, (row) => earlierUsage(row.previousPeriodUsageTime)),
-  figure('costTable.twoPeriodsAgoUsage', 12, 68, (row) => earlierUsage(row.twoPeriodsAgoUsageTime)),
-  figure('costTable.fullPeriodCost', 10, 72, cost),
+  figure('costTable.currentPeriodUsage', 10, 68, usage),
+  figure('costTable.previousPeriodUsage', 10, 68, (row) => earlierUsage(row.previousPeriodUsageTime)),
+  figure('costTable.twoPeriodsAgoUsage', 10, 68, (row) => earlierUsage(row.twoPeriodsAgoUsageTime)),
+  figure('costTable.fullPeriodCost', 9, 72, cost),
   figure('costTable.lastActive', 12, 90, lastActive),
-  action(8, 70),
+  action(15, 70),
 ]
 
 export const periodRecordColumns = (): Column[] => [

@@ -3,6 +3,7 @@ import { effectScope, ref } from 'vue'
 import { useAuthStore } from '@/core/account'
 import { fakeService, ok, tokenOf } from '@/core/http/testing/fakeService'
 import { useVersionStore } from '@/core/versions'
+import { usePhoneModeStore } from '@/features/call'
 import { openStores } from '../../testing/stores'
 import type { SpeechShareViewer } from '../useSpeechShareViewer'
 import { useViewerEntry } from './useViewerEntry'
@@ -19,4 +20,17 @@ it('offers the languages although the shell does not say what it can do', async 
 
   const { phase } = scope.run(() => useViewerEntry({ viewer, shareCode: ref('ROOM'), goHome() {} }))!
   await expect.poll(() => phase.value).toBe('choosing')
+})
+
+it('sends the host of a call back to it', () => {
+  openStores()
+  fakeService(ok())
+  vi.spyOn(usePhoneModeStore(), 'isBusy', 'get').mockReturnValue(true)
+  const viewer = { reset() {} } as SpeechShareViewer
+  const goHome = vi.fn()
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+
+  scope.run(() => useViewerEntry({ viewer, shareCode: ref('ROOM'), goHome }))
+  expect(goHome).toHaveBeenCalledOnce()
 })

@@ -6,6 +6,7 @@ import { useAuthStore } from '@/core/account'
 import { credentialIdentityKey } from '@/core/credentials'
 import { useUiStore } from '@/core/ui'
 import { useVersionStore } from '@/core/versions'
+import { usePhoneModeStore } from '@/features/call'
 import { registerBrowserAppHandoffHandler } from '@/kit/appHandoff'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
@@ -32,6 +33,7 @@ export function useViewerEntry({ viewer, shareCode, goHome }: ViewerEntryOptions
   const ui = useUiStore()
   const audio = useAudioStreamStore()
   const task = useTransRecordStore()
+  const phoneMode = usePhoneModeStore()
   const phase = ref<'loading' | 'choosing' | 'failed' | 'decided'>('loading')
   const overlay = useTimeoutFn(() => (phase.value = 'failed'), JOIN_LOADING_MAX_MS, { immediate: false })
   let generation = 0
@@ -42,8 +44,8 @@ export function useViewerEntry({ viewer, shareCode, goHome }: ViewerEntryOptions
     viewer.reset()
     phase.value = 'decided'
     if (!shareCode.value) return
-    if (task.taskStatus !== 'idle') {
-      toast.warning(t('speechShare.modeLockedTip'))
+    if (task.taskStatus !== 'idle' || phoneMode.isBusy) {
+      toast.warning(t(phoneMode.isBusy ? 'callLink.modeLockedTip' : 'speechShare.modeLockedTip'))
       return goHome()
     }
     if (!SPEECH_SHARE_CODE_PATTERN.test(shareCode.value)) return viewer.markInvalid()

@@ -1,5 +1,5 @@
 /** A viewer's socket, and the way back to it after every kind of loss. */
-import { ref } from 'vue'
+import { computed, ref } from 'vue'
 import { useAuthStore } from '@/core/account'
 import { useEventBus, type WebsocketClosePayload } from '@/core/events'
 import { t } from '@/locales'
@@ -24,6 +24,8 @@ export interface ConnectionOptions {
 export function createConnection({ state, socket, listen }: ConnectionOptions) {
   const auth = useAuthStore()
   const isRefused = ref(false)
+  /** From a loss or a failed try until the next open socket. */
+  const isLost = ref(false)
   let timer: ReturnType<typeof setTimeout> | undefined
   /** Raised by every open and close: a sign-in check from before has nothing to say any more. */
   let generation = 0
@@ -47,7 +49,7 @@ export function createConnection({ state, socket, listen }: ConnectionOptions) {
     generation += 1
     attempts = 0
     budget = null
-    isCheckingSignIn = isRefused.value = false
+    isCheckingSignIn = isRefused.value = isLost.value = false
   }
 
   async function openViewerSocket(visit: Visit): Promise<void> {
@@ -79,6 +81,7 @@ export function createConnection({ state, socket, listen }: ConnectionOptions) {
       if (!visit.isOver) state.fail(error)
     }
     if (trying === visit) trying = null
+    if (!visit.isOver) isLost.value = !socket.isConnected.value
     schedule()
   }
 
@@ -123,6 +126,7 @@ export function createConnection({ state, socket, listen }: ConnectionOptions) {
     // A service that lets a socket in only to close it has refused the ticket, however fresh that looks here.
     if (isUnproven) state.visit.value?.dropTicket()
     isUnproven = false
+    isLost.value = true
     state.connectionError.value = t('speechShare.viewerDisconnected')
     if (authRecovery) void awaitSignInCheck(event.code, authRecovery)
     else schedule()
@@ -132,6 +136,7 @@ export function createConnection({ state, socket, listen }: ConnectionOptions) {
 
   return {
     isRefused,
+    isReconnecting: computed(() => isLost.value && state.isWatching.value && !isRefused.value),
     attempt,
     noteMessage: (): void => void (isUnproven = false),
     /** The service can be reached again. */
