@@ -19,6 +19,35 @@ const withoutFetchAdapter: Plugin = {
   },
 }
 
+/** Statuses are compared as numbers here, so axios's table of their names is left out as well. */
+const withoutStatusNames: Plugin = {
+  name: 'rovuze-without-status-names',
+  apply: 'build',
+  enforce: 'pre',
+  load: {
+    filter: { id: /\/axios\/lib\/helpers\/HttpStatusCode\.js$/ },
+    handler: () => 'export default undefined',
+  },
+}
+
+/**
+ * Element Plus's icons are one module, so the toasts' few would bring all that its later controls use into
+ * the first script. With a copy of their own, they bring only these.
+ */
+const toastIconsApart: Plugin = {
+  name: 'rovuze-toast-icons-apart',
+  apply: 'build',
+  enforce: 'pre',
+  resolveId: {
+    filter: { id: /^@element-plus\/icons-vue$/ },
+    async handler(id, importer) {
+      if (!importer?.endsWith('icon.mjs')) return null
+      const icons = await this.resolve(id, importer)
+      return icons && { ...icons, id: `${icons.id}?toasts` }
+    },
+  },
+}
+
 export default defineConfig(({ mode }) => {
   const env = { ...loadEnv(mode, here('.'), 'VITE_'), ...process.env }
   return {
@@ -26,7 +55,14 @@ export default defineConfig(({ mode }) => {
     publicDir: here('./client/public'),
     envDir: here('.'),
     cacheDir: here('./.cache/vite'),
-    plugins: [vue(), withoutFetchAdapter, firstScreenPlugin(), contentPolicyPlugin(env)],
+    plugins: [
+      vue(),
+      withoutFetchAdapter,
+      withoutStatusNames,
+      toastIconsApart,
+      firstScreenPlugin(),
+      contentPolicyPlugin(env),
+    ],
     resolve: { alias },
     // No component here or among the controls that we use is written with options.
     define: { __VUE_OPTIONS_API__: false },

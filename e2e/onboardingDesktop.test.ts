@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { TRIAL_SCRIPT } from '../local/service/onboarding/content'
 import { expectAccessible } from './support/accessibility'
-import { answerSignIn, readUntil, startButton } from './support/journey'
+import { answerSignIn, openSettings, readUntil, startButton } from './support/journey'
 import { listenTo } from './support/listener'
 import { openStage, openVisitor, type Stage, type Visitor, type VisitorOptions } from './support/stage'
 
@@ -165,7 +165,7 @@ it('keeps the step, the answers and the edits over a reload, and doesn’t reope
 })
 
 it('restarts the trial once for another microphone, and waits for the user after a change of pair', async () => {
-  await resume({ step: 'glossary' })
+  await resume({ step: 'glossary', keywords: ['Kestrel'] })
   let sockets = 0
   page.on('websocket', () => (sockets += 1))
   await button('Next').click()
@@ -188,6 +188,8 @@ it('restarts the trial once for another microphone, and waits for the user after
   await button(/^Choose your languages.*fr$/i).waitFor()
   await button('Start Translation').click()
   await readUntil(page, 0, TRIAL_SCRIPT[0]!.text.fr)
+  await press('Back', REVIEW)
+  await page.getByText('Kestrel').waitFor()
 })
 
 it('offers a retry when the generation fails, keeps what was typed, and lets go of a silent service', async () => {
@@ -207,4 +209,34 @@ it('offers a retry when the generation fails, keeps what was typed, and lets go 
   await press('Skip')
   await button('Sign Up/In').waitFor({ timeout: 10_000 })
   expect(await page.evaluate(() => localStorage.mobile_onboarding_pending_knowledge)).toContain('Kestrel')
+})
+
+it('stands still for reduced motion, signs in from the first page, and closes a replay', async () => {
+  await visit()
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await page.goto(stage.client.url)
+  await button('Get started').waitFor()
+  const lastingAnimations = () =>
+    document
+      .querySelector('[data-desktop-onboarding]')!
+      .getAnimations({ subtree: true })
+      .filter(({ effect }) => Number(effect?.getComputedTiming().endTime) > 200).length
+  expect(await page.evaluate(lastingAnimations)).toBe(0)
+
+  await press('Have an account? Log in')
+  await agreeToUpload()
+  await answerSignIn(page)
+  const settings = await openSettings(page, 'Help')
+  await settings.getByRole('button', { name: /^Restart onboarding/ }).click()
+  await press('Get started', 'Set up your device')
+  await press('Close')
+  await startButton(page).waitFor()
+})
+
+it('asks for the region once in a preview', async () => {
+  await visit()
+  await page.goto(new URL('?onboardingStep=complete&onboardingState=ready', stage.client.url).href)
+  await button('Next').click()
+  await answerSignIn(page)
+  await dialog('Import your setup?').waitFor()
 })

@@ -44,6 +44,9 @@ it('requests an invoice under the name that the service corrects, and fetches it
   await dialog.getByRole('cell', { name: '¥148', exact: true }).first().click()
   await expectAccessible(page, 'the orders to invoice')
   await dialog.getByRole('button', { name: 'Apply Invoice' }).last().click()
+  // The second half of a double click falls on "Submit", which would complain of the missing address.
+  await dialog.getByRole('button', { name: 'Submit' }).dispatchEvent('click', { detail: 2 })
+  expect(await dialog.getByRole('textbox', { name: 'Email' }).getAttribute('aria-invalid')).toBe('false')
 
   await dialog.getByRole('button', { name: '澜川港务' }).click()
   await dialog.getByRole('button', { name: 'Add Invoice Recipient' }).click()

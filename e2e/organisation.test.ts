@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
 import { allOrganisations } from '../local/service/organisation/model'
@@ -225,11 +225,10 @@ it('lets the owner change the name and the logo, and delete the organisation', a
 
   const shownLogo = page.getByRole('complementary').locator('img')
   // The upload ends when its tab has long been left.
-  const stored = Promise.withResolvers<void>()
-  await page.route('**/_storage/**', (route) => stored.promise.then(() => route.continue()), { times: 1 })
+  const held = new Promise<Route>((resolve) => void page.route('**/_storage/**', resolve, { times: 1 }))
   await choose(page, 'Edit Logo', padded(2 ** 21))
   await openTab(page, 'Security & Compliance')
-  stored.resolve()
+  await (await held).continue()
   await expect.poll(() => shownLogo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(64)
   await openTab(page, 'Settings')
   await press(page, 'Delete Logo')

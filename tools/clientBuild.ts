@@ -21,6 +21,7 @@ const SOURCES = [
   'src/shared',
   'vite.config.ts',
   'package-lock.json',
+  'tools/clientBuild.ts',
   'tools/contentPolicy.ts',
   'tools/firstScreenScript.ts',
 ]
@@ -52,13 +53,25 @@ function sourceMark(apiBase: string): string {
   return hash.digest('hex')
 }
 
+/** Answers the undo. */
+function setEnvironment(values: Record<string, string>): () => void {
+  const before = Object.keys(values).map((name) => [name, process.env[name]] as const)
+  Object.assign(process.env, values)
+  return () => {
+    for (const [name, value] of before) {
+      if (value === undefined) delete process.env[name]
+      else process.env[name] = value
+    }
+  }
+}
+
 /** Builds the client when its sources have changed since the last time. `quiet` prints errors only. */
 export async function buildClient(apiBase: string, { quiet = false } = {}): Promise<void> {
   const mark = sourceMark(apiBase)
   if (existsSync(join(CLIENT_DIST, 'index.html')) && existsSync(MARK) && readFileSync(MARK, 'utf8') === mark)
     return
-  const before = process.env.VITE_API_BASE_URL
-  process.env.VITE_API_BASE_URL = apiBase
+  // The test runner's NODE_ENV would bring Vue's development code into the build.
+  const restoreEnvironment = setEnvironment({ VITE_API_BASE_URL: apiBase, NODE_ENV: 'production' })
   const localSettings = {
     'import.meta.env.VITE_API_ORIGIN_CN': JSON.stringify(LOCAL_CN_BASE),
     'import.meta.env.VITE_APP_HANDOFF_ORIGIN': JSON.stringify(LOCAL_HANDOFF_ORIGIN),
@@ -68,8 +81,7 @@ export async function buildClient(apiBase: string, { quiet = false } = {}): Prom
   try {
     await build({ logLevel: quiet ? 'error' : 'warn', define, build: { outDir: resolve(CLIENT_DIST) } })
   } finally {
-    if (before === undefined) delete process.env.VITE_API_BASE_URL
-    else process.env.VITE_API_BASE_URL = before
+    restoreEnvironment()
   }
   if (apiBase === LOCAL_API_BASE) copyFileSync(LOCAL_CAPTCHA_SCRIPT, join(CLIENT_DIST, BUILT_CAPTCHA_SCRIPT))
   writeFileSync(MARK, mark)

@@ -24,7 +24,7 @@ const ROOTS = {
     'client/app/main.ts',
     'client/features/share/viewer/page/SpeechShareViewerPage.vue',
     FIRST_TEXTS,
-    'client/locales/en-US/guest.ts',
+    'client/locales/en-US/viewer.ts',
   ],
 }
 type Screen = keyof typeof ROOTS
@@ -42,14 +42,37 @@ const SHARED_PARTS = [
   /^src\/shared\/service\/speakers\.ts$/,
 ]
 
+/** Small parts of a guest's form that many later screens use too. Each would be a file of its own. */
+const FORM_PARTS = [
+  /^client\/kit\/buttons\/(Primary|Secondary)Button\.vue$/,
+  /^client\/kit\/tooltips\/HelpTooltip\.vue$/,
+  /^client\/kit\/duo\/controls\.ts$/,
+  /^client\/kit\/appHandoff\/index\.ts$/,
+  /^client\/features\/speech\/(clone\/dialogs|serverConfig\/speechShareVoices|settings\/(lazy|voices))\.ts$/,
+  /^client\/features\/transcript\/text\/ChinesePanelDisplayMenu\.vue$/,
+]
+
+/** What a call's guest shares with its host. */
+const CALL_PARTS = [
+  /^client\/features\/call\/runtime\/(runtime|ringTimeout)\.ts$/,
+  /^client\/features\/call\/controls\/(audioDevices|menuActions|useSecondClock)\.ts$/,
+  /^client\/features\/call\/controls\/Call(Glyph|LinkHeaderControls|Status)\.vue$/,
+  /^client\/features\/call\/api\/randomId\.ts$/,
+  /^client\/features\/call\/voices\/CallVoiceField\.vue$/,
+]
+
+const isOneOf = (parts: RegExp[]) => (id: string) => parts.some((part) => part.test(sourceOf(id)))
+
 /**
  * Left alone, the bundler cuts the home screen into some forty files, one for each set of later screens
  * that share a part of it, and small files compress badly. Each group takes what it imports along.
  */
 export const FIRST_SCREEN_CHUNKS: Rolldown.CodeSplittingGroup[] = [
-  { name: 'start', tags: ['$initial'], priority: 2 },
-  { name: 'shared', test: (id) => SHARED_PARTS.some((part) => part.test(sourceOf(id))), priority: 1 },
-  { name: 'home', test: (id) => sourceOf(id) === HOME_PAGE },
+  { name: 'start', tags: ['$initial'], priority: 4 },
+  { name: 'shared', test: isOneOf(SHARED_PARTS), priority: 3 },
+  { name: 'home', test: (id) => sourceOf(id) === HOME_PAGE, priority: 2 },
+  { name: 'form', test: isOneOf(FORM_PARTS), priority: 1 },
+  { name: 'call', test: isOneOf(CALL_PARTS) },
 ]
 
 /** For each built file, the length of each module in it. */

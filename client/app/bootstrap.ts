@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core'
 import { createPinia } from 'pinia'
 import { createApp, type App as Application } from 'vue'
 import { initAppsFlyer } from '@/core/analytics'
@@ -18,6 +19,7 @@ import {
 import { initRegion } from '@/core/region'
 import { ATTEMPTS_WHILE_WAITING, retryLoading } from '@/core/retryLoading'
 import { useVersionStore } from '@/core/versions'
+import { useOnboardingStore } from '@/features/onboarding'
 import { i18n, loadFirstTexts, withAllTexts } from '@/locales'
 import App from './App.vue'
 import { renderBootFailure } from './bootFailure'
@@ -90,6 +92,12 @@ function startAttributionAfterConsent(): void {
   else window.addEventListener(PRIVACY_CONSENT_EVENT, start, { once: true })
 }
 
+async function setUpAfterFirstScreen(): Promise<void> {
+  const onboarding = useOnboardingStore()
+  await until(() => onboarding.isOpening).toBe(false)
+  requestAnimationFrame(() => void runDeferredSetup())
+}
+
 /** Brings the client from an empty page to a mounted root view, each step after the one before. */
 export async function bootstrapApp(): Promise<void> {
   const texts = retryLoading('the texts', loadFirstTexts, ATTEMPTS_WHILE_WAITING)
@@ -120,7 +128,7 @@ export async function bootstrapApp(): Promise<void> {
 
   installButtonHaptics()
   if (!isApp()) await initializeSocialSignIn()
-  requestAnimationFrame(() => void runDeferredSetup())
+  void setUpAfterFirstScreen()
   if (isApp()) await tolerate('links and widgets', connectPhoneShell)
   startAttributionAfterConsent()
 }

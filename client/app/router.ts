@@ -26,9 +26,11 @@ export const router = createRouter({
 
 /** Home alone gets by with the first texts, and a call's guest or a viewer with few more. */
 function loadPage({ name, load }: Page): ReturnType<Page['load']> {
-  const isGuest = name === RouteName.CALL_LINK_GUEST || name === RouteName.SPEECH_SHARE_VIEWER
-  const withTexts = isGuest ? withGuestTexts : withAllTexts
-  const loadOnce = name === RouteName.HOME ? load : () => withTexts(load)
+  function loadOnce(): ReturnType<Page['load']> {
+    if (name === RouteName.CALL_LINK_GUEST) return withGuestTexts('guest', load)
+    if (name === RouteName.SPEECH_SHARE_VIEWER) return withGuestTexts('viewer', load)
+    return name === RouteName.HOME ? load() : withAllTexts(load)
+  }
   return retryLoading(`the page ${name}`, loadOnce, ATTEMPTS_WHILE_WAITING)
 }
 

@@ -32,6 +32,7 @@ export {
   waitDialogMotion,
 } from './dialog/motion'
 export { DIALOG_Z_INDEX_KEY, useDialogPopperZIndex } from './dialog/stacking'
+export { useFieldFocus } from './dialog/useFieldFocus'
 export { useVisualViewportBounds } from './dialog/visualViewport'
 export {
   dispatchDuoAction,

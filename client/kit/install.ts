@@ -9,8 +9,9 @@ import { toast } from './toast'
 export function installKit(): void {
   connectPort(accountPort, { toast: (type, content) => void toast[type](content) })
   connectPort(toastPort, {
+    // A page that loads through many calls would otherwise report one outage as many times.
     error: (message, { onboardingLight }) =>
-      void createOnboardingLightMessage(onboardingLight).error(message),
+      void createOnboardingLightMessage(onboardingLight).error({ message, grouping: true }),
   })
   connectPort(loadingPort, {
     // Few calls ask for the mask, so its script comes with the first of them.

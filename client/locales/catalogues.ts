@@ -7,11 +7,12 @@ export type Texts = ReadonlyMap<string, string>
 
 /** A language arrives in two parts: what the first screen shows, and all the rest. */
 export const TEXT_PARTS = ['first', 'later'] as const
-/** `guest` is a small piece of the rest, ahead of it. */
-export type TextPart = (typeof TEXT_PARTS)[number] | 'guest'
+/** Small pieces of the rest that come ahead of it, for a call's guest and a presentation's viewer. */
+export type GuestPart = 'guest' | 'viewer'
+export type TextPart = (typeof TEXT_PARTS)[number] | GuestPart
 
 const LOADERS = import.meta.glob<readonly MessageCatalogue[]>(
-  ['./*/first.ts', './*/later.ts', './*/guest.ts'],
+  ['./*/first.ts', './*/later.ts', './*/guest.ts', './*/viewer.ts'],
   {
     import: 'default',
   },

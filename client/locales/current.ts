@@ -1,7 +1,15 @@
 /** The language that this window shows, and the texts that are in memory. */
 
 import { readonly, shallowReactive, shallowRef } from 'vue'
-import { type Texts, FAILURE_TEXTS, fetchTexts, hasPart, TEXT_PARTS, type TextPart } from './catalogues'
+import {
+  type Texts,
+  FAILURE_TEXTS,
+  fetchTexts,
+  type GuestPart,
+  hasPart,
+  TEXT_PARTS,
+  type TextPart,
+} from './catalogues'
 import {
   FALLBACK_LOCALE,
   type Locale,
@@ -79,9 +87,8 @@ export async function withAllTexts<Loaded>(load: () => Promise<Loaded>): Promise
 }
 
 /** The same for a call's guest and a viewer. A language without such a part comes whole. */
-export async function withGuestTexts<Loaded>(load: () => Promise<Loaded>): Promise<Loaded> {
-  const loadTexts = (locale: Locale) =>
-    hasPart(locale, 'guest') ? loadPart(locale, 'guest') : loadWhole(locale)
+export async function withGuestTexts<Loaded>(part: GuestPart, load: () => Promise<Loaded>): Promise<Loaded> {
+  const loadTexts = (locale: Locale) => (hasPart(locale, part) ? loadPart(locale, part) : loadWhole(locale))
   const [loaded] = await Promise.all([load(), loadWithFallback(current.value, loadTexts)])
   return loaded
 }

@@ -12,9 +12,9 @@ const BURST_MS = 2800
 const SLIDES_MS = 5500
 const LAYOUTS = { desktop: 1200, phone: 390 }
 
-/** Usable is a button that can be seen and that a click would reach. */
+/** Usable is a "Get started" that can be seen and that a click would reach. */
 function findUsable(): number | null {
-  const isUsable = [...document.querySelectorAll('.home-onboarding button')].some((button) => {
+  const isUsable = [...document.querySelectorAll('.home-onboarding .action-button')].some((button) => {
     const { x, y, width, height } = button.getBoundingClientRect()
     const isOnTop = button.contains(document.elementFromPoint(x + width / 2, y + height / 2))
     return isOnTop && button.checkVisibility({ checkOpacity: true })

@@ -1,7 +1,10 @@
 /** Decides where an address from outside leads. Any other app can send one, so all that is unknown is ignored. */
 import type { Router } from 'vue-router'
+import { meetingPort } from '@/core/meeting'
 import { getCurrentRegion, switchRegion } from '@/core/region'
 import { type AppHandoffTarget, parseAppHandoffUrl } from '@/kit/appHandoff'
+import { toast } from '@/kit/toast'
+import { t } from '@/locales'
 import { isAppLink, isWidgetLink } from './appLink'
 import { DeeplinkService } from './deeplinkService'
 import { handleLegacyDeepLink } from './legacyLinks'
@@ -21,6 +24,8 @@ function pathOf(target: AppHandoffTarget): string {
 export async function openAppLinkTarget(target: AppHandoffTarget, router: Router): Promise<void> {
   const path = pathOf(target)
   if (target.type === 'call' || target.region === getCurrentRegion()) await router.replace(path)
+  // A change of region signs out, which would end the meeting.
+  else if (meetingPort.isInMeeting()) toast.warning(t('speechShare.modeSwitchLockedTip'))
   else await switchRegion(target.region, { replacePath: path })
 }
 

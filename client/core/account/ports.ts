@@ -7,6 +7,8 @@ export interface ToastRecord {
   customClass?: string
   duration?: number
   showClose?: boolean
+  /** An equal text that already stands is kept longer, not shown twice. */
+  grouping?: boolean
 }
 
 /** What the account's stores ask of the interface. */

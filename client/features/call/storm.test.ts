@@ -1,6 +1,6 @@
 /** Random events against a host and the tabs of one guest. A failure names its seed and what happened. */
 import { expect, it, vi } from 'vitest'
-import { type CallWorld, createCallWorld, type GuestTab, pass } from './testing/callWorld'
+import { type CallFixture, createCallFixture, type GuestTab, pass } from './testing/callFixture'
 
 const SEEDS = Array.from({ length: 40 }, (_, at) => at + 1)
 const STEPS = 70
@@ -19,7 +19,7 @@ function createChance(seed: number) {
 
 type Pick = ReturnType<typeof createChance>
 
-function createEvents({ host, service, devices, openTab }: CallWorld, tabs: GuestTab[], pick: Pick) {
+function createEvents({ host, service, devices, openTab }: CallFixture, tabs: GuestTab[], pick: Pick) {
   const tab = (): GuestTab | undefined => pick([tabs.at(-1), tabs.at(-1), pick(tabs)])
   const side = () => pick(['host', 'guest'] as const)
 
@@ -72,7 +72,7 @@ function createEvents({ host, service, devices, openTab }: CallWorld, tabs: Gues
 }
 
 /** Holds at every moment. */
-function checkAlways({ host, devices }: CallWorld, tabs: GuestTab[]): void {
+function checkAlways({ host, devices }: CallFixture, tabs: GuestTab[]): void {
   const mayListen = tabs.filter(
     (tab) => tab.joining.value || ['waiting', 'call'].includes(tab.pageState.value),
   )
@@ -83,7 +83,7 @@ function checkAlways({ host, devices }: CallWorld, tabs: GuestTab[]): void {
 }
 
 /** Holds once the service has been within reach for a while. */
-function checkSettled({ host, service }: CallWorld, tabs: GuestTab[]): void {
+function checkSettled({ host, service }: CallFixture, tabs: GuestTab[]): void {
   const call = service.call()
   const seated = tabs.filter(({ pageState }) => ['waiting', 'call'].includes(pageState.value))
   expect(seated.length, 'holders of the seat').toBeLessThanOrEqual(call.status === 'ended' ? 0 : 1)
@@ -103,11 +103,11 @@ function checkSettled({ host, service }: CallWorld, tabs: GuestTab[]): void {
 }
 
 it.each(SEEDS)('keeps a call sound through storm %i', async (seed) => {
-  const world = createCallWorld()
-  const { host, service, devices } = world
+  const fixture = createCallFixture()
+  const { host, service, devices } = fixture
   const pick = createChance(seed)
   const tabs: GuestTab[] = []
-  const events = createEvents(world, tabs, pick)
+  const events = createEvents(fixture, tabs, pick)
   const story: string[] = []
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 
@@ -117,17 +117,17 @@ it.each(SEEDS)('keeps a call sound through storm %i', async (seed) => {
       story.push(`${name} (${host.stage}/${tabs.at(-1)?.pageState.value})`)
       void happen()
       await pass(pick(WAITS_MS))
-      checkAlways(world, tabs)
+      checkAlways(fixture, tabs)
       if (step % 10 !== 0) continue
       service.faults.omitsStartAnswer = false
       await pass(SETTLED_MS)
-      checkSettled(world, tabs)
+      checkSettled(fixture, tabs)
     }
     await pass(RING_MS)
     expect([host.stage, ...tabs.map(({ pageState }) => pageState.value)]).not.toContain('incoming')
     service.end()
     await pass(SETTLED_MS)
-    checkSettled(world, tabs)
+    checkSettled(fixture, tabs)
     expect([host.isBusy, service.openSockets(), devices.openTracks(), vi.getTimerCount()]).toEqual([
       false,
       [],

@@ -4,6 +4,7 @@ import { ACCOUNT_PAGES, addPage, RouteName } from '@/core/routes'
 import { useUiStore } from '@/core/ui'
 import { addGlobalDialog } from '@/kit/dialog/globalDialogs'
 import { usePhoneModeStore } from '@/features/call'
+import { useOnboardingStore } from '@/features/onboarding'
 import { useTransRecordStore } from '@/realtime/task'
 
 export function installHome(): void {
@@ -15,13 +16,15 @@ export function installHome(): void {
   addGlobalDialog({
     name: 'task',
     pages: ACCOUNT_PAGES,
-    isWanted: () => true,
+    isWanted: () => !useOnboardingStore().isOpening,
     load: () => import('./dialogs/TaskDialogs.vue'),
   })
   addGlobalDialog({
     name: 'updates',
     pages: ACCOUNT_PAGES,
     isWanted() {
+      // It would open unseen under the onboarding, and keep the keyboard there.
+      if (useOnboardingStore().shown) return false
       const ui = useUiStore()
       return ui.showAppUpdateModal || ui.showAppUpdateDesktopModal || ui.showUpdateNotifyInfo !== null
     },

@@ -11,7 +11,8 @@ export function installSignIn(): void {
     // A guest will want it, so it is fetched before the click.
     isWanted() {
       const ui = useUiStore()
-      return !useAuthStore().isAuthenticated || ui.showLoginModal || ui.showSwitchRegionConfirm
+      const isLikely = !useAuthStore().isAuthenticated && !useOnboardingStore().isOpening
+      return isLikely || ui.showLoginModal || ui.showSwitchRegionConfirm
     },
     load: () => import('./LoginDialog.vue'),
     props: () => useOnboardingStore().loginDialogProps,

@@ -123,6 +123,16 @@ describe('closing', () => {
     expect({ mask: openOnes().length === 0, escape }).toEqual(expected)
   })
 
+  it('stays open when its trigger was clicked twice', async () => {
+    stageOf({ it: { closeOnClickModal: true } })
+    await open('it')
+    overlay('it')
+      .querySelector('.base-dialog-mask')!
+      .dispatchEvent(new MouseEvent('click', { detail: 2 }))
+    await still()
+    expect(openOnes()).toEqual(['it'])
+  })
+
   it('takes one Escape for one dialog, and none that the content has used', async () => {
     const closes = { closeOnPressEscape: true }
     stageOf({ lower: closes, upper: closes })

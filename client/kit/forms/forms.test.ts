@@ -62,6 +62,17 @@ it('the pager is there without any rows, tells the chosen page, and follows a li
   ])
 })
 
+it.each([
+  { button: 'Back', focused: '1' },
+  { button: 'Next', focused: '3' },
+])('the pager keeps the focus when "$button" reaches the end', ({ button, focused }) => {
+  draw(() => h(BasePagination, { modelValue: 2, total: 30 }))
+  const step = [...host.querySelectorAll('button')].find((one) => one.textContent!.trim() === button)!
+  step.focus()
+  step.click()
+  expect(document.activeElement?.textContent).toBe(focused)
+})
+
 it('the legal links stand on the website, whatever the language', () => {
   draw(() => h(TermsLinks))
   const links = [...host.querySelectorAll('a')].map((link) => [link.textContent, new URL(link.href).pathname])

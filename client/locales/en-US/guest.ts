@@ -1,5 +1,4 @@
 import call from './call'
-import share from './share'
 
-/** What a call's guest and a presentation's viewer wait for beside the first texts. The later ones include it. */
-export default [call, share] as const
+/** What a call's guest waits for beside the first texts. The later ones include it. */
+export default [call] as const

@@ -1,13 +1,13 @@
 import { expect, it, vi } from 'vitest'
 import { callLinkApi } from '../api/callLinkApi'
-import { createCallWorld, pass, signInAs } from '../testing/callWorld'
+import { createCallFixture, pass, signInAs } from '../testing/callFixture'
 import { useGuestMicrophone } from './useGuestMicrophone'
 
 const storedSeat = () =>
   JSON.parse(localStorage.getItem('callLink.regionalGuestSecret.global.call1.seat') ?? 'null')
 
 it('returns to its seat after a reload, with the clock going on', async () => {
-  const { connect, openLoadedTab, join } = createCallWorld()
+  const { connect, openLoadedTab, join } = createCallFixture()
   const first = await connect()
   const { callStartedAt } = first.runtime
   await pass(60_000)
@@ -19,7 +19,7 @@ it('returns to its seat after a reload, with the clock going on', async () => {
 })
 
 it('lets the later of two tabs win, and the earlier one never touch the seat again', async () => {
-  const { connect, openLoadedTab, join, service } = createCallWorld()
+  const { connect, openLoadedTab, join, service } = createCallFixture()
   const first = await connect()
   const [second, third] = [await openLoadedTab(), await openLoadedTab()]
   await join(second)
@@ -34,7 +34,7 @@ it('lets the later of two tabs win, and the earlier one never touch the seat aga
 })
 
 it('goes on from a join whose answer was lost', async () => {
-  const { connect, service } = createCallWorld()
+  const { connect, service } = createCallFixture()
   const guest = await connect()
   service.faults.lostJoinAnswers = 2
   service.cut('guest')
@@ -48,7 +48,7 @@ it.each([
   // The secret comes with that answer alone, so nothing proves whose the seat is.
   ['answer', 'entry', 'callLink.errorSeatTaken'],
 ])('after a first join whose %s was lost, the next one ends at %s', async (lost, pageState, errorKey) => {
-  const { host, service, openLoadedTab, join } = createCallWorld()
+  const { host, service, openLoadedTab, join } = createCallFixture()
   void host.createCall()
   await pass(200)
   const guest = await openLoadedTab()
@@ -61,7 +61,7 @@ it.each([
 })
 
 it('stores nothing of an answer with another epoch than the next', async () => {
-  const { host, openLoadedTab, join, devices } = createCallWorld()
+  const { host, openLoadedTab, join, devices } = createCallFixture()
   void host.createCall()
   await pass(200)
   const guest = await openLoadedTab()
@@ -80,7 +80,7 @@ it('stores nothing of an answer with another epoch than the next', async () => {
 })
 
 it('tries eight times quickly, then slowly, and quickly again after a success', async () => {
-  const { connect, service } = createCallWorld()
+  const { connect, service } = createCallFixture()
   await connect()
   const attempts: number[] = []
   vi.mocked(callLinkApi.joinPublic).mockClear()
@@ -100,7 +100,7 @@ it('tries eight times quickly, then slowly, and quickly again after a success', 
 })
 
 it('works from memory when the storage refuses', async () => {
-  const { connect, service } = createCallWorld()
+  const { connect, service } = createCallFixture()
   vi.stubGlobal('localStorage', {
     getItem: () => null,
     setItem() {
@@ -114,7 +114,7 @@ it('works from memory when the storage refuses', async () => {
 })
 
 it('is back at the form without a seat when the host declines, and keeps the seat when nobody answers', async () => {
-  const { host, ring, toasts } = createCallWorld()
+  const { host, ring, toasts } = createCallFixture()
   const declined = await ring()
   void host.decline()
   await pass(200)
@@ -127,7 +127,7 @@ it('is back at the form without a seat when the host declines, and keeps the sea
 })
 
 it('keeps the seat that is granted while the guest signs in', async () => {
-  const { host, openLoadedTab } = createCallWorld()
+  const { host, openLoadedTab } = createCallFixture()
   void host.createCall()
   await pass(200)
   const guest = await openLoadedTab()
@@ -142,7 +142,7 @@ it('keeps the seat that is granted while the guest signs in', async () => {
 })
 
 it('applies a microphone that is picked while another is opening, and marks none that is unplugged', async () => {
-  const { host, openLoadedTab, scope, devices } = createCallWorld()
+  const { host, openLoadedTab, scope, devices } = createCallFixture()
   void host.createCall()
   await pass(200)
   const guest = await openLoadedTab()

@@ -4,27 +4,27 @@ import { useUserConfigStore } from '@/core/config'
 import { BusinessError } from '@/core/http'
 import { FakeSocket } from '@/realtime/worker/testing/fakeSocket'
 import { callLinkApi } from '../api/callLinkApi'
-import { type CallWorld, createCallWorld, pass, signInAs } from '../testing/callWorld'
+import { type CallFixture, createCallFixture, pass, signInAs } from '../testing/callFixture'
 
 const refuseCreation = (businessCode: number) => () =>
   vi.mocked(callLinkApi.createSession).mockRejectedValue(new BusinessError('', { businessCode }))
 
-it.each<[string, (world: CallWorld) => unknown]>([
+it.each<[string, (fixture: CallFixture) => unknown]>([
   ['language.noModelSupportsThisLanguagePair', ({ host }) => (host.preferences.guestLang = 'en')],
   ['callLink.micDenied', ({ devices }) => (devices.behaviour.isRefused = true)],
   ['callLink.errorActiveExists', refuseCreation(2104)],
   ['callLink.errorGeneric', refuseCreation(2101)],
 ])('stays in the setup with %s, and keeps no microphone', async (errorKey, spoil) => {
-  const world = createCallWorld()
-  spoil(world)
-  void world.host.createCall()
+  const fixture = createCallFixture()
+  spoil(fixture)
+  void fixture.host.createCall()
   await pass(200)
-  expect(world.host).toMatchObject({ errorKey, stage: 'setup', isBusy: false })
-  expect(world.devices.openTracks()).toEqual([])
+  expect(fixture.host).toMatchObject({ errorKey, stage: 'setup', isBusy: false })
+  expect(fixture.devices.openTracks()).toEqual([])
 })
 
 it('announces the clone and both voices before every start, and withdraws the clone for a stock voice', async () => {
-  const { host, service, connect } = createCallWorld()
+  const { host, service, connect } = createCallFixture()
   Object.assign(useUserConfigStore().config.global.voiceClone, { provider: 'fish', hasClone: true })
   host.preferences.peerVoiceKey = 'bo'
   host.setMyCloneEnabled(true)
@@ -43,29 +43,29 @@ it('announces the clone and both voices before every start, and withdraws the cl
 })
 
 it.each([
-  ['never answers', 15_000, ({ service }: CallWorld) => (service.faults.ignoresStarts = true)],
+  ['never answers', 15_000, ({ service }: CallFixture) => (service.faults.ignoresStarts = true)],
   [
     'says that the guest is not ready',
     200,
-    ({ service }: CallWorld) => {
+    ({ service }: CallFixture) => {
       service.faults.ignoresStarts = true
       setTimeout(() => FakeSocket.last.says({ action: 'error', reasonCode: 'callLink.guestNotReady' }), 150)
     },
   ],
 ])('gives up after five starts to which the service %s', async (_how, failsAfterMs, spoil) => {
-  const world = createCallWorld()
-  await world.ring()
+  const fixture = createCallFixture()
+  await fixture.ring()
   for (let attempt = 1; attempt <= 5; attempt += 1) {
-    expect(world.host.stage).toBe('incoming')
-    spoil(world)
-    void world.host.answer()
+    expect(fixture.host.stage).toBe('incoming')
+    spoil(fixture)
+    void fixture.host.answer()
     await pass(failsAfterMs + 2100)
   }
-  expect([world.host.stage, world.service.call().status]).toEqual(['ended', 'ended'])
+  expect([fixture.host.stage, fixture.service.call().status]).toEqual(['ended', 'ended'])
 })
 
 it('takes up a call whose start was never confirmed, without ringing again', async () => {
-  const { host, service, connect } = createCallWorld()
+  const { host, service, connect } = createCallFixture()
   service.faults.omitsStartAnswer = true
   await connect()
   service.faults.omitsStartAnswer = false
@@ -76,7 +76,7 @@ it('takes up a call whose start was never confirmed, without ringing again', asy
 })
 
 it('ignores a poll whose answer is overtaken by a later one', async () => {
-  const { host, ring } = createCallWorld()
+  const { host, ring } = createCallFixture()
   await ring()
   const outdated = { ...host.session!, guestOnline: false }
   vi.mocked(callLinkApi.getCurrentSession).mockImplementationOnce(() => sleep(3000).then(() => outdated))
@@ -86,7 +86,7 @@ it('ignores a poll whose answer is overtaken by a later one', async () => {
 })
 
 it('does not answer a ring that ran out while the page slept', async () => {
-  const { host, service, ring } = createCallWorld()
+  const { host, service, ring } = createCallFixture()
   await ring()
   vi.setSystemTime(Date.now() + 180_000)
   void host.answer()
@@ -95,7 +95,7 @@ it('does not answer a ring that ran out while the page slept', async () => {
 })
 
 it('recovers for as long as the service keeps the call, and ends when it says otherwise', async () => {
-  const { host, service, connect } = createCallWorld()
+  const { host, service, connect } = createCallFixture()
   await connect()
   for (const [endsMeanwhile, stage] of [
     [false, 'live'],
@@ -113,7 +113,7 @@ it('recovers for as long as the service keeps the call, and ends when it says ot
 })
 
 it('goes on with a call whose end the service has not heard of, and says so', async () => {
-  const { host, service, toasts, connect } = createCallWorld()
+  const { host, service, toasts, connect } = createCallFixture()
   await connect()
   service.faults.isOffline = true
   service.cut('host')
@@ -124,7 +124,7 @@ it('goes on with a call whose end the service has not heard of, and says so', as
 })
 
 it('hangs up with a stop, freezes the clock, and leaves the socket twelve seconds', async () => {
-  const { host, service, connect } = createCallWorld()
+  const { host, service, connect } = createCallFixture()
   await connect()
   const socket = service.call().host!
   await pass(5000)
@@ -143,7 +143,7 @@ it('hangs up with a stop, freezes the clock, and leaves the socket twelve second
 it.each([null, 8])(
   'abandons a call when the user becomes %s, in the name of the one who began it',
   async (next) => {
-    const { host, service, token, connect } = createCallWorld()
+    const { host, service, token, connect } = createCallFixture()
     await connect()
     const socket = service.call().host!
     signInAs(next)

@@ -17,6 +17,7 @@ import { useVersionStore } from '@/core/versions'
 import { useWindowSize } from '@/kit'
 import { hasPendingOnboardingPostLogin } from '../handoff/pendingKnowledge'
 import { ONBOARDING_KEY } from '../storageKeys'
+import { prefetchFlow } from './flows'
 import { onboardingRollout } from './rollout'
 
 const LOGIN_OVER_FLOW_LAYER = 9400
@@ -73,6 +74,16 @@ export const useOnboardingStore = defineStore('onboarding', () => {
     },
   })
 
+  /** A new user waits for the first page. Whatever can be fetched later leaves the way free for it. */
+  const isOpening = ref(false)
+
+  async function open(): Promise<void> {
+    isOpening.value = rollout.pending.value
+    await rollout.initialize()
+    if (shown.value) await prefetchFlow(shown.value)
+    isOpening.value = false
+  }
+
   function startPostLogin(force = false): void {
     if (!shown.value) postLoginRequest.value = { force }
   }
@@ -93,6 +104,7 @@ export const useOnboardingStore = defineStore('onboarding', () => {
     ...rollout,
     shown,
     isReplay,
+    isOpening,
     isBusy,
     hasLoginLayer,
     isLoginBehindPrivacy,
@@ -102,8 +114,11 @@ export const useOnboardingStore = defineStore('onboarding', () => {
     isSurveyOpen,
     loginDialogProps: computed(() => ({
       onboarding: shown.value === 'desktop' || hasLoginLayer.value,
+      // That flow asks for the region itself, also in a preview, which doesn't store the answer.
+      hasRegion: shown.value === 'desktop',
       zIndex: shown.value === 'desktop' ? LOGIN_OVER_FLOW_LAYER : undefined,
     })),
+    open,
     openLogin,
     startPostLogin,
     followSignIn,

@@ -16,7 +16,8 @@ import {
 } from './keywords'
 
 const TRIAL_TEXT_MAX_LENGTH = 2000
-export const RESTORED_KEYWORDS_MAX = 100
+/** More than fit into the editor's 2000 characters, so that a reload cuts no list that a person made. */
+export const RESTORED_KEYWORDS_MAX = 700
 export const RESTORED_TEXT_MAX_LENGTH = 2000
 const RESTORED_ENTRY_MAX_LENGTH = 10_000
 

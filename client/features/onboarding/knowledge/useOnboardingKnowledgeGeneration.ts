@@ -157,6 +157,9 @@ export function useOnboardingKnowledgeGeneration(
     generate,
     cancel,
     restore,
+    hasEdits: (): boolean =>
+      !isSameList(keywords.value, result.value?.keywords.value ?? []) ||
+      context.value !== (result.value?.context.value ?? ''),
     skip(): void {
       reset()
       state.value = 'ready'

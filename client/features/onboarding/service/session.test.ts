@@ -1,6 +1,7 @@
 import { beforeEach, expect, it } from 'vitest'
 import { acceptAiDataConsent } from '../consent/consent'
 import {
+  deferred,
   fakeOnboardingService,
   type FakeOnboardingService,
   refusal,
@@ -48,6 +49,21 @@ it('no longer uses a session whose finish did not get through', async () => {
   expect(await finishOnboardingSession()).toBe(false)
   expect(service.names()).toEqual(['sessions', 'finish', 'finish'])
   expect(readStoredOnboardingSession()?.closed).toBe(true)
+})
+
+it('ends a cancelled generation at once, though the service has not yet made its session', async () => {
+  const session = deferred()
+  service.answers.sessions = () => session.promise
+  const cancellation = new AbortController()
+  const input = { sourceLanguage: 'en', targetLanguage: 'zh', field: 'legal', background: '' }
+  const generation = generateOnboardingContent(input, cancellation.signal)
+  cancellation.abort()
+  await expect(generation).rejects.toMatchObject({ name: 'AbortError' })
+
+  service.answers.s1 = () => sessionOf('s1')
+  session.resolve(sessionOf('s1'))
+  await getOrCreateOnboardingSession('en', 'zh')
+  expect(service.names()).not.toContain('content')
 })
 
 it.each([

@@ -82,17 +82,22 @@ export async function getOrCreateOnboardingSession(
   return obtaining
 }
 
-function throwIfAborted(signal?: AbortSignal): void {
-  if (signal?.aborted) throw new DOMException('Aborted', 'AbortError')
+const abortError = (): DOMException => new DOMException('Aborted', 'AbortError')
+
+/** The session is made for other callers too, so a cancellation ends only this one's wait for it. */
+function unlessAborted<Answer>(answer: Promise<Answer>, signal?: AbortSignal): Promise<Answer> {
+  return new Promise((resolve, reject) => {
+    signal?.addEventListener('abort', () => reject(abortError()), { once: true })
+    answer.then(resolve, reject)
+  })
 }
 
 export async function generateOnboardingContent(
   { sourceLanguage, targetLanguage, field, background, chineseScript }: OnboardingGenerationInput,
   signal?: AbortSignal,
 ): Promise<ReceivedContent> {
-  throwIfAborted(signal)
-  const session = await getOrCreateOnboardingSession(sourceLanguage, targetLanguage)
-  throwIfAborted(signal)
+  if (signal?.aborted) throw abortError()
+  const session = await unlessAborted(getOrCreateOnboardingSession(sourceLanguage, targetLanguage), signal)
   const hasChinese = sourceLanguage === 'zh' || targetLanguage === 'zh'
   const body = { field, background, ...(hasChinese && chineseScript && { chineseScript }) }
   return onboardingRequest(generateTrialContent, { body, session, signal })

@@ -1,6 +1,9 @@
 /** `running` means that the service has confirmed it; `ended` that no trial time is left. */
 export type TrialState = 'idle' | 'starting' | 'running' | 'paused' | 'ended' | 'error'
 
+/** Who only wants to leave isn't held longer by a silent service; the trial goes on closing behind them. */
+export const LEAVE_WITHIN_MS = 2500
+
 export interface TrialParagraph {
   source: string
   target: string

@@ -1,26 +1,26 @@
 import { expect, it, vi } from 'vitest'
 import { t } from '@/locales'
 import { voiceCloneApi } from '@/realtime/speech'
-import { createCallWorld, pass, signInAs } from '../../testing/callWorld'
+import { createCallFixture, pass, signInAs } from '../../testing/callFixture'
 import { useGuestVoice } from './useGuestVoice'
 
 /** A guest at the form, and the way into the call. */
 async function openForm({ isSignedIn }: { isSignedIn: boolean }) {
-  const world = createCallWorld()
-  const { host, service } = world
+  const fixture = createCallFixture()
+  const { host, service } = fixture
   vi.spyOn(voiceCloneApi, 'status').mockResolvedValue({ provider: 'fish', hasClone: true })
   if (!isSignedIn) signInAs(null)
   void host.createCall()
   await pass(200)
-  const guest = world.openTab()
-  const voice = world.scope.run(() => useGuestVoice(guest))!
+  const guest = fixture.openTab()
+  const voice = fixture.scope.run(() => useGuestVoice(guest))!
   await pass(100)
   return {
-    ...world,
+    ...fixture,
     guest,
     voice,
     async enter() {
-      await world.join(guest)
+      await fixture.join(guest)
       await pass(2000)
       void host.answer()
       await pass(300)

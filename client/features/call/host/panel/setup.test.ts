@@ -2,19 +2,19 @@ import { expect, it, vi } from 'vitest'
 import { ref } from 'vue'
 import { usePhoneModeGuideStore } from '../../mode/guide'
 import { usePhoneModeStore } from '../../mode/phoneMode'
-import { createCallWorld, pass, signInAs } from '../../testing/callWorld'
+import { createCallFixture, pass, signInAs } from '../../testing/callFixture'
 import { useCallChoices } from './useCallChoices'
 import { useSetupMicrophonePreview } from './useSetupMicrophonePreview'
 
 it('swaps the languages for a pick of the other side, and forgets choices that no longer fit', () => {
-  const { preferences } = createCallWorld().host
+  const { preferences } = createCallFixture().host
   Object.assign(preferences, { voiceKey: 'gone', modelCode: '1.0' })
   useCallChoices(preferences).pickLanguage('guestLang', 'en')
   expect(preferences).toMatchObject({ hostLang: 'zh', guestLang: 'en', voiceKey: '', modelCode: '' })
 })
 
 it('previews a microphone only where that raises no question, and only while it is of use', async () => {
-  const { host, scope, devices } = createCallWorld()
+  const { host, scope, devices } = createCallFixture()
   const permission = vi.spyOn(navigator.permissions, 'query').mockResolvedValue({ state: 'prompt' } as never)
   const isCloning = ref(false)
   usePhoneModeStore().enabled = true
@@ -38,7 +38,7 @@ it('previews a microphone only where that raises no question, and only while it 
 })
 
 it('introduces call mode once to each account, and follows another window', () => {
-  createCallWorld()
+  createCallFixture()
   const guide = usePhoneModeGuideStore()
   guide.markSeen()
   guide.openTutorialOnce()

@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { awaitDeferredSetup } from '@/core/deferredSetup'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
@@ -14,6 +14,16 @@ export function useHostVoiceSettings(host: CallLinkHostStore) {
   const showCloneFlow = ref(false)
   const showCloneReset = ref(false)
   const isResetting = ref(false)
+
+  // What is read aloud for the clone is not meant for the guest.
+  watch(
+    () => showCloneFlow.value && host.isInCall,
+    (isReading, _was, onCleanup) => {
+      if (!isReading || host.runtime.micMuted) return
+      host.runtime.setMicMuted(true)
+      onCleanup(() => host.runtime.setMicMuted(false))
+    },
+  )
 
   function toggleClone(): void {
     if (!host.voiceCloneState.hasClone) return void (showCloneFlow.value = true)

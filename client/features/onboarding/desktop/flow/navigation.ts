@@ -30,19 +30,19 @@ export function createNavigation(
     else void ending.signIn()
   }
 
+  /** Whoever comes back from the review and skips forward again keeps what they edited there. */
   function skipToTrial(): void {
-    generated.trialText = ''
-    steps.clearKnowledge()
+    if (!steps.hasEdits()) {
+      if (steps.step === 'field') steps.field = steps.context = ''
+      generated.trialText = ''
+      steps.clearKnowledge()
+    }
     steps.go('translation')
   }
 
   const skips: Partial<Record<DesktopStep, () => void>> = {
     permissions: () => steps.go('microphone'),
-    field() {
-      steps.field = ''
-      steps.context = ''
-      skipToTrial()
-    },
+    field: skipToTrial,
     generating: skipToTrial,
     complete: () => void ending.finishWithoutSignIn(),
   }

@@ -2,7 +2,9 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { sleep } from '@shared/util/time'
 import type { OnboardingKnowledge } from '../../knowledge/keywords'
+import { createNavigation } from './navigation'
 import { type DesktopOnboardingServices, desktopOnboardingSteps } from './stepMachine'
+import type { Ending } from './useEnding'
 
 const FIRST = { keywords: ['latency'], context: 'Software.' }
 const SECOND = { keywords: ['rollback'], context: 'Releases.' }
@@ -75,6 +77,40 @@ it('keeps the user’s own words through a failure, and their edits through retr
     original: FIRST,
   })
 })
+
+it.each([
+  ['a change of pair in the trial', { target: 'de' }, 'translation', ['impeller']],
+  ['Back and Next', {}, 'field', ['impeller']],
+  ['another field', { field: 'legal' }, 'field', SECOND.keywords],
+] as const)('has the right keywords after a review and %s', async (_, change, step, expected) => {
+  const { steps, answer } = open('field')
+  steps.next()
+  await answer(0, FIRST)
+  steps.keywords = ['impeller']
+  steps.go(step)
+  Object.assign(steps, change)
+  steps.next()
+  if (steps.generating) await answer(1, SECOND)
+  expect(steps.keywords).toEqual(expected)
+})
+
+it.each([
+  ['field', ['impeller'], { field: 'technology', keywords: ['impeller'] }],
+  ['generating', ['impeller'], { field: 'technology', keywords: ['impeller'] }],
+  ['field', FIRST.keywords, { field: '', keywords: [] }],
+] as const)(
+  'keeps only edited keywords when %s is skipped after a review of %j',
+  async (step, edit, expected) => {
+    const { steps, answer } = open('field')
+    steps.next()
+    await answer(0, FIRST)
+    steps.keywords = [...edit]
+    steps.back()
+    steps.go(step)
+    createNavigation(steps, { trialText: '' }, { finishing: false } as Ending, false).skip()
+    expect(steps).toMatchObject({ step: 'translation', ...expected })
+  },
+)
 
 it.each([
   ['reviewed', ['glossary', 'field', 'languages']],

@@ -102,7 +102,17 @@ function createGeneration(services: DesktopOnboardingServices, answers: Answers)
     generating.value = false
   }
 
-  /** On a retry from the review, what the user has edited stays. */
+  /** The field and the user's own words are still those that the reviewed knowledge came from. */
+  let isSameSubject = false
+  watch([field, context], () => (isSameSubject = false), SYNC)
+  watch(original, () => (isSameSubject = true), SYNC)
+
+  const hasEdits = (): boolean =>
+    isSameSubject &&
+    (!isSameList(keywords.value, original.value.keywords) ||
+      generatedContext.value !== original.value.context)
+
+  /** On a retry, and after Back and Next with the same answers, what the user has edited stays. */
   function accept(result: OnboardingKnowledge, reviewed: OnboardingKnowledge | null): void {
     if (!reviewed || isSameList(keywords.value, reviewed.keywords)) keywords.value = [...result.keywords]
     if (!reviewed || generatedContext.value === reviewed.context) generatedContext.value = result.context
@@ -111,10 +121,11 @@ function createGeneration(services: DesktopOnboardingServices, answers: Answers)
 
   async function generate(): Promise<void> {
     if (generating.value || !field.value) return
-    const reviewed = step.value === 'glossary' ? original.value : null
+    const isRetry = step.value === 'glossary'
+    const reviewed = isRetry || hasEdits() ? original.value : null
     const { signal } = (running = new AbortController())
     generating.value = true
-    if (!reviewed) answers.generationFailed.value = false
+    if (!isRetry) answers.generationFailed.value = false
     const request = { field: field.value, context: context.value, source: source.value, target: target.value }
     // The review says that it failed and offers the retry.
     const result = await services.generate(request, signal).catch(() => null)
@@ -127,7 +138,7 @@ function createGeneration(services: DesktopOnboardingServices, answers: Answers)
     step.value = 'glossary'
   }
 
-  return { generating: readonly(generating), generate, abort }
+  return { generating: readonly(generating), generate, hasEdits, abort }
 }
 
 export function desktopOnboardingSteps(
@@ -172,8 +183,13 @@ export function desktopOnboardingSteps(
     },
     { ...SYNC, immediate: true },
   )
-  // Knowledge belongs to the pair that it was generated for.
-  watch([answers.source, answers.target], () => replaceKnowledge(answers), SYNC)
+  // Knowledge belongs to the pair that it was generated for. By the trial, though, the user has reviewed
+  // it, and nothing would be generated in its place.
+  watch(
+    [answers.source, answers.target],
+    () => step.value === 'translation' || replaceKnowledge(answers),
+    SYNC,
+  )
   onScopeDispose(abort)
 
   return reactive({

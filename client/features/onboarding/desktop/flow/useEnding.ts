@@ -12,9 +12,7 @@ import {
 } from '../../handoff/pendingKnowledge'
 import type { OnboardingKnowledge } from '../../knowledge/keywords'
 import { isTrialError } from '../../service/errors'
-
-/** Who only wants to leave isn't held by a silent service; the trial goes on closing behind them. */
-const LEAVE_WITHIN_MS = 2500
+import { LEAVE_WITHIN_MS } from '../../trial/types'
 
 export interface EndingOptions {
   isPreview: boolean

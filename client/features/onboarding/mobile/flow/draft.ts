@@ -2,13 +2,13 @@
 import { isOnboardingField } from '../../content/fields'
 import { distinctTarget, getOnboardingLanguages } from '../../content/languages'
 import { useOnboardingDraft } from '../../handoff/useOnboardingDraft'
+import { RESTORED_KEYWORDS_MAX } from '../../knowledge/generatedContent'
 import { ONBOARDING_KEY } from '../../storageKeys'
 import type { Choices } from './choices'
 import { MOBILE_ONBOARDING_STEPS, type MobileStep } from './steps'
 import type { MobileTrial } from './trial'
 
 const TEXT_MAX_LENGTH = 2000
-const KEYWORDS_MAX_COUNT = 100
 
 type Draft = Record<string, unknown>
 
@@ -31,7 +31,9 @@ function restoreAnswers({ source, target, scenario, field, typedContext }: Choic
 
 function restoreKnowledge({ generation, translationReturnStep }: Choices, draft: Draft): void {
   const { keywords, context, trialText } = generation
-  keywords.value = textsOf(draft.keywords).slice(0, KEYWORDS_MAX_COUNT)
+  const storedKeywords = textsOf(draft.keywords).slice(0, RESTORED_KEYWORDS_MAX)
+  // Even an empty list would count as an edit, and win over the keywords that are yet to be generated.
+  if (storedKeywords.length > 0) keywords.value = storedKeywords
   context.value = textOf(draft.generatedContext)
   trialText.value = textOf(textsOf(draft.trialText).find((text) => text.trim()) ?? draft.trialText)
   // Before the field is chosen nothing has been generated that could count as finished.

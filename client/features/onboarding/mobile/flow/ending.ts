@@ -1,11 +1,13 @@
 /** The ways out of the phone flow: into the product, to the sign-in, or closing a replay. */
 import { nextTick, onScopeDispose, ref } from 'vue'
+import { answerOr } from '@shared/util/time'
 import { useAuthStore } from '@/core/account'
 import { recordExperiment } from '@/core/flags'
 import { isHarnessMode } from '@/core/platform'
 import { getCurrentRegion } from '@/core/region'
 import { useOnboardingCompletionReview } from '../../completion/useOnboardingCompletionReview'
 import type { MobileOnboardingResult } from '../../host/types'
+import { LEAVE_WITHIN_MS } from '../../trial/types'
 import type { Choices } from './choices'
 
 export interface FlowEvents {
@@ -32,6 +34,8 @@ export function useEnding(
     isPreview: isHarnessMode,
   })
 
+  const leaveTrial = (): Promise<void> => answerOr(LEAVE_WITHIN_MS, endTrial(), undefined)
+
   function entry(): MobileOnboardingResult['entry'] {
     if (step.value === 'feature') return 'existing-account'
     return auth.isAuthenticated ? 'signed-in' : 'new-account'
@@ -41,7 +45,8 @@ export function useEnding(
     if (finishing.value) return
     const userId = auth.user?.id
     finishing.value = true
-    await endTrial().finally(() => (finishing.value = false))
+    // An import that follows claims the trial's session, which must be closed by then.
+    await (how.deferImport ? leaveTrial() : endTrial()).finally(() => (finishing.value = false))
     if (registrationOpen.value) {
       registrationOpen.value = false
       await nextTick()
@@ -66,7 +71,7 @@ export function useEnding(
   async function closeReplay(): Promise<void> {
     if (closing.value) return
     closing.value = true
-    await endTrial().finally(() => (closing.value = false))
+    await leaveTrial().finally(() => (closing.value = false))
     events.close()
   }
 

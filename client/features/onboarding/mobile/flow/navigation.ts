@@ -88,8 +88,13 @@ export function useNavigation(choices: Choices, around: Surroundings) {
     step.value = stepBefore(step.value, choices.translationReturnStep.value)
   }
 
+  /** Whoever comes back from the review and skips forward again keeps what they edited there. */
   function skipGeneration(): void {
-    generation.skip()
+    if (generation.hasEdits()) generation.cancel()
+    else {
+      if (step.value === 'field') field.value = typedContext.value = ''
+      generation.skip()
+    }
     step.value = 'translation'
   }
 
@@ -101,8 +106,6 @@ export function useNavigation(choices: Choices, around: Surroundings) {
       case 'feature':
         return move('feature', 'microphone')
       case 'field':
-        field.value = ''
-        typedContext.value = ''
         return skipGeneration()
       case 'glossary':
         return generation.tooLong.value ? around.warnOfContentLimit() : next()

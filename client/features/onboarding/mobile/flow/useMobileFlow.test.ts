@@ -88,6 +88,24 @@ it('goes on from a skipped generation at once, and generates when the person com
   expect([step.value, generation.keywords.value]).toEqual(['glossary', ['liability']])
 })
 
+it.each([
+  ['keeps edited keywords', ['Kestrel'], ['legal', ['Kestrel']]],
+  ['drops the field and its untouched keywords', null, ['', []]],
+])('%s when the person goes back from the review and skips', async (_, edit, expected) => {
+  const { step, field, next, skip, back, generation } = open({ step: 'field', field: 'legal' })
+  await next()
+  expect(generation.keywords.value, 'generated after a reload').toEqual(['liability'])
+  if (edit) generation.keywords.value = edit
+  back()
+  await skip()
+  expect([step.value, field.value, generation.keywords.value]).toEqual(['translation', ...expected])
+})
+
+it('restores a long list of short keywords whole', () => {
+  const keywords = Array.from({ length: 300 }, (_, at) => `k${at}`)
+  expect(open({ step: 'glossary', field: 'legal', keywords }).generation.keywords.value).toEqual(keywords)
+})
+
 it('stays where the consent was declined, and where the keywords are too long', async () => {
   const { step, skip, generation } = open({ step: 'microphone' })
   outside.consent.mockRejectedValue(new Error('cancelled'))
@@ -127,6 +145,16 @@ it('finishes once however often Skip is pressed, and hands the keywords on', asy
     ],
   ])
   expect(storedDraft()).toBeNull()
+})
+
+it('lets somebody skip out although the service never answers', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  outside.finishTrial.mockReturnValue(new Promise(() => {}))
+  const { skip, events } = open({ step: 'complete' })
+  void skip()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(events.complete).toHaveBeenCalledOnce()
 })
 
 it('keeps the draft for a move to another region, which may fail', async () => {

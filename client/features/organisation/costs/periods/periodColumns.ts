@@ -48,16 +48,22 @@ const cost = (row: Period): string => formatMoneyText(periodTotalCost(row))
 const lastActive = (row: Period): string => formatLastActive(row.lastActiveTime)
 const earlierUsage = (seconds: Figure): string => (seconds == null ? NO_VALUE : formatHoursText(seconds))
 
-export const currentPeriodColumns = (): Column[] => [
-  account(19),
-  column('costTable.currentPeriod', 15, 96, dates),
-  figure('costTable.currentPeriodUsage', 10, 68, usage),
-  figure('costTable.previousPeriodUsage', 10, 68, (row) => earlierUsage(row.previousPeriodUsageTime)),
-  figure('costTable.twoPeriodsAgoUsage', 10, 68, (row) => earlierUsage(row.twoPeriodsAgoUsageTime)),
-  figure('costTable.fullPeriodCost', 9, 72, cost),
-  figure('costTable.lastActive', 12, 90, lastActive),
-  action(15, 70),
-]
+/** In a narrow table the button gives up room, or the hours would part from their unit. */
+export function currentPeriodColumns(isNarrow: boolean): Column[] {
+  const lent = isNarrow ? 2 : 0
+  return [
+    account(19),
+    column('costTable.currentPeriod', 15, 96, dates),
+    figure('costTable.currentPeriodUsage', 10 + lent, 68, usage),
+    figure('costTable.previousPeriodUsage', 10 + lent, 68, (row) =>
+      earlierUsage(row.previousPeriodUsageTime),
+    ),
+    figure('costTable.twoPeriodsAgoUsage', 10 + lent, 68, (row) => earlierUsage(row.twoPeriodsAgoUsageTime)),
+    figure('costTable.fullPeriodCost', 9, 72, cost),
+    figure('costTable.lastActive', 12, 90, lastActive),
+    action(15 - 3 * lent, 70),
+  ]
+}
 
 export const periodRecordColumns = (): Column[] => [
   account(20),

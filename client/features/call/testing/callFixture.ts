@@ -19,7 +19,7 @@ export function signInAs(id: number | null): string | null {
   return token
 }
 
-export function createCallWorld() {
+export function createCallFixture() {
   vi.useFakeTimers()
   localStorage.clear()
   const pinia = createPinia()
@@ -31,7 +31,7 @@ export function createCallWorld() {
   for (const kind of ['success', 'info', 'warning'] as const) {
     vi.spyOn(toast, kind).mockImplementation((text) => (toasts.push(String(text)), { close() {} }))
   }
-  const world = { service: installFakeCallService(), devices: installFakeDevices(), toasts, scope }
+  const fixture = { service: installFakeCallService(), devices: installFakeDevices(), toasts, scope }
   const token = signInAs(7)
   const host = useCallLinkHostStore()
 
@@ -46,7 +46,7 @@ export function createCallWorld() {
   /** A tab of the guest's browser, on the link of the latest call. */
   function openTab() {
     const tab = scope.run(() => effectScope())!
-    const { code: callCode } = world.service.call()
+    const { code: callCode } = fixture.service.call()
     const guest = tab.run(() => useGuestCall({ callCode, region: 'global' }))!
     void guest.start()
     return { ...guest, close: () => tab.stop() }
@@ -79,8 +79,8 @@ export function createCallWorld() {
     return guest
   }
 
-  return { ...world, token, host, openTab, openLoadedTab, join, ring, connect }
+  return { ...fixture, token, host, openTab, openLoadedTab, join, ring, connect }
 }
 
-export type CallWorld = ReturnType<typeof createCallWorld>
-export type GuestTab = ReturnType<CallWorld['openTab']>
+export type CallFixture = ReturnType<typeof createCallFixture>
+export type GuestTab = ReturnType<CallFixture['openTab']>
