@@ -47,7 +47,10 @@ export const recordOf = (settings: AssistantSettings) => ({
     .join(','),
 })
 
-export function changeAssistant(settings: AssistantSettings, changes: CallTo<typeof calls.saveAiConfig>['body']): void {
+export function changeAssistant(
+  settings: AssistantSettings,
+  changes: CallTo<typeof calls.saveAiConfig>['body'],
+): void {
   const { isActivated, keywordLearningEnabled, context, keywords } = changes
   if (typeof isActivated === 'boolean') settings.isActivated = isActivated
   if (typeof keywordLearningEnabled === 'boolean') settings.keywordLearningEnabled = keywordLearningEnabled

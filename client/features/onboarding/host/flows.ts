@@ -4,15 +4,13 @@ import type { OnboardingLayout } from '@/core/analytics'
 import { withAllTexts } from '@/locales'
 
 export const FLOWS = {
-  desktop: () => import('../desktop/DesktopOnboarding.vue'),
-  mobile: () => import('../mobile/MobileOnboarding.vue'),
+  desktop: () => withAllTexts(() => import('../desktop/DesktopOnboarding.vue')),
+  mobile: () => withAllTexts(() => import('../mobile/MobileOnboarding.vue')),
 }
 
 /** Beside the view that hosts it, instead of after it. After a failure that view tries again. */
 export async function prefetchFlow(layout: OnboardingLayout): Promise<void> {
-  await withAllTexts<unknown>(FLOWS[layout]).catch((error: unknown) =>
-    console.warn('[Onboarding] The flow did not load:', error),
-  )
+  await FLOWS[layout]().catch((error: unknown) => console.warn('[Onboarding] The flow did not load:', error))
   // Its first page is built before the caller goes on.
   await sleep(0)
 }
