@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h, reactive } from 'vue'
 import { focused, put, type Stage, still } from '@/kit/testing/stage'
+import { closeToasts } from '@/kit/toast'
 import { useAudioStreamStore } from '../store'
 import { createToneWav, installWavDevices, type WavDevices } from '../testing/wavDevices'
 import AudioSourceDialog from './AudioSourceDialog.vue'
@@ -58,6 +59,7 @@ beforeEach(() => {
 afterEach(async () => {
   useAudioStreamStore().cleanup()
   stage.clear()
+  closeToasts()
   for (const notice of document.querySelectorAll('.el-message')) notice.remove()
   await devices.remove()
   vi.restoreAllMocks()
