@@ -6,9 +6,6 @@ import { t } from '../lookup'
 import first from '../en-US/first'
 import later from '../en-US/later'
 
-/** The texts that are looked up here stand in groups that one file holds whole. */
-const enUS = Object.assign({}, ...first, ...later)
-
 export interface LookupBenchResult {
   /** ms for a million lookups. */
   readonly ours: number
@@ -56,7 +53,8 @@ const median = (values: number[]): number => values.toSorted((a, b) => a - b)[Ma
 /** Both take turns, so that a busy machine slows both. */
 export async function runLookupBench(): Promise<LookupBenchResult> {
   await loadLocale('en-US')
-  const { global } = createI18n({ legacy: false, locale: 'en-US', messages: { 'en-US': enUS } })
+  const { global } = createI18n({ legacy: false, locale: 'en-US', messages: { 'en-US': {} } })
+  for (const texts of [...first, ...later]) global.mergeLocaleMessage('en-US', texts)
   if (showScreen(t, 2) !== showScreen(global.t, 2)) throw new Error('the texts differ')
   const turns = Array.from({ length: WARM_UP_TURNS + TURNS }, () => [time(t), time(global.t)] as const)
   const measured = turns.slice(WARM_UP_TURNS)
