@@ -5,22 +5,13 @@ import { useAudioStreamStore } from '@/audio'
 import { runDeferredSetup } from '@/core/deferredSetup'
 import { request } from '@/core/http'
 import { unconnectedMembers } from '@/core/port'
+import { ensureSpeechLoaded } from '@/features/speech/load'
 import { checkEchoRiskWarning } from '@/kit'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
+import { connectPhoneAudio } from '@/realtime/phone'
 import { useTransRecordStore } from '@/realtime/task'
 import { installAll } from './connections'
-
-/** Ports, or single members, that a started browser client leaves at their defaults, and why. */
-const UNCONNECTED: Record<string, string> = {
-  nativeChunkTracePort: 'while a trial is traced, in a shell that keeps traces',
-  localRecordingsPort: 'shells only',
-  'speechPort.createTtsSound': 'until speech is switched on',
-  phoneAudioPort: 'phones only',
-  phoneFailurePort: 'phones only',
-  phoneTaskAudioPort: 'phones only',
-  settingsPort: 'while open: the settings dialog',
-}
 
 const sources = import.meta.glob<string>(['../**/*.ts', '!**/*.test.ts'], {
   query: '?raw',
@@ -44,17 +35,30 @@ async function findUnconnected(): Promise<string[]> {
   return found
 }
 
+/** What only one kind of shell has is connected there. */
+function visitShells(): void {
+  for (const platform of ['ios', 'android']) {
+    vi.stubGlobal('Capacitor', { isNativePlatform: () => true, getPlatform: () => platform, Plugins: {} })
+    connectPhoneAudio()
+  }
+  vi.unstubAllGlobals()
+}
+
 beforeAll(async () => {
   vi.spyOn(request, 'request').mockRejectedValue(new Error('offline'))
   const pinia = createPinia()
   createApp({}).use(pinia)
   setActivePinia(pinia)
+  vi.stubGlobal('desktopAPI', { recordingStorage: {} })
   installAll()
+  vi.unstubAllGlobals()
   await runDeferredSetup()
+  await ensureSpeechLoaded()
 })
 
-it('connects every port except those that are listed with a reason', async () => {
-  expect((await findUnconnected()).toSorted()).toEqual(Object.keys(UNCONNECTED).toSorted())
+it('leaves no port at its defaults', async () => {
+  visitShells()
+  expect(await findUnconnected()).toEqual([])
 })
 
 it('warns of an echo when both panels speak while the computer sound is captured', () => {

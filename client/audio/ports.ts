@@ -19,10 +19,3 @@ export interface RunningTaskPort {
 }
 
 export const runningTaskPort = definePort<RunningTaskPort>({ isTaskRunning: () => false })
-
-/** Diagnostics of the onboarding trial, open only while it runs. */
-export interface NativeChunkTracePort {
-  traceOnboardingNativeChunk(capture: string, sequence: number, frames: number, sampleRate: number): void
-}
-
-export const nativeChunkTracePort = definePort<NativeChunkTracePort>({ traceOnboardingNativeChunk: () => {} })

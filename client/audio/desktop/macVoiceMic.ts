@@ -20,10 +20,10 @@ import {
 } from '../pcm/desktopCapture'
 import { isDesktopHarnessAudioConfigured } from '../pcm/harnessAudio'
 import { queryMacMicrophoneAccess } from '../permission/macAccess'
-import { nativeChunkTracePort } from '../ports'
 import type { CaptureState } from '../state'
 import type { MacVoiceMicFallbackReason } from '../types'
 import { createChunkLog, decodeNativeChunk } from './nativeChunks'
+import { traceOnboardingNativeChunk } from './onboardingTrace'
 
 const FIRST_PCM_MS = 1500
 
@@ -146,7 +146,7 @@ export function createMacVoiceMic(state: CaptureState, needs: MacVoiceMicNeeds):
 
   function handleMacVoiceMicPcm(chunk: NativePcmChunk): void {
     const capture = String(chunk.capture ?? '')
-    nativeChunkTracePort.traceOnboardingNativeChunk(capture, chunk.sequence, chunk.frames, chunk.sampleRate)
+    traceOnboardingNativeChunk(capture, chunk.sequence, chunk.frames, chunk.sampleRate)
     const { samples, level } = decodeNativeChunk(chunk)
     state.volume = level
     state.microphoneVolume = level

@@ -1,12 +1,13 @@
 /** The phone shell: whether the page runs inside it, and the plugins that it offers. */
+import type { CapacitorGlobal } from '@capacitor/core'
 
-/** The runtime object that a phone shell puts on the page before any script of ours runs. */
-export interface PhoneRuntime {
-  isNativePlatform?(): boolean
-  getPlatform?(): string
-  isPluginAvailable?(name: string): boolean
-  Plugins?: Record<string, unknown>
-}
+/**
+ * The runtime object that a phone shell puts on the page before any script of ours runs. The library's own
+ * script isn't loaded: it answers for every operation, and we must know which ones a shell has.
+ */
+export type PhoneRuntime = Partial<
+  Pick<CapacitorGlobal, 'isNativePlatform' | 'getPlatform' | 'isPluginAvailable'>
+> & { Plugins?: Record<string, unknown> }
 
 declare global {
   interface Window {

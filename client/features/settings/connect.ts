@@ -1,8 +1,11 @@
 import { until } from '@vueuse/core'
 import { sleep } from '@shared/util/time'
 import { accountPort, useUserSettingsStore } from '@/core/account'
+import { connectPort } from '@/core/port'
 import { RouteName } from '@/core/routes'
 import { useVersionStore } from '@/core/versions'
+import { settingsPort } from '@/features/home'
+import { openPanel } from './openPanel'
 import { useAppRating } from './rating/useAppRating'
 
 const RATING_DELAY_MS = 2000
@@ -21,6 +24,7 @@ async function askForRatingLater(): Promise<void> {
 
 /** What the settings do once in a run of the client, whether the panel is opened or not. */
 export function connectSettings(): void {
+  connectPort(settingsPort, { back: () => openPanel.value?.back() ?? false })
   // From now on the store loads after every sign-in.
   useUserSettingsStore()
   askForRatingLater().catch((error: unknown) => console.warn('[AppRating] The version is unknown:', error))

@@ -1,9 +1,8 @@
 /** The trial borrows the client's audio capture, and gives it back as it found it. */
 import { computed, ref, shallowRef } from 'vue'
 import { desktopApi, isDesktopBrowser } from '@/core/platform'
-import { type FirstFrameWatch, hasLabelledAudioInputs, useAudioStreamStore } from '@/audio'
+import { type FirstFrameWatch, hasLabelledAudioInputs, openNativeTrace, useAudioStreamStore } from '@/audio'
 import { OnboardingTrialError } from '../service/errors'
-import { openNativeTrace } from './nativeTrace'
 import type { TrialSources } from './types'
 
 const DEFAULT_DEVICE = 'default'
