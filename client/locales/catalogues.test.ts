@@ -66,6 +66,18 @@ describe.each(translated)('the catalogue %s', (locale: Locale) => {
     expect(faults).toEqual([])
   })
 
+  it('says everything itself', () => {
+    const missing = [...english.keys()].filter((key) => !texts.has(key) && !KEPT_OPEN[key]?.includes(locale))
+    expect(missing).toEqual([])
+  })
+
+  it('holds no English sentence', () => {
+    // Names begin with capitals.
+    const isSentence = (text: string): boolean => (text.match(/ [a-z]{2,}/g)?.length ?? 0) > 1
+    const inEnglish = [...texts].filter(([key, text]) => isSentence(text) && text === english.get(key))
+    expect(inEnglish).toEqual([])
+  })
+
   it('brings for the first screen what the English one brings for it', async () => {
     const [first, late] = await Promise.all([fetchTexts('en-US', 'first'), fetchTexts(locale, 'later')])
     expect([...late.keys()].filter((key) => first.has(key))).toEqual([])
