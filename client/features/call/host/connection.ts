@@ -72,10 +72,10 @@ export function createHostConnection(
   }
 
   async function connect(call: CallLinkSession, isCurrent: IsCurrent, taskId?: number): Promise<boolean> {
-    await loadCallLinkTtsCatalog()
     const choice = chooseModel(call, taskId !== undefined)
-    if (!isCurrent() || !choice.model) return false
-    const launch = await resolveLaunch(call, choice, taskId)
+    if (!choice.model) return false
+    // Side by side: the guest is waiting.
+    const [launch] = await Promise.all([resolveLaunch(call, choice, taskId), loadCallLinkTtsCatalog()])
     if (!isCurrent()) return false
     activeModelCode.value = launch.resolvedPublicModelCode || choice.model
     const url = socketUrl(launch.wsEndpoint || CALL_HOST_SOCKET_PATH, call.callCode, host.workspace.value)

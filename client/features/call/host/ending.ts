@@ -37,9 +37,10 @@ export function createEnding(host: HostState) {
   }
 
   function backToSetup(): void {
-    stopEverything('setup')
+    // First: in the setup, a microphone that is no longer muted counts as one that the host asks for.
     runtime.dispose()
     runtime.reset()
+    stopEverything('setup')
     host.chineseScript.override.value = null
     host.activeModelCode.value = ''
     session.value = null

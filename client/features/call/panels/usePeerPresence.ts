@@ -36,8 +36,9 @@ export function usePeerPresence(call: CallState, peerName: () => string) {
     }),
     notice: computed(() => {
       if (call.terminalState) return ''
-      const isAway = call.migrating || ['connecting', 'reconnecting'].includes(call.localConnectionState)
-      if (isAway) return t('callLink.networkReconnecting')
+      // While a call is being answered there is no connection yet that could have been lost.
+      const isLost = call.callStartedAt !== null && call.localConnectionState === 'reconnecting'
+      if (isLost || call.migrating) return t('callLink.networkReconnecting')
       return call.connectionState === 'waiting_peer' ? t('callLink.stateWaitingPeer') : ''
     }),
   }

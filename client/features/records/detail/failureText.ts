@@ -1,6 +1,11 @@
+import { fieldsOf } from '@shared/util/record'
 import { describeFailure } from '@/core/http'
 import { type MessageKey, t } from '@/locales'
 
 /** The service's words about a failure, else the error's, else ours. */
 export const failureText = (error: unknown, fallback: MessageKey): string =>
   describeFailure(error).responseMessage || (error instanceof Error && error.message) || t(fallback)
+
+/** The service was not reached, or didn't answer in time. */
+export const isUnanswered = (error: unknown): boolean =>
+  ['ERR_NETWORK', 'ECONNABORTED', 'ETIMEDOUT'].includes(String(fieldsOf(error).code))

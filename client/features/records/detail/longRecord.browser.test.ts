@@ -61,6 +61,15 @@ it('keeps a selection and the field being typed in when they leave the view', as
   expect(row(0)!.querySelector('textarea')!.value).toMatch(/^New 0: /)
 })
 
+it('selects the whole record with the page, not only the rows that are drawn', async () => {
+  detail.value = offlineDetail(storedTask({ paragraphList: longParagraphs(300) }))
+  await painted()
+  document.getSelection()!.selectAllChildren(document.body)
+  await expect.poll(() => String(document.getSelection()).match(/^\d+: The crew/gm)?.length).toBe(300)
+  document.getSelection()!.removeAllRanges()
+  await expect.poll(() => view().querySelectorAll('[data-row]').length).toBeLessThan(20)
+})
+
 it('goes to a far field that cannot be saved, and drops the edit with the record', async () => {
   await page.getByRole('button', { name: 'Edit' }).click()
   await scrollTo(200_000)

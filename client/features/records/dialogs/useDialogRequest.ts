@@ -1,4 +1,5 @@
-import { ref } from 'vue'
+import { type Ref, ref, watch } from 'vue'
+import { createLatest } from '@shared/util/latest'
 import { toast } from '@/kit/toast'
 import { type MessageKey, t } from '@/locales'
 
@@ -7,14 +8,21 @@ export const DIALOG_Z_INDEX = 3100
 export const TOP_DIALOG_Z_INDEX = 6000
 export const NAME_MAX_LENGTH = 50
 
-/** The request behind a dialog's button: one at a time, and its outcome told. */
-export function useDialogRequest() {
+/** The request behind a dialog's button: one at a time, and its outcome told. Success closes the dialog. */
+export function useDialogRequest(isOpen: Ref<boolean>, { closesOnFailure = false } = {}) {
   const isBusy = ref(false)
+  const openings = createLatest()
+  // Closed while it waits and opened again, the dialog asks about something else.
+  watch(
+    isOpen,
+    () => {
+      openings.cancel()
+      isBusy.value = false
+    },
+    { flush: 'sync' },
+  )
 
-  /** Whether it succeeded. */
-  async function run(request: () => Promise<unknown>, told: { done: MessageKey; failed: MessageKey }) {
-    if (isBusy.value) return false
-    isBusy.value = true
+  async function succeeds(request: () => Promise<unknown>, told: { done: MessageKey; failed: MessageKey }) {
     try {
       await request()
       toast.success(t(told.done))
@@ -23,9 +31,20 @@ export function useDialogRequest() {
       console.error('[TransTask]', t(told.failed), error)
       toast.error(t(told.failed))
       return false
-    } finally {
-      isBusy.value = false
     }
+  }
+
+  /** Whether it succeeded. */
+  async function run(...request: Parameters<typeof succeeds>): Promise<boolean> {
+    if (isBusy.value) return false
+    isBusy.value = true
+    const isSameOpening = openings.hold()
+    const isDone = await succeeds(...request)
+    if (isSameOpening()) {
+      isBusy.value = false
+      if (isDone || closesOnFailure) isOpen.value = false
+    }
+    return isDone
   }
 
   return { isBusy, run }

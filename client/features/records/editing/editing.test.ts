@@ -123,6 +123,19 @@ describe('confirming', () => {
 })
 
 describe('speakers outside edit mode', () => {
+  it('sends a profile with the changes that were made while another was on its way', async () => {
+    const { speakerChanges } = openView(offlineDetail(storedTask()))
+    const first = pending<TransTask>()
+    const update = vi.spyOn(transTaskApi, 'updateDetailSpeaker')
+    update.mockReturnValueOnce(first.promise).mockResolvedValue(storedTask())
+    void speakerChanges.saveSpeakerProfile('1', { color: '#112233' })
+    void speakerChanges.saveSpeakerProfile('1', { alias: 'Ada' })
+    const last = speakerChanges.saveSpeakerProfile('1', { color: '#445566' })
+    first.resolve(storedTask())
+    await last
+    expect(update).toHaveBeenLastCalledWith(7, '1', { alias: 'Ada', color: '#445566' })
+  })
+
   it('shows a change at once, takes a refused one back, and sends the next only then', async () => {
     const { speakers, speakerChanges } = openView(offlineDetail(storedTask()))
     await vi.waitFor(() => expect(speakers.isLoading.value).toBe(false))
@@ -140,7 +153,7 @@ describe('speakers outside edit mode', () => {
     expect(names()).toEqual(['Speaker 1', 'Speaker 2', 'Omar'])
     expect(update.mock.calls).toEqual([
       [7, '1', { mergeToSpeakerId: '0' }],
-      [7, '3', { alias: 'Omar', color: '#ff4757' }],
+      [7, '3', { alias: 'Omar', color: '#5dade2' }],
     ])
     expect([speakerChanges.isRunning.value, ...notices]).toEqual([
       false,

@@ -76,13 +76,16 @@ export function useSpeakerChanges({ content, speakers, isEditing }: Changed) {
   }
 
   async function saveSpeakerProfile(speakerId: string, change: Partial<SpeakerProfile>): Promise<void> {
-    const profile = { ...speakers.currentProfile(speakerId), ...change }
-    if (!isValidProfile(profile)) return
-    if (isEditing.value) return stageProfiles([profile])
+    const changed = (): SpeakerProfile => ({ ...speakers.currentProfile(speakerId), ...change })
+    if (!isValidProfile(changed())) return
+    if (isEditing.value) return stageProfiles([changed()])
     await sendAtOnce({
-      show: () => (baseProfiles.value = withProfiles(baseProfiles.value, [profile])),
-      send: () =>
-        transTaskApi.updateDetailSpeaker(taskId, speakerId, { alias: profile.alias, color: profile.color }),
+      // Only now: the changes before this one belong to the profile that is sent.
+      show: () => (baseProfiles.value = withProfiles(baseProfiles.value, [changed()])),
+      send() {
+        const { alias, color } = speakers.currentProfile(speakerId)
+        return transTaskApi.updateDetailSpeaker(taskId, speakerId, { alias, color })
+      },
       failure: 'speaker.profileSaveFailed',
     })
   }

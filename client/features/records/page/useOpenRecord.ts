@@ -1,5 +1,7 @@
 /** The record that the page shows: choosing one, its title, and what follows its deletion. */
 import { computed, onScopeDispose, shallowRef } from 'vue'
+import type { MessageKey } from '@/locales'
+import { isUnanswered } from '../detail/failureText'
 import { locatorOf, type RecordDetail, recordSelectionFromLocator } from '../stores/recordDetail'
 import { useSharedRecordStore } from '../stores/sharedRecordStore'
 import { ownedLocator, type RecordLocator, sharedLocator, titleStateOf } from '../stores/titles'
@@ -98,9 +100,13 @@ export function useOpenRecord() {
     title,
     loading,
     selection,
-    isSharedUnavailable: computed(
-      () => selection.value.selectedSharedGrantId !== null && loader.error.value !== '',
-    ),
+    /** Why a shared record doesn't show. An owned one's request has told that by itself. */
+    sharedFailure: computed((): MessageKey | null => {
+      if (selection.value.selectedSharedGrantId === null || !loader.error.value) return null
+      return isUnanswered(loader.failure.value)
+        ? 'utils.request.networkConnectionError'
+        : 'speechShare.sharedRecordUnavailable'
+    }),
     isOpen,
     load,
     open,

@@ -72,5 +72,3 @@ export function createTitlePolling(tasks: HeldTasks) {
   onScopeDispose(stopAll)
   return { start, stop, stopAll }
 }
-
-export type TitlePolling = ReturnType<typeof createTitlePolling>

@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { createLatest } from '@shared/util/latest'
 import { sharedRecordApi } from '../api/sharedRecordApi'
 import { transTaskApi } from '../api/transTaskApi'
@@ -15,13 +15,17 @@ export function useRecordDetail() {
   // Shallow: a record may hold thousands of paragraphs.
   const detail = shallowRef<RecordDetail | null>(null)
   const loading = ref(false)
-  const error = ref('')
+  const failure = shallowRef<unknown>()
+  const error = computed(() => {
+    if (failure.value === undefined) return ''
+    return failure.value instanceof Error ? failure.value.message : 'load failed'
+  })
   const loads = createLatest()
 
   function clear(): void {
     loads.cancel()
     detail.value = null
-    error.value = ''
+    failure.value = undefined
     loading.value = false
   }
 
@@ -33,15 +37,13 @@ export function useRecordDetail() {
       const loaded = await fetchDetail(locator)
       if (isCurrent()) detail.value = loaded
       return loaded
-    } catch (failure) {
-      if (isCurrent()) error.value = failure instanceof Error ? failure.message : 'load failed'
-      throw failure
+    } catch (reason) {
+      if (isCurrent()) failure.value = reason
+      throw reason
     } finally {
       if (isCurrent()) loading.value = false
     }
   }
 
-  return { detail, loading, error, load, clear }
+  return { detail, loading, failure, error, load, clear }
 }
-
-export type RecordDetailLoader = ReturnType<typeof useRecordDetail>

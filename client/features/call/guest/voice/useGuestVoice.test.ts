@@ -71,6 +71,18 @@ it.each([
   },
 )
 
+it('mutes the call while the guest reads aloud for a clone', async () => {
+  const { guest, voice, enter } = await openForm({ isSignedIn: true })
+  await enter()
+  vi.mocked(voiceCloneApi.status).mockResolvedValue({ provider: 'fish', hasClone: false })
+  await voice.account.toggle()
+  await pass(0)
+  expect([voice.account.showFlow.value, guest.runtime.micMuted]).toEqual([true, true])
+  voice.account.showFlow.value = false
+  await pass(0)
+  expect(guest.runtime.micMuted).toBe(false)
+})
+
 it("does not delete a clone with a credential that is another account's", async () => {
   const { voice, toasts } = await openForm({ isSignedIn: true })
   const reset = vi.spyOn(voiceCloneApi, 'reset')

@@ -2,6 +2,7 @@ import { computed } from 'vue'
 import { useAuthStore } from '@/core/account'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
+import { muteWhileCloning } from '../../voices/muteWhileCloning'
 import { isInstantCloneSupported } from '../../voices/voices'
 import type { GuestCall } from '../controller'
 import type { Notify } from './types'
@@ -25,6 +26,7 @@ export function useGuestVoice(call: GuestCall) {
     targetLang: hostLang,
     notify,
   })
+  muteWhileCloning(runtime, account.showFlow)
   const instant = useGuestInstantClone({
     available: () =>
       (isCrossRegion || !auth.isAuthenticated) &&

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { ref } from 'vue'
+import { useUserConfigStore } from '@/core/config'
 import { usePhoneModeGuideStore } from '../../mode/guide'
 import { usePhoneModeStore } from '../../mode/phoneMode'
 import { createCallFixture, pass, signInAs } from '../../testing/callFixture'
@@ -35,6 +36,20 @@ it('previews a microphone only where that raises no question, and only while it 
   for (const step of steps) open.push((step(), await pass(100), devices.openTracks().length))
   expect(open).toEqual([0, 1, 0, 1, 0, 1, 0])
   expect(localStorage.getItem('rovuze_phone_mode_enabled')).toBe('false')
+})
+
+it('opens no microphone after a call in which the host was muted', async () => {
+  const { host, scope, devices } = createCallFixture()
+  vi.spyOn(navigator.permissions, 'query').mockResolvedValue({ state: 'granted' } as never)
+  useUserConfigStore().setPreferredMicrophoneEnabled(false)
+  usePhoneModeStore().enabled = true
+  scope.run(() => useSetupMicrophonePreview(host, ref(false)))
+  void host.createCall()
+  await pass(200)
+  host.runtime.setMicMuted(true)
+  void host.cancelCall()
+  await pass(200)
+  expect([host.stage, host.runtime.micMuted, devices.openTracks()]).toEqual(['setup', false, []])
 })
 
 it('introduces call mode once to each account, and follows another window', () => {

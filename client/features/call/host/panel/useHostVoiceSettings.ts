@@ -1,9 +1,10 @@
-import { computed, ref, watch } from 'vue'
+import { computed, ref } from 'vue'
 import { awaitDeferredSetup } from '@/core/deferredSetup'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { useTransRecordStore } from '@/realtime/task'
 import { logFailure } from '../../api/failures'
+import { muteWhileCloning } from '../../voices/muteWhileCloning'
 import { type CallVoiceSettings, describeVoiceSide } from '../../voices/voices'
 import type { CallLinkHostStore } from '../store'
 
@@ -15,15 +16,7 @@ export function useHostVoiceSettings(host: CallLinkHostStore) {
   const showCloneReset = ref(false)
   const isResetting = ref(false)
 
-  // What is read aloud for the clone is not meant for the guest.
-  watch(
-    () => showCloneFlow.value && host.isInCall,
-    (isReading, _was, onCleanup) => {
-      if (!isReading || host.runtime.micMuted) return
-      host.runtime.setMicMuted(true)
-      onCleanup(() => host.runtime.setMicMuted(false))
-    },
-  )
+  muteWhileCloning(host.runtime, showCloneFlow)
 
   function toggleClone(): void {
     if (!host.voiceCloneState.hasClone) return void (showCloneFlow.value = true)

@@ -10,6 +10,8 @@ import waitingUrl from './waiting.mp3?no-inline'
 
 const GAIN = 0.3
 const RING_PAUSE_SECONDS = 2
+/** Longer than the sounds that play once. */
+const LAST_SOUND_MS = 1500
 
 type SoundName = 'connected' | 'ended' | 'waiting'
 type Sounds = Record<SoundName, AudioBuffer>
@@ -136,10 +138,13 @@ export function createCallSounds({ output, playbackContext, switching }: CallSou
       isConnected = false
     },
     outputChanged: (): void => (isWaiting ? void play('waiting') : stop()),
+    /** The screen of a call closes as it ends, and the sound of that is still heard. A ring falls silent. */
     dispose(): void {
+      const context = own
+      if (!isWaiting) source = null
       reset()
-      closeContext(own)
       own = sounds = null
+      if (context) setTimeout(() => closeContext(context), LAST_SOUND_MS)
     },
   }
 }

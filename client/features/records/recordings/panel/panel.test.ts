@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { RecordingListRow } from '@shared/desktop/recordings'
 import { useAccountContextStore } from '@/core/account'
+import { useUiStore } from '@/core/ui'
 import { useLocalRecordingsStore } from '../store'
 import { ADA, enterPhone, recordingRow, settle, show } from '../testing/shells'
 import RecordingsPanel from './RecordingsPanel.vue'
@@ -19,8 +20,7 @@ async function open(rows: RecordingListRow[]) {
   onPhone.push(...rows)
   const store = useLocalRecordingsStore()
   await store.refresh(false)
-  show(RecordingsPanel)
-  return { ...shell, onPhone, store }
+  return { ...shell, onPhone, store, router: show(RecordingsPanel) }
 }
 
 async function askToDeleteAll(): Promise<void> {
@@ -80,4 +80,11 @@ it('lists again when the user comes back to the window', async () => {
   window.dispatchEvent(new Event('focus'))
   await settle()
   expect(firstRow().textContent).toContain('File missing')
+})
+
+it('opens no settings later on when the user stays for unsaved edits', async () => {
+  const { router } = await open([])
+  router.beforeEach(() => false)
+  await press('Recording settings')
+  expect(useUiStore().showUserProfileModal).toBe(false)
 })

@@ -85,6 +85,8 @@ export function createElementPlayer(state: PlayerState, findBridge: FindBridge) 
   function seek(seconds: number): void {
     state.position.value = seconds
     if (element && loadedKey) element.currentTime = seconds
+    // The next tap would start an ended recording anew, away from where the playhead stands.
+    if (state.phase.value === 'ended') state.apply('pause')
   }
 
   function setRate(rate: number): void {

@@ -50,6 +50,15 @@ describe('on the desktop', () => {
     expect([store.phase, audio.currentTime]).toEqual(['playing', 0])
   })
 
+  it('goes on from where the user went back to after the end', async () => {
+    const { store, audio } = setUp()
+    await store.play(ROW)
+    audio.dispatchEvent(new Event('ended'))
+    store.seek(45)
+    await store.play(ROW)
+    expect([store.phase, audio.currentTime]).toEqual(['playing', 45])
+  })
+
   it('keeps the position when it is paused while preparing', async () => {
     const { store, audio, storage } = setUp()
     vi.spyOn(audio, 'play').mockReturnValueOnce(new Promise(() => {}))

@@ -106,5 +106,3 @@ export function createPlayer(owner: RecordingOwner, isAudioTaken: () => boolean)
     hold: requests.hold,
   }
 }
-
-export type Player = ReturnType<typeof createPlayer>

@@ -13,7 +13,7 @@ it.each([
   expect(barHeights(peaks, count).map((height) => Number(height.toFixed(1)))).toEqual(heights)
 })
 
-it('seeks when a drag ends, unless a task has started meanwhile', async () => {
+async function playOnPhone() {
   const { plugin } = enterPhone()
   plugin.rowsOf(ADA).push(recordingRow(1))
   const store = useLocalRecordingsStore()
@@ -21,13 +21,30 @@ it('seeks when a drag ends, unless a task has started meanwhile', async () => {
   await store.play(store.rows[0]!)
   show(RecordingPlayer)
   const range = document.querySelector('input')!
-  const times = () => document.querySelector('.times')!.textContent
   async function dragTo(seconds: number): Promise<void> {
     range.value = String(seconds)
     range.dispatchEvent(new Event('input'))
     await settle()
   }
+  return { plugin, store, range, dragTo }
+}
 
+it('does not seek back while the phone is still on its way to where the drag ended', async () => {
+  const { plugin, store, range, dragTo } = await playOnPhone()
+  const answer = plugin.hold('controlPlayback')
+  await dragTo(45)
+  for (const event of ['pointerup', 'change']) {
+    range.dispatchEvent(new Event(event))
+    await settle()
+  }
+  answer()
+  await settle()
+  expect(store.position).toBe(45)
+})
+
+it('seeks when a drag ends, unless a task has started meanwhile', async () => {
+  const { plugin, store, range, dragTo } = await playOnPhone()
+  const times = () => document.querySelector('.times')!.textContent
   await dragTo(45)
   expect([times(), store.position]).toEqual(['0:45−0:15', 0])
   range.dispatchEvent(new Event('change'))

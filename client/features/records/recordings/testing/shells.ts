@@ -2,7 +2,7 @@
 import { createPinia, disposePinia, setActivePinia } from 'pinia'
 import { onTestFinished, vi } from 'vitest'
 import { type Component, createApp, reactive } from 'vue'
-import { createMemoryHistory, createRouter } from 'vue-router'
+import { createMemoryHistory, createRouter, type Router } from 'vue-router'
 import type { RecordingScope, RecordingStorageBridge as DesktopStorage } from '@shared/desktop/recordings'
 import type { DesktopApi } from '@shared/desktopApi'
 import { useAuthStore } from '@/core/account'
@@ -37,7 +37,7 @@ export function signInAs(userId: number): void {
 }
 
 /** Draws a component with the current stores, until the test ends. */
-export function show(component: Component): void {
+export function show(component: Component): Router {
   const root = document.body.appendChild(document.createElement('div'))
   const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: {} }] })
   const app = createApp(component).use(router)
@@ -46,6 +46,7 @@ export function show(component: Component): void {
     app.unmount()
     root.remove()
   })
+  return router
 }
 
 function enterShell(platform: string, leave: () => void) {
