@@ -1,0 +1,206 @@
+export default {
+  audioSource: {
+    computerAudio: 'Audio de l’ordinateur',
+    microphoneAudio: 'Audio du micro',
+    computerAudioTip: 'À choisir pour traduire ce que disent les autres dans une réunion en ligne.',
+    phoneInternalAudio: 'Audio du téléphone',
+    phoneInternalAudioTip: 'Cette option désactive la lecture vocale.',
+    phoneInternalAudioEnabled: 'L’audio du téléphone est activé.',
+    phoneInternalAudioDisabled: 'L’audio du téléphone est désactivé.',
+    macTip: 'Avant macOS 26, seul le son d’autres onglets du navigateur peut être partagé.',
+    windowsTip: 'Sous Windows, l’application de bureau est recommandée.',
+    systemAudioEnabled: 'Audio du système activé',
+    systemAudioDisabled: 'Audio du système désactivé',
+    microphoneDisabled: 'Micro désactivé',
+    switchingMicrophone: 'Changement…',
+    defaultMicrophone: 'Micro par défaut',
+    followSystem: 'Comme le système',
+    phoneDevice: 'Téléphone',
+    speakerAudio: 'Haut-parleur',
+    speakerFailed: 'Impossible de changer de haut-parleur',
+    virtualMicMacLocalPlaybackToggle: 'Entendre aussi la traduction ici',
+    virtualMicMacLocalPlaybackEnabledToast: 'Vous entendez aussi la traduction sur cet ordinateur',
+    virtualMicMacLocalPlaybackDisabledToast: 'Vous n’entendez plus la traduction sur cet ordinateur',
+    virtualMicStatusMissing: 'Aucun périphérique compatible détecté',
+    virtualMicInstallHint:
+      'Pour faire entendre votre voix traduite en réunion, utilisez l’application de bureau sous macOS ou Windows.',
+    virtualMicNotDetected:
+      'Le micro virtuel n’est pas encore prêt. Terminez les étapes pour macOS, puis relancez la détection.',
+    virtualMicOpenSettingsFailed: 'Impossible d’ouvrir les réglages du son',
+    virtualMicDisabledToast: 'Micro virtuel désactivé',
+    virtualMicSetupCardTitle: 'Micro virtuel',
+    virtualMicSetupDescription:
+      'Dans votre application de réunion, les autres n’entendent que votre voix traduite.',
+    virtualMicSetupActive: 'Activer',
+    virtualMicSetupActivated: 'Activé',
+    virtualMicSetupTooltip:
+      'Dans votre application de réunion, les autres n’entendent que votre voix traduite.',
+    virtualMicActivatedToast: 'Micro virtuel activé.',
+    virtualMicTurnOn: 'Activer',
+    virtualMicTurnOff: 'Désactiver',
+    virtualMicWinInstallAction: 'Installer',
+    virtualMicWinInstalling: 'Installation…',
+    virtualMicWinInstallElevationHint:
+      'Windows demandera une autorisation d’administrateur pour installer le pilote du micro virtuel Vavuze ZI.',
+    virtualMicWinInstallCancelled:
+      'Vous avez refusé l’installation du pilote, le micro virtuel n’est donc pas encore utilisable. Cliquez de nouveau sur « Installer » et choisissez « Oui ».',
+    virtualMicWinInstallFailed:
+      'Impossible d’installer le pilote du micro virtuel (code d’erreur {code}). Redémarrez l’ordinateur et réessayez. Si le problème persiste, transmettez ce code à l’assistance.',
+    virtualMicWinInstallElevationFailed:
+      'L’autorisation d’administrateur n’a pas pu être demandée, le pilote n’est donc pas installé (code d’erreur {code}). Votre logiciel de sécurité la bloque peut-être : autorisez-y Vavuze ZI, puis réessayez.',
+    virtualMicWinInstalledToast: 'Le pilote du micro virtuel est installé.',
+    virtualMicWinUnsupportedDescription:
+      'Nécessite Windows 10 64 bits version 2004 (build {build}) ou ultérieure. Sur un système plus ancien, suivez le tutoriel du câble virtuel tiers.',
+    virtualMicWinStatusUnsupported: 'Non pris en charge par cette version de Windows',
+    virtualMicWinStatusNotInstalled: 'Pilote non installé',
+    virtualMicWinStatusReady: 'Prêt',
+    virtualMicWinStatusEnabled: 'Activé',
+    virtualMicWinActivatedHint: 'Choisissez « {device} » comme micro dans votre application de réunion.',
+    virtualMicWinDescription:
+      'Installez une fois le micro virtuel Vavuze ZI, puis choisissez « {device} » comme micro dans votre application de réunion. Les autres n’entendent que votre voix traduite.',
+    virtualMicWinEnabledDescription:
+      'Votre voix traduite est envoyée à « {device} ». Choisissez-le comme micro dans votre application de réunion.',
+    virtualMicWinRelayFailed: 'Impossible de démarrer le micro virtuel : {message}',
+    virtualMicWinInstallRebootRequired:
+      'Le pilote est installé. Redémarrez Windows, puis réactivez le micro virtuel.',
+    virtualMicWinStatusLoopbackUnsupported:
+      'Cette version de Windows ne peut pas capter le son des applications',
+    virtualMicWinFallbackLink: 'Utiliser un câble virtuel tiers',
+    virtualMicWinFallbackDriverLoadFailed:
+      'Windows n’a pas pu charger le pilote du micro virtuel Rovuze (code {code}). Utilisez plutôt un câble virtuel tiers.',
+    virtualMicWinFallbackPackageMissing:
+      'Cette version ne contient pas le pilote du micro virtuel. Utilisez plutôt un câble virtuel tiers.',
+    virtualMicWinFallbackUnsupported:
+      'Ce système ne prend pas en charge le micro virtuel Rovuze. Utilisez plutôt un câble virtuel tiers.',
+    virtualMicWinStatusRebootPending: 'Redémarrage nécessaire',
+    virtualMicWinStatusDriverLoadFailed: 'Le pilote n’a pas pu être chargé',
+    virtualMicDetected: 'Périphériques audio virtuels compatibles détectés',
+    virtualMicOpenInstallerFailed: 'Impossible d’ouvrir la page d’installation du micro virtuel',
+    virtualMicGuideTitleInstall: 'Guide d’installation',
+    virtualMicGuideTitleUse: 'Mode d’emploi',
+    virtualMicGuideShow: 'Afficher les étapes',
+    virtualMicGuideHide: 'Masquer les étapes',
+    virtualMicMeetingFallback: 'l’entrée audio virtuelle correspondante',
+    virtualMicMacGuideTitle: 'Configuration pour macOS',
+    virtualMicMacStatusUnsupported: 'Nécessite macOS {version} ou ultérieur',
+    virtualMicMacStatusPrototypeReady: 'Version d’essai prête',
+    virtualMicMacStatusPrototypeEnabled: 'Version d’essai activée',
+    virtualMicMacStatusEnabled: 'Activé',
+    virtualMicMacUnsupportedDescription:
+      'Le micro virtuel nécessite macOS {version} ou ultérieur. Votre version est plus ancienne, il n’est donc pas encore utilisable.',
+    virtualMicMacOfficialEnabledDescription:
+      'Votre voix traduite est envoyée au micro virtuel. Choisissez-le comme micro dans votre application de réunion.',
+    virtualMicMacPrototypeDescription:
+      'Activez le micro virtuel, puis choisissez-le dans votre application de réunion. Les autres n’entendent que votre voix traduite.',
+    virtualMicMacVersionUnknown: 'Inconnue',
+    virtualMicMacVersionReady: 'Actuelle : {version}',
+    virtualMicMacVersionTooLow: 'Actuelle : {current}, requise : {minimum} ou ultérieure',
+    virtualMicMacHelperPending: 'En attente',
+    virtualMicMacHelperReady: 'Prêt',
+    virtualMicMacToggleBlocked: 'Votre version de macOS est trop ancienne pour le micro virtuel',
+    virtualMicMacAwaitPlayback:
+      'Rovuze ne lit aucun son pour l’instant. Votre réglage est enregistré : le micro virtuel sera raccordé dès la première lecture vocale.',
+    virtualMicMacPrototypeToast:
+      'Le micro virtuel pour macOS est encore une version d’essai. Vos réglages et autorisations seront conservés dans la version finale.',
+    virtualMicMacOpenAudioMidiFailed: 'Impossible d’ouvrir Configuration audio et MIDI',
+    bluetoothRecoveryTitle: 'Micro Bluetooth indisponible',
+    bluetoothRecoveryFallback:
+      'Le casque Bluetooth n’a pas pu être reconnecté, un autre micro est donc utilisé. Vérifiez le casque et choisissez-le de nouveau.',
+    bluetoothRecoveryAction: 'Choisir la source audio',
+    virtualMicSetupTitle: 'Configuration du micro virtuel',
+    virtualMicSetupStep2Visual: 'Activation de la lecture vocale',
+    virtualMicSetupStep2Description:
+      'Activez la lecture vocale uniquement pour la langue que les autres doivent entendre, et réglez le délai de lecture sur « Immédiat ».',
+    virtualMicSetupStep3Visual: 'Lancement de la traduction',
+    virtualMicSetupStep3Description: 'Cliquez pour lancer la traduction (obligatoire)',
+    virtualMicSetupStep4Visual: 'Micro de la réunion',
+    virtualMicSetupStep4Description:
+      'Choisissez Vavuze ZI Translation Mic comme micro dans votre application de réunion.',
+    virtualMicSetupStep4DescriptionPrefix: 'Choisissez ',
+    virtualMicSetupStep4DeviceName: 'Vavuze ZI Translation Mic',
+    virtualMicSetupStep4DescriptionSuffix: ' comme micro dans votre application de réunion.',
+    virtualMicSetupConfirm: 'Terminer',
+    virtualMicSetupWinTutorialDescription:
+      'Regardez la vidéo qui montre comment configurer le micro virtuel sous Windows.',
+    virtualMicSetupWinStep1Title: 'Étape 1 : installez VB-Audio Virtual Cable et redémarrez l’ordinateur',
+    virtualMicSetupWinStep1Description:
+      'Téléchargez et installez VB-Audio Virtual Cable, puis redémarrez l’ordinateur.',
+    virtualMicSetupWinStep1LinkText: 'Télécharger VB-Audio Virtual Cable',
+    virtualMicSetupWinAudioSettingsTitle:
+      'Étape 2 : après le redémarrage, vérifiez les réglages du son de l’ordinateur',
+    virtualMicSetupWinAudioSettingsDescription:
+      'Dans les paramètres de son de Windows, choisissez CABLE Input comme sortie et ne changez pas l’entrée.',
+    virtualMicSetupWinStep2Title: 'Étape 3 : choisissez CABLE Input dans Vavuze ZI',
+    virtualMicSetupWinStep2Description:
+      'Ouvrez le menu des sources audio dans Vavuze ZI et choisissez CABLE Input comme haut-parleur.',
+    virtualMicSetupWinStep3Title: 'Étape 4 : activez la lecture vocale',
+    virtualMicSetupWinStep3Description:
+      'Activez la lecture vocale pour la langue que les autres doivent entendre, et réglez le délai de lecture sur « Immédiat ».',
+    virtualMicSetupWinStep4Title: 'Étape 5 : lancez la traduction',
+    virtualMicSetupWinStep4Description:
+      'Lancez la traduction et laissez Vavuze ZI ouvert pendant la réunion.',
+    virtualMicSetupWinStep5Title: 'Étape 6 : choisissez CABLE Output comme micro',
+    virtualMicSetupWinStep5Description:
+      'Choisissez CABLE Output comme micro dans votre application de réunion.',
+    virtualMicSetupWinStep5LinkText: 'Configurer le micro virtuel sous Windows',
+    tabletDevice: 'Tablette',
+    virtualMicTitle: 'Micro virtuel',
+    virtualMicBeta: 'Bêta',
+    virtualMicToggle: 'Utiliser le micro virtuel',
+    virtualMicStatusPartial: 'Configuration incomplète',
+    virtualMicStatusReady: 'Prêt',
+    virtualMicStatusEnabled: 'Activé',
+    virtualMicPartialHint:
+      'Le périphérique audio virtuel n’a été trouvé qu’en partie. Terminez l’installation, puis relancez la détection.',
+    virtualMicEnabledDescription: 'Votre voix traduite est envoyée à votre réunion.',
+    virtualMicAvailableHint:
+      'Un périphérique audio virtuel est disponible. Activez-le pour l’utiliser en réunion.',
+    virtualMicRoutingHint: 'Votre voix traduite est envoyée à {device}.',
+    virtualMicMeetingHint: 'Choisissez {input} comme micro dans votre application de réunion.',
+    virtualMicDetect: 'Relancer la détection',
+    virtualMicOpenSettings: 'Ouvrir les réglages du son',
+    virtualMicOutputSelected: 'Sortie audio virtuelle choisie',
+    virtualMicRoutingUpdated: 'Chemin du son mis à jour',
+    virtualMicEnableMissing: 'Installez d’abord un périphérique audio virtuel',
+    virtualMicEnabledToast: 'Micro virtuel activé',
+    virtualMicSetupPermissionMockTitle: 'Autoriser Vavuze ZI à enregistrer l’audio du système ?',
+    virtualMicSetupPermissionMockDesc:
+      'Cette autorisation permet de transmettre votre voix traduite à la réunion.',
+    virtualMicSetupAllow: 'Autoriser',
+    virtualMicSetupDontAllow: 'Refuser',
+    virtualMicSetupSystemAudio: 'Audio du système',
+    virtualMicSetupStep1Visual: 'Autorisation de l’audio du système',
+    virtualMicSetupStep1Description: 'Autorisez Vavuze ZI à enregistrer l’audio du système.',
+    virtualMicSetupStep1Hint: 'Vous pouvez changer d’avis à tout moment dans Réglages Système.',
+    virtualMicDetectedPartial: 'Périphérique audio virtuel détecté en partie',
+    virtualMicMacStatusPermission: 'Autorisation nécessaire',
+    virtualMicMacPermissionDescription:
+      'Pour utiliser le micro virtuel, autorisez le micro et l’enregistrement de l’audio du système.',
+    virtualMicMacOfficialHint: 'Choisissez {device} comme micro dans votre application de réunion.',
+    virtualMicMacPrototypeNote: 'Cette fonction est encore à l’essai.',
+    virtualMicMacVersionLabel: 'Version de macOS',
+    virtualMicMacHelperLabel: 'Composant audio',
+    virtualMicMacPermissionMic: 'Micro',
+    virtualMicMacPermissionSystemAudio: 'Enregistrement de l’audio du système',
+    virtualMicMacPermissionGranted: 'Accès autorisé',
+    virtualMicMacPermissionNotDetermined: 'Pas encore demandé',
+    virtualMicMacPermissionDenied: 'Accès refusé',
+    virtualMicMacPermissionRestricted: 'Accès restreint',
+    virtualMicMacPermissionUnknown: 'Inconnu',
+    virtualMicMacPermissionActionMic: 'Autoriser le micro',
+    virtualMicMacOpenMicrophoneSettings: 'Ouvrir les réglages du micro',
+    virtualMicMacOpenSystemAudioSettings: 'Ouvrir les réglages de l’audio du système',
+    virtualMicMacOpenAudioMidiSetup: 'Ouvrir Configuration audio et MIDI',
+    virtualMicMacGuideStepVersionTitle: 'Vérifiez votre version de macOS',
+    virtualMicMacGuideStepVersionDesc:
+      'Vous avez macOS {current} ; la version {minimum} ou ultérieure est nécessaire.',
+    virtualMicMacGuideStepMicrophoneTitle: 'Autorisez le micro',
+    virtualMicMacGuideStepMicrophoneDesc: 'Vavuze ZI a besoin du micro pour vous entendre.',
+    virtualMicMacGuideStepSystemAudioTitle: 'Autorisez l’enregistrement de l’audio du système',
+    virtualMicMacGuideStepSystemAudioDesc: 'Votre voix traduite est ainsi transmise à la réunion.',
+    virtualMicMacGuideStepMeetingTitle: 'Réglez votre application de réunion',
+    virtualMicMacGuideStepMeetingDesc: 'Choisissez {input} comme micro dans votre application de réunion.',
+    virtualMicMacMicPermissionUpdated: 'Autorisation du micro mise à jour',
+    virtualMicMacRequestMicFailed: 'Impossible de demander l’accès au micro',
+  },
+}
