@@ -192,10 +192,13 @@ it('restarts the trial once for another microphone, and waits for the user after
   await page.getByText('Kestrel').waitFor()
 })
 
-it('offers a retry when the generation fails, keeps what was typed, and lets go of a silent service', async () => {
+it('offers a retry after a declined consent and a failed generation, keeps what was typed, and lets go of a silent service', async () => {
   await resume({ step: 'field', field: 'finance' })
   await page.route('**/onboarding/sessions/*/content', (route) => route.abort(), { times: 1 })
   await button('Next').click()
+  await dialog('AI data sharing').getByRole('button', { name: 'Cancel' }).click()
+  await page.getByText('You did not agree to AI data sharing').waitFor()
+  await button('Try again').click()
   await agreeToUpload()
   await page.getByText('Generation failed.').waitFor()
   await addKeyword('Kestrel')

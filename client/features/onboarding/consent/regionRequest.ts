@@ -3,11 +3,8 @@ import { readonly, ref } from 'vue'
 import { getAppPlatform } from '@/core/platform'
 import { getCurrentRegion, type Region } from '@/core/region'
 import { waitDialogMotion } from '@/kit'
+import { OnboardingTrialError } from '../service/errors'
 import { hasAiDataConsent, hasChosenOnboardingRegion } from './consent'
-
-export class ConsentCancelledError extends Error {
-  override readonly name = 'ConsentCancelledError'
-}
 
 interface RegionRequest {
   asksRegion: boolean
@@ -31,7 +28,7 @@ function take(): RegionRequest | null {
 }
 
 export const answerRegion = (region: Region): void => take()?.resolve(region)
-export const cancelRegionRequest = (): void => take()?.reject(new ConsentCancelledError('cancelled'))
+export const cancelRegionRequest = (): void => take()?.reject(new OnboardingTrialError('consent_cancelled'))
 
 function askForRegion({ asksRegion }: RegionRequest): void {
   if (asksRegion && !hasChosenOnboardingRegion()) shown.value = 'region'

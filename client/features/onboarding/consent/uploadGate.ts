@@ -1,6 +1,6 @@
 /** Every upload of the onboarding passes here first. */
 import { getCurrentRegion } from '@/core/region'
-import { OnboardingTrialError } from '../service/errors'
+import { isTrialError, OnboardingTrialError } from '../service/errors'
 import { finishOnboardingSession } from '../service/finishSession'
 import {
   acceptAiDataConsent,
@@ -10,12 +10,12 @@ import {
   markUploadSettled,
   rememberRegionChoice,
 } from './consent'
-import { ConsentCancelledError, requestOnboardingRegion } from './regionRequest'
+import { requestOnboardingRegion } from './regionRequest'
 import { switchRegionForOnboardingLogin } from './regionSwitch'
 
 type BeforeSwitch = () => unknown
 
-export const isConsentCancelled = (error: unknown): boolean => error instanceof ConsentCancelledError
+export const isConsentCancelled = (error: unknown): boolean => isTrialError(error, 'consent_cancelled')
 
 const mayUpload = (selectRegion: boolean): boolean =>
   isUploadSettled() || (hasAiDataConsent() && (!selectRegion || hasChosenOnboardingRegion()))

@@ -2,7 +2,7 @@
 import * as v from 'valibot'
 import { optional } from '@shared/service/contract'
 import { readLocalText, readStored, removeLocalText, writeLocalMark } from '@/core/platform'
-import { dedupeOnboardingKeywords } from '../knowledge/dedupe'
+import { dedupeOnboardingKeywords, mergeOnboardingContextText } from '../knowledge/dedupe'
 import type { OnboardingKnowledge } from '../knowledge/keywords'
 import { ONBOARDING_KEY } from '../storageKeys'
 
@@ -21,7 +21,7 @@ const storedKnowledge = v.object({
   context: optional(v.string(), ''),
 })
 
-function tidy(knowledge: { keywords: readonly unknown[]; context: string } | null | undefined) {
+function tidy(knowledge: { keywords: readonly unknown[]; context: string } | null) {
   const keywords = dedupeOnboardingKeywords(knowledge?.keywords ?? [])
   const context = knowledge?.context.trim() ?? ''
   return keywords.length > 0 || context ? { keywords, context } : null
@@ -42,29 +42,37 @@ export function clearOnboardingPostLogin(): void {
   for (const key of [PENDING_KNOWLEDGE, POST_LOGIN_STEP, POST_LOGIN_OWNER, ENTRY]) removeLocalText(key)
 }
 
+/** What an earlier onboarding has left for this account, and was never answered. */
+const readWaiting = (ownerId: UserId | null | undefined): PendingOnboardingKnowledge | null =>
+  ownerId && readLocalText(POST_LOGIN_OWNER) === String(ownerId) ? readPendingOnboardingKnowledge() : null
+
 /** Without an owner it belongs to the next account that signs in. */
 export function savePendingOnboardingKnowledge(
   knowledge: OnboardingKnowledge | null | undefined,
   entry: OnboardingEntry = 'new-account',
   ownerId?: UserId | null,
 ): void {
-  const pending = tidy(knowledge)
+  const waiting = readWaiting(ownerId)
+  const pending = tidy({
+    keywords: [...(waiting?.keywords ?? []), ...(knowledge?.keywords ?? [])],
+    context: mergeOnboardingContextText(waiting?.context ?? '', knowledge?.context ?? ''),
+  })
   clearOnboardingPostLogin()
   writeLocalMark(ENTRY, entry)
-  setPostLoginStep(entry === 'existing-account' || !pending ? 'source' : 'knowledge')
+  setPostLoginStep(pending ? 'knowledge' : 'source')
   if (ownerId) setPostLoginOwner(ownerId)
   if (pending) writeLocalMark(PENDING_KNOWLEDGE, JSON.stringify(pending))
 }
 
-/** Like saving, but an existing account is offered the import too, and without knowledge nothing is left to do. */
+/** Like saving, but a signed-in user is asked at the next sign-in, and without knowledge nothing is left to do. */
 export function queueOnboardingPostLogin(
   knowledge: OnboardingKnowledge | null | undefined,
   entry: OnboardingEntry = 'new-account',
   ownerId?: UserId | null,
 ): void {
-  if (!tidy(knowledge)) return clearOnboardingPostLogin()
   savePendingOnboardingKnowledge(knowledge, entry, ownerId)
-  setPostLoginStep(entry === 'signed-in' ? 'deferred' : 'knowledge')
+  if (!readPendingOnboardingKnowledge()) clearOnboardingPostLogin()
+  else if (entry === 'signed-in') setPostLoginStep('deferred')
 }
 
 export function hasPendingOnboardingPostLogin(userId: UserId | null | undefined): boolean {

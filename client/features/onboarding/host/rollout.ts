@@ -9,6 +9,7 @@ import { acceptExperiment, experimentProperties, recordExperiment } from '@/core
 import { getCurrentApiBaseUrl, getCurrentRegion } from '@/core/region'
 
 const TIMEOUT_MS = 3000
+const TIMEOUT_STEP_MS = 250
 /** The version of the onboarding that the service assigns by, not the client's own. */
 const CLIENT_VERSION = '3.0.0'
 
@@ -49,13 +50,26 @@ async function ask(layout: OnboardingLayout | null, signal: AbortSignal): Promis
   return { featureEnabled, showOnboarding, enrolled: enrolled === true }
 }
 
+/**
+ * Fires when the service has had its time. Counted in steps, of which a page that is busy with its first
+ * screen takes only one, however long that lasts: an answer that waits to be read is not a late one.
+ */
+function createTimeout(): { signal: AbortSignal; clear(): void } {
+  const controller = new AbortController()
+  let stepsLeft = TIMEOUT_MS / TIMEOUT_STEP_MS
+  const timer = setInterval(() => {
+    stepsLeft -= 1
+    if (stepsLeft === 0) controller.abort()
+  }, TIMEOUT_STEP_MS)
+  return { signal: controller.signal, clear: () => clearInterval(timer) }
+}
+
 /** With a layout it asks for a place in the experiment, without one only for the switch. Never fails. */
 export function onboardingRolloutRequest(layout: OnboardingLayout | null): Promise<RolloutResult> {
-  const timeout = new AbortController()
-  const timer = setTimeout(() => timeout.abort(), TIMEOUT_MS)
+  const timeout = createTimeout()
   return ask(layout, timeout.signal)
     .catch(() => UNAVAILABLE)
-    .finally(() => clearTimeout(timer))
+    .finally(timeout.clear)
 }
 
 function recordExposure({ enrolled, showOnboarding, unavailable }: RolloutResult): void {

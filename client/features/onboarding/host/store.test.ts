@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { nextTick, ref } from 'vue'
 import { fakeService, ok } from '@/core/http/testing/fakeService'
 import { useTransRecordStore } from '@/realtime/task'
@@ -8,6 +8,7 @@ import {
 } from '../handoff/languagePreference'
 import { ONBOARDING_KEY } from '../storageKeys'
 import {
+  deferred,
   fakeOnboardingService,
   type FakeOnboardingService,
   inScope,
@@ -37,6 +38,23 @@ it.each<[string, () => unknown, string | null, boolean | undefined]>([
     shown,
     featureEnabled,
   ])
+})
+
+it.each<[string, () => unknown, string | null]>([
+  ['the service has been silent for 3 s', () => vi.advanceTimersByTime(3000), null],
+  // However long the block was, the clock comes to only one of its ticks.
+  ['the page was too busy to read the answer', () => vi.advanceTimersToNextTimer(), 'desktop'],
+])('decides what a new profile sees when %s', async (_, wait, shown) => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const answer = deferred()
+  service.answers.assign = () => answer.promise
+  const onboarding = useOnboardingStore()
+  const opening = onboarding.initialize()
+  wait()
+  answer.resolve({ featureEnabled: true, showOnboarding: true })
+  await opening
+  expect([onboarding.pending, onboarding.shown]).toEqual([false, shown])
 })
 
 it('never enrols or holds up a device that has finished, and shares one refresh', async () => {

@@ -1,3 +1,5 @@
+/** Joining without repeating. The first screen's script holds this, and no more of the knowledge. */
+
 /** The texts of a list, trimmed and without blanks. Of those that differ only in case the first stays. */
 export function dedupeOnboardingKeywords(entries: readonly unknown[]): string[] {
   const kept = new Map<string, string>()
@@ -7,4 +9,11 @@ export function dedupeOnboardingKeywords(entries: readonly unknown[]): string[] 
     if (text && !kept.has(key)) kept.set(key, text)
   }
   return [...kept.values()]
+}
+
+/** One text under the other, unless the first says it already. */
+export function mergeOnboardingContextText(first: string, second: string): string {
+  const [own, added] = [first.trim(), second.trim()]
+  if (own.includes(added)) return own
+  return own ? `${own}\n\n${added}` : added
 }

@@ -21,6 +21,17 @@ export const joinKeywords = (keywords: readonly string[]): string => keywords.jo
 export const isSameList = (a: readonly string[], b: readonly string[]): boolean =>
   a.length === b.length && a.every((entry, index) => entry === b[index])
 
+/** What the user has added to a generated list. */
+export const ownKeywords = (keywords: readonly string[], generated: readonly string[]): string[] =>
+  keywords.filter((entry) => !generated.includes(entry))
+
+/** A newly generated list behind the user's own entries, as far as there is room. */
+export function joinOwnKeywords(own: readonly string[], generated: readonly string[]): string[] {
+  const entries = dedupeOnboardingKeywords([...own, ...generated])
+  while (entries.length > own.length && joinKeywords(entries).length > KEYWORDS_MAX_LENGTH) entries.pop()
+  return entries
+}
+
 export const exceedsKnowledgeLimits = (keywords: readonly string[], context: string): boolean =>
   joinKeywords(keywords).length > KEYWORDS_MAX_LENGTH || context.length > CONTEXT_MAX_LENGTH
 

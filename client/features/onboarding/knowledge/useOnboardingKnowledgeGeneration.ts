@@ -13,6 +13,8 @@ import {
   convertOnboardingKeywordScript,
   exceedsKnowledgeLimits,
   isSameList,
+  joinOwnKeywords,
+  ownKeywords,
 } from './keywords'
 
 export type OnboardingGenerationState = 'idle' | 'loading' | 'ready' | 'error'
@@ -38,7 +40,9 @@ export function useOnboardingKnowledgeGeneration(
       exceedsKnowledgeLimits(keywords.value, context.value),
   )
 
-  const edited = { keywords: false, context: false }
+  const generatedKeywords = (): readonly string[] => result.value?.keywords.value ?? []
+  const isListEdited = (): boolean => !isSameList(keywords.value, generatedKeywords())
+  const isContextEdited = (): boolean => context.value !== (result.value?.context.value ?? '')
   let isOwnChange = false
   let isDisposed = false
   let request: AbortController | null = null
@@ -56,29 +60,30 @@ export function useOnboardingKnowledgeGeneration(
     if (state.value === 'loading') state.value = 'idle'
   }
 
+  /** What was generated belongs to the input that it came from; what the user wrote stays. */
   function reset(): void {
     cancel()
-    show({ keywords: [], context: '' })
+    show({
+      keywords: ownKeywords(keywords.value, generatedKeywords()),
+      ...(!isContextEdited() && { context: '' }),
+    })
     trialText.value = ''
     result.value = null
     state.value = 'idle'
-    edited.keywords = edited.context = false
   }
 
-  function noteEdit(part: keyof typeof edited): void {
-    if (isOwnChange) return
-    edited[part] = true
-    if (state.value !== 'loading') return
+  function noteEdit(): void {
+    if (isOwnChange || state.value !== 'loading') return
     cancel()
     state.value = 'ready'
   }
 
-  function adopt(next: OnboardingContentResult): void {
-    const previous = result.value
-    const hasOwnKeywords = previous ? !isSameList(keywords.value, previous.keywords.value) : edited.keywords
-    const hasOwnContext = previous ? context.value !== previous.context.value : edited.context
-    if (!hasOwnKeywords) show({ keywords: next.keywords.value })
-    if (!hasOwnContext) show({ context: next.context.value })
+  /** An edited list stays as it is, unless it was kept from another input: then the new entries join it. */
+  function adopt(next: OnboardingContentResult, isRetry = false): void {
+    const isReviewed = isRetry || generatedKeywords().length > 0
+    if (!isListEdited()) show({ keywords: next.keywords.value })
+    else if (!isReviewed) show({ keywords: joinOwnKeywords(keywords.value, next.keywords.value) })
+    if (!isContextEdited()) show({ context: next.context.value })
     trialText.value = next.trialText.value
     result.value = next
   }
@@ -99,13 +104,12 @@ export function useOnboardingKnowledgeGeneration(
       const received = await generator(asked, signal)
       if (signal.aborted) return false
       const checked = validateOnboardingContent(received, input(), trialTextFallback())
-      adopt(force ? mergeRetriedGeneration(result.value, checked) : checked)
+      adopt(force ? mergeRetriedGeneration(result.value, checked) : checked, force)
       state.value = 'ready'
     } catch (error) {
       if (signal.aborted) return false
       console.warn('[Onboarding] Nothing was generated:', error)
-      const isUntouched = !result.value && !edited.keywords && !edited.context
-      if (isUntouched) adopt(fallbackContent(asked, trialTextFallback(), 'unavailable'))
+      if (!result.value) adopt(fallbackContent(asked, trialTextFallback(), 'unavailable'))
       state.value = 'error'
     }
     return true
@@ -119,8 +123,6 @@ export function useOnboardingKnowledgeGeneration(
     result.value = restored.result
     const settled = restored.failed ? 'error' : 'ready'
     state.value = settle ? settled : 'idle'
-    edited.keywords = !isSameList(keywords.value, restored.result.keywords.value)
-    edited.context = context.value !== restored.result.context.value
   }
 
   function followScript(converted: string[] | null): void {
@@ -135,8 +137,7 @@ export function useOnboardingKnowledgeGeneration(
     (name) => () => input()[name],
   )
   watch(subject, reset, sync)
-  watch(keywords, () => noteEdit('keywords'), { ...sync, deep: true })
-  watch(context, () => noteEdit('context'), sync)
+  watch([keywords, context], noteEdit, { ...sync, deep: true })
   // Watching the converted list rather than the script also catches the converters' late arrival.
   watch(() => {
     const generated = result.value?.keywords
@@ -157,14 +158,12 @@ export function useOnboardingKnowledgeGeneration(
     generate,
     cancel,
     restore,
-    hasEdits: (): boolean =>
-      !isSameList(keywords.value, result.value?.keywords.value ?? []) ||
-      context.value !== (result.value?.context.value ?? ''),
+    hasEdits: (): boolean => isListEdited() || isContextEdited(),
     skip(): void {
       reset()
       state.value = 'ready'
     },
-    resetKeywords: (): void => show({ keywords: result.value?.keywords.value ?? [] }),
+    resetKeywords: (): void => show({ keywords: generatedKeywords() }),
     resetContext: (): void => show({ context: result.value?.context.value ?? '' }),
   }
 }

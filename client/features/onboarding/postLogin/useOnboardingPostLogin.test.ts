@@ -4,6 +4,7 @@ import {
   hasPendingOnboardingPostLogin,
   queueOnboardingPostLogin,
   readPendingOnboardingKnowledge,
+  savePendingOnboardingKnowledge,
 } from '../handoff/pendingKnowledge'
 import { storeOnboardingSession } from '../service/storedSession'
 import {
@@ -40,7 +41,7 @@ function setUp(settings: Partial<AiConfigRecord> = {}) {
 }
 
 it('imports without asking into an existing account that has nothing', async () => {
-  queueOnboardingPostLogin(KNOWLEDGE, 'existing-account')
+  savePendingOnboardingKnowledge(KNOWLEDGE, 'existing-account')
   const { start, account, shown } = setUp()
   await start()
   expect(account).toEqual({ isActivated: true, keywords: 'A, c', context: 'New.' })
@@ -107,4 +108,13 @@ it('leaves the work of a signed-in user for the next sign-in', async () => {
   expect(stage.value).toBe('idle')
   await start(true)
   expect(stage.value).toBe('merge')
+})
+
+it('offers an existing account what was reviewed, together with what a later onboarding brings', async () => {
+  savePendingOnboardingKnowledge(KNOWLEDGE, 'existing-account', 7)
+  queueOnboardingPostLogin({ keywords: ['d'], context: '' }, 'signed-in', 7)
+  queueOnboardingPostLogin(null, 'signed-in', 7)
+  const { start, shown, keywords, context } = setUp({ context: 'Old.' })
+  await start(true)
+  expect([shown(), keywords.value, context.value]).toEqual([['merge', ''], ['A', 'c', 'd'], 'Old.\n\nNew.'])
 })

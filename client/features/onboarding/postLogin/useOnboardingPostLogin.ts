@@ -15,8 +15,9 @@ import {
   setPostLoginOwner,
   setPostLoginStep,
 } from '../handoff/pendingKnowledge'
+import { mergeOnboardingContextText } from '../knowledge/dedupe'
 import { exceedsKnowledgeLimits } from '../knowledge/keywords'
-import { mergeOnboardingContextText, mergeOnboardingKeywords, mergeOnboardingKeywordText } from './merge'
+import { mergeOnboardingKeywords, mergeOnboardingKeywordText } from './merge'
 import { claim, previewClaim } from './trialClaim'
 
 export type OnboardingPostLoginStage = 'idle' | 'loading' | 'merge' | 'source' | 'error'

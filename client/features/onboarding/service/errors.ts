@@ -18,6 +18,7 @@ export type OnboardingTrialErrorCode =
   | 'trial_unauthorized'
   | 'trial_paused'
   | 'trial_no_audio_source'
+  | 'consent_cancelled'
   | 'trial_region_changed'
   | 'trial_region_switch_failed'
   | 'knowledge_changed'

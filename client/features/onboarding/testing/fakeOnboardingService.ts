@@ -68,7 +68,10 @@ export async function fakeOnboardingService() {
     const name = path.split('/').at(-1)!
     const body: Fields = JSON.parse(String(init.body ?? '{}'))
     calls.push({ name, path, body })
-    const data = (await answers[name]?.(body)) ?? sessions.get(name)
+    const aborted = new Promise<never>((_, reject) =>
+      init.signal?.addEventListener('abort', () => reject(new DOMException('Aborted', 'AbortError'))),
+    )
+    const data = (await Promise.race([answers[name]?.(body), aborted])) ?? sessions.get(name)
     return data instanceof Response ? data : Response.json({ success: true, data })
   })
   onTestFinished(() => void vi.unstubAllGlobals())

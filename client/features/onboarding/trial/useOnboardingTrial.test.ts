@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { nextTick, reactive, ref } from 'vue'
-import { connectPort } from '@/core/port'
-import { accountPort } from '@/core/account'
 import { acceptAiDataConsent } from '../consent/consent'
+import { cancelRegionRequest } from '../consent/regionRequest'
 import type { PlaybackOutcome } from '../playback/watchTrialAudioPlayback'
 import { storeOnboardingSession } from '../service/storedSession'
 import {
@@ -189,6 +188,15 @@ it.each<[string, () => unknown, string, string]>([
     'error',
     'today',
   ],
+  [
+    'a declined consent',
+    () => {
+      localStorage.clear()
+      setTimeout(cancelRegionRequest)
+    },
+    'error',
+    'did not agree',
+  ],
 ])('does not start with %s', async (_, arrange, expected, words) => {
   arrange()
   const { start, state, message } = setUp()
@@ -229,11 +237,9 @@ it('begins empty with another pair', async () => {
 })
 
 it.each([
-  [false, 'ended', 1],
-  [true, 'idle', 0],
-])('restores a used-up session, but not in a replay (%s)', async (replay, expected, count) => {
-  const told = vi.fn<typeof accountPort.toast>()
-  const disconnect = connectPort(accountPort, { toast: told })
+  [false, ['ended', 1]],
+  [true, ['idle', 0]],
+])('restores a used-up session, but not in a replay (%s)', async (replay, expected) => {
   const session = sessionOf('old', {
     remainingMs: 0,
     content: { sentences: { 1: { sourceText: 'Hello.' } } },
@@ -242,10 +248,7 @@ it.each([
   service.sessions.set('old', session)
   const { state, paragraphs } = setUp(replay)
   await expect.poll(() => service.names()).toEqual(['old'])
-  await expect
-    .poll(() => [state.value, paragraphs.value.length, told.mock.calls.length])
-    .toEqual([expected, count, count])
-  disconnect()
+  await expect.poll(() => [state.value, paragraphs.value.length]).toEqual(expected)
 })
 
 describe('speech', () => {

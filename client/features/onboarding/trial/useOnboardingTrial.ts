@@ -1,7 +1,8 @@
 /** The three minutes of translation before an account exists. It has a session and a socket of its own. */
 import { computed, onScopeDispose, watch } from 'vue'
-import { createOnboardingLightMessage, useAuthStore } from '@/core/account'
+import { useAuthStore } from '@/core/account'
 import { refreshProductTtsCatalog } from '@/realtime/speech'
+import { localText } from '../desktop/messages'
 import type { OnboardingKnowledge } from '../knowledge/keywords'
 import { createClipPlayer } from '../playback/clipPlayer'
 import { onboardingTrialMessage } from '../service/errors'
@@ -12,8 +13,7 @@ import { createTrialCapture } from './capture'
 import { createTrialRuns } from './runs'
 import { createSpeechQueue } from './speechQueue'
 import { createTrialTranscript } from './transcript'
-
-const ENDED_NOTICE = { duration: 4000, zIndex: 10_000 }
+import type { TrialState } from './types'
 
 export interface TrialOptions {
   /** The trial's step is shown, and not as a preview. */
@@ -27,8 +27,11 @@ export interface TrialOptions {
   allowSystemAudio?: boolean
 }
 
-/** Ids of the sessions whose end has been told. */
-const exhaustedNoticeShown = new Set<string>()
+function describeState(state: TrialState, errorCode: string): string {
+  if (state === 'ended') return onboardingTrialMessage('trial_exhausted')
+  if (errorCode === 'consent_cancelled') return localText('desktop.consentMissing')
+  return errorCode && onboardingTrialMessage(errorCode)
+}
 
 export function useOnboardingTrial(options: TrialOptions) {
   const { active, source, target, knowledge, preview, replay = false, allowSystemAudio = true } = options
@@ -88,16 +91,6 @@ export function useOnboardingTrial(options: TrialOptions) {
     transcript.forget()
   }
 
-  function tellEnd(): void {
-    const id = transcript.session.value?.id
-    if (state.value !== 'ended' || !isActive() || !id || exhaustedNoticeShown.has(id)) return
-    exhaustedNoticeShown.add(id)
-    createOnboardingLightMessage(true).info({
-      ...ENDED_NOTICE,
-      message: onboardingTrialMessage('trial_exhausted'),
-    })
-  }
-
   watch(
     active,
     (isShown, wasShown) => {
@@ -107,7 +100,6 @@ export function useOnboardingTrial(options: TrialOptions) {
     { immediate: true, flush: 'sync' },
   )
   watch([source, target], followPair)
-  watch(state, tellEnd)
   watch(
     () => auth.user?.id,
     (_, previous) => previous && leaveSession(),
@@ -122,10 +114,7 @@ export function useOnboardingTrial(options: TrialOptions) {
     ...speech.exposed,
     state,
     model,
-    message: computed(() => {
-      const code = state.value === 'ended' ? 'trial_exhausted' : errorCode.value
-      return code && onboardingTrialMessage(code)
-    }),
+    message: computed(() => describeState(state.value, errorCode.value)),
     paragraphs: transcript.paragraphs,
     remainingMs: transcript.remainingMs,
     secondsLeft: computed(() => Math.ceil(transcript.remainingMs.value / 1000)),

@@ -35,7 +35,7 @@ export function createNavigation(
     if (!steps.hasEdits()) {
       if (steps.step === 'field') steps.field = steps.context = ''
       generated.trialText = ''
-      steps.clearKnowledge()
+      steps.dropGenerated()
     }
     steps.go('translation')
   }

@@ -81,7 +81,8 @@ it('keeps the user’s own words through a failure, and their edits through retr
 it.each([
   ['a change of pair in the trial', { target: 'de' }, 'translation', ['impeller']],
   ['Back and Next', {}, 'field', ['impeller']],
-  ['another field', { field: 'legal' }, 'field', SECOND.keywords],
+  ['another field', { field: 'legal' }, 'field', ['impeller', 'rollback']],
+  ['another pair', { target: 'de' }, 'languages', ['impeller', 'rollback']],
 ] as const)('has the right keywords after a review and %s', async (_, change, step, expected) => {
   const { steps, answer } = open('field')
   steps.next()
@@ -89,9 +90,19 @@ it.each([
   steps.keywords = ['impeller']
   steps.go(step)
   Object.assign(steps, change)
-  steps.next()
+  while (steps.step === 'languages' || steps.step === 'field') steps.next()
   if (steps.generating) await answer(1, SECOND)
   expect(steps.keywords).toEqual(expected)
+})
+
+it('keeps what was reviewed when the same answers bring a failure', async () => {
+  const { steps, answer } = open('field')
+  steps.next()
+  await answer(0, FIRST)
+  steps.back()
+  steps.next()
+  await answer(1)
+  expect(steps).toMatchObject({ generationFailed: true, keywords: FIRST.keywords, original: FIRST })
 })
 
 it.each([

@@ -1,6 +1,6 @@
 /** Where the desktop onboarding stands and what has been answered so far. */
 import { computed, onScopeDispose, reactive, readonly, ref, watch } from 'vue'
-import { isSameList, type OnboardingKnowledge } from '../../knowledge/keywords'
+import { isSameList, joinOwnKeywords, type OnboardingKnowledge, ownKeywords } from '../../knowledge/keywords'
 
 export const DESKTOP_ONBOARDING_STEPS = [
   'feature',
@@ -61,10 +61,11 @@ function createAnswers(step: DesktopStep) {
 }
 type Answers = ReturnType<typeof createAnswers>
 
-function replaceKnowledge(answers: Answers, context = ''): void {
-  answers.keywords.value = []
-  answers.generatedContext.value = context
-  answers.original.value = { keywords: [], context }
+/** What was generated belongs to the answers that it came from; what the user wrote stays. */
+function dropGenerated({ keywords, generatedContext, original }: Answers): void {
+  keywords.value = ownKeywords(keywords.value, original.value.keywords)
+  if (generatedContext.value === original.value.context) generatedContext.value = ''
+  original.value = { keywords: [], context: '' }
 }
 
 function createPermissions(services: DesktopOnboardingServices, requireSystem: boolean) {
@@ -102,27 +103,21 @@ function createGeneration(services: DesktopOnboardingServices, answers: Answers)
     generating.value = false
   }
 
-  /** The field and the user's own words are still those that the reviewed knowledge came from. */
-  let isSameSubject = false
-  watch([field, context], () => (isSameSubject = false), SYNC)
-  watch(original, () => (isSameSubject = true), SYNC)
+  const isListEdited = (): boolean => !isSameList(keywords.value, original.value.keywords)
+  const isContextEdited = (): boolean => generatedContext.value !== original.value.context
 
-  const hasEdits = (): boolean =>
-    isSameSubject &&
-    (!isSameList(keywords.value, original.value.keywords) ||
-      generatedContext.value !== original.value.context)
-
-  /** On a retry, and after Back and Next with the same answers, what the user has edited stays. */
-  function accept(result: OnboardingKnowledge, reviewed: OnboardingKnowledge | null): void {
-    if (!reviewed || isSameList(keywords.value, reviewed.keywords)) keywords.value = [...result.keywords]
-    if (!reviewed || generatedContext.value === reviewed.context) generatedContext.value = result.context
+  /** An edited list stays as it is, unless it was kept from other answers: then the new entries join it. */
+  function accept(result: OnboardingKnowledge, isRetry = false): void {
+    const isReviewed = isRetry || original.value.keywords.length > 0
+    if (!isListEdited()) keywords.value = [...result.keywords]
+    else if (!isReviewed) keywords.value = joinOwnKeywords(keywords.value, result.keywords)
+    if (!isContextEdited()) generatedContext.value = result.context
     original.value = { keywords: [...result.keywords], context: result.context }
   }
 
   async function generate(): Promise<void> {
     if (generating.value || !field.value) return
     const isRetry = step.value === 'glossary'
-    const reviewed = isRetry || hasEdits() ? original.value : null
     const { signal } = (running = new AbortController())
     generating.value = true
     if (!isRetry) answers.generationFailed.value = false
@@ -131,13 +126,16 @@ function createGeneration(services: DesktopOnboardingServices, answers: Answers)
     const result = await services.generate(request, signal).catch(() => null)
     if (signal.aborted) return
     running = undefined
-    if (result) accept(result, reviewed)
-    else if (!reviewed) replaceKnowledge(answers, context.value.trim())
+    // What the same answers have brought before outlasts a failure.
+    const hasEarlier = original.value.keywords.length > 0 || original.value.context !== ''
+    if (result) accept(result, isRetry)
+    else if (!isRetry && !hasEarlier) accept({ keywords: [], context: context.value.trim() })
     answers.generationFailed.value = !result
     generating.value = false
     step.value = 'glossary'
   }
 
+  const hasEdits = (): boolean => isListEdited() || isContextEdited()
   return { generating: readonly(generating), generate, hasEdits, abort }
 }
 
@@ -183,11 +181,10 @@ export function desktopOnboardingSteps(
     },
     { ...SYNC, immediate: true },
   )
-  // Knowledge belongs to the pair that it was generated for. By the trial, though, the user has reviewed
-  // it, and nothing would be generated in its place.
+  // By the trial the user has reviewed all of it, and nothing would be generated in its place.
   watch(
-    [answers.source, answers.target],
-    () => step.value === 'translation' || replaceKnowledge(answers),
+    [answers.source, answers.target, answers.field, answers.context],
+    () => step.value === 'translation' || dropGenerated(answers),
     SYNC,
   )
   onScopeDispose(abort)
@@ -198,7 +195,7 @@ export function desktopOnboardingSteps(
     ...generation,
     progress: computed(() => Math.max(1, DESKTOP_ONBOARDING_PROGRESS_STEPS.indexOf(step.value) + 1)),
     progressTotal: DESKTOP_ONBOARDING_PROGRESS_STEPS.length,
-    clearKnowledge: () => replaceKnowledge(answers),
+    dropGenerated: () => dropGenerated(answers),
     go,
     next,
     back,

@@ -66,6 +66,8 @@ export default {
     glossaryTitle: 'Einstellungen des KI-Assistenten prüfen',
     glossarySubtitle:
       'Wir haben Stichwörter und Kontext für Ihr Fachgebiet erstellt. Sie werden beim Übersetzen automatisch verwendet.',
+    consentMissing:
+      'Sie haben der Freigabe von Daten für die KI nicht zugestimmt, deshalb wurde nichts gesendet. Versuchen Sie es erneut, um zuzustimmen, oder fahren Sie ohne sie fort.',
     glossaryKeywords: 'Stichwörter',
     glossaryContext: 'Kontext',
     glossaryKeywordsCount: '{count} Begriffe',

@@ -65,6 +65,8 @@ export default {
     glossaryTitle: 'Check your AI Assistant settings',
     glossarySubtitle:
       'We generated keywords and context for your field. They’re used automatically when translating.',
+    consentMissing:
+      'You did not agree to AI data sharing, so nothing was sent. Try again to agree, or continue without it.',
     glossaryKeywords: 'Keywords',
     glossaryContext: 'Context',
     glossaryKeywordsCount: '{count} terms',

@@ -65,6 +65,8 @@ export default {
     glossaryTitle: 'Revisa los ajustes del asistente de IA',
     glossarySubtitle:
       'Hemos generado palabras clave y contexto para tu sector. Se usan automáticamente al traducir.',
+    consentMissing:
+      'No has aceptado compartir datos con la IA, así que no se ha enviado nada. Inténtalo de nuevo para aceptarlo o continúa sin ello.',
     glossaryKeywords: 'Palabras clave',
     glossaryContext: 'Contexto',
     glossaryKeywordsCount: '{count} términos',

@@ -65,6 +65,8 @@ export default {
     glossaryTitle: 'Vérifiez les réglages de l’assistant IA',
     glossarySubtitle:
       'Nous avons généré des mots-clés et un contexte pour votre domaine. Ils sont utilisés automatiquement lors de la traduction.',
+    consentMissing:
+      'Vous n’avez pas accepté le partage de données avec l’IA, donc rien n’a été envoyé. Réessayez pour l’accepter ou continuez sans.',
     glossaryKeywords: 'Mots-clés',
     glossaryContext: 'Contexte',
     glossaryKeywordsCount: '{count} termes',

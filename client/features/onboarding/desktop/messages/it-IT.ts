@@ -65,6 +65,8 @@ export default {
     glossaryTitle: 'Controlla le impostazioni dell’assistente IA',
     glossarySubtitle:
       'Abbiamo generato parole chiave e contesto per il tuo settore. Vengono usati automaticamente durante la traduzione.',
+    consentMissing:
+      'Non hai accettato la condivisione dei dati con l’IA, quindi non è stato inviato nulla. Riprova per accettarla oppure continua senza.',
     glossaryKeywords: 'Parole chiave',
     glossaryContext: 'Contesto',
     glossaryKeywordsCount: '{count} termini',

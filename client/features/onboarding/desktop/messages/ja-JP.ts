@@ -65,6 +65,8 @@ export default {
     glossaryTitle: 'AI アシスタントの設定を確認',
     glossarySubtitle:
       'あなたの分野に合わせてキーワードとコンテキストを作成しました。翻訳時に自動で使われます。',
+    consentMissing:
+      'AI へのデータ共有に同意していないため、何も送信されていません。もう一度試して同意するか、このまま続けてください。',
     glossaryKeywords: 'キーワード',
     glossaryContext: 'コンテキスト',
     glossaryKeywordsCount: '{count} 語',

@@ -64,6 +64,8 @@ export default {
     trySaying: '이렇게 말해 보세요:',
     glossaryTitle: 'AI 어시스턴트 설정 확인',
     glossarySubtitle: '분야에 맞는 키워드와 컨텍스트를 만들었습니다. 번역할 때 자동으로 사용됩니다.',
+    consentMissing:
+      'AI 데이터 공유에 동의하지 않아 아무것도 전송되지 않았습니다. 다시 시도해 동의하거나 그대로 계속하세요.',
     glossaryKeywords: '키워드',
     glossaryContext: '컨텍스트',
     glossaryKeywordsCount: '용어 {count}개',

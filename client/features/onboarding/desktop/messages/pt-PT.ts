@@ -65,6 +65,8 @@ export default {
     glossaryTitle: 'Verifique as definições do assistente de IA',
     glossarySubtitle:
       'Gerámos palavras-chave e contexto para a sua área. São usados automaticamente ao traduzir.',
+    consentMissing:
+      'Não aceitou a partilha de dados com a IA, por isso nada foi enviado. Tente novamente para a aceitar ou continue sem ela.',
     glossaryKeywords: 'Palavras-chave',
     glossaryContext: 'Contexto',
     glossaryKeywordsCount: '{count} termos',

@@ -64,6 +64,7 @@ export default {
     trySaying: '试着说：',
     glossaryTitle: '确认 AI 助手设置',
     glossarySubtitle: '我们已根据你的领域生成关键词和上下文，翻译时会自动使用。',
+    consentMissing: '你未同意 AI 数据共享，因此没有发送任何内容。你可以重试并同意，或直接继续。',
     glossaryKeywords: '关键词',
     glossaryContext: '上下文',
     glossaryKeywordsCount: '{count} 个词条',

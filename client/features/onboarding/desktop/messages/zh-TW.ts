@@ -64,6 +64,7 @@ export default {
     trySaying: '試著說：',
     glossaryTitle: '確認 AI 助理設定',
     glossarySubtitle: '我們已根據你的領域產生關鍵字和上下文，翻譯時會自動使用。',
+    consentMissing: '你未同意 AI 資料共享，因此沒有傳送任何內容。你可以重試並同意，或直接繼續。',
     glossaryKeywords: '關鍵字',
     glossaryContext: '上下文',
     glossaryKeywordsCount: '{count} 個詞彙',

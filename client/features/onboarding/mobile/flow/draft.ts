@@ -1,4 +1,5 @@
 /** The phone flow's place and answers, kept over a reload. A stored field counts only when it is sound. */
+import { fieldsOf } from '@shared/util/record'
 import { isOnboardingField } from '../../content/fields'
 import { distinctTarget, getOnboardingLanguages } from '../../content/languages'
 import { useOnboardingDraft } from '../../handoff/useOnboardingDraft'
@@ -36,11 +37,13 @@ function restoreKnowledge({ generation, translationReturnStep }: Choices, draft:
   if (storedKeywords.length > 0) keywords.value = storedKeywords
   context.value = textOf(draft.generatedContext)
   trialText.value = textOf(textsOf(draft.trialText).find((text) => text.trim()) ?? draft.trialText)
-  // Before the field is chosen nothing has been generated that could count as finished.
-  const wasGenerated = ['glossary', 'translation', 'complete'].includes(stepOf(draft.step) ?? '')
   const hasKnowledge = keywords.value.length > 0 || context.value !== ''
-  const isSettled = draft.step !== 'field' && !draft.pendingKnowledge && (wasGenerated || hasKnowledge)
-  if (isSettled || hasKnowledge) generation.restore(draft.generation, isSettled)
+  const hasResult = Boolean(fieldsOf(draft.generation).result)
+  const isReviewed =
+    hasKnowledge && ['glossary', 'translation', 'complete'].includes(stepOf(draft.step) ?? '')
+  // Without either, the keywords are only those that the person carries over to another generation.
+  const isSettled = draft.step !== 'field' && !draft.pendingKnowledge && (hasResult || isReviewed)
+  if (isSettled || hasResult) generation.restore(draft.generation, isSettled)
 
   const stored = draft.translationReturnStep
   translationReturnStep.value =

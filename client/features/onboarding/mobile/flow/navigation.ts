@@ -105,6 +105,9 @@ export function useNavigation(choices: Choices, around: Surroundings) {
     switch (step.value) {
       case 'feature':
         return move('feature', 'microphone')
+      case 'microphone':
+        // Whoever declines may still look on: each upload asks for itself.
+        return alone(() => passesConsent().then(() => move('microphone', 'scenario')))
       case 'field':
         return skipGeneration()
       case 'glossary':

@@ -101,16 +101,34 @@ it.each([
   expect([step.value, field.value, generation.keywords.value]).toEqual(['translation', ...expected])
 })
 
+it.each([false, true])(
+  'adds to their own keywords what another field brings (reloaded: %s)',
+  async (isReloaded) => {
+    const first = open({ step: 'field', field: 'legal' })
+    await first.next()
+    first.generation.keywords.value = ['Kestrel', 'liability']
+    first.back()
+    first.field.value = 'finance'
+    const { next, generation } = isReloaded ? open(JSON.parse(storedDraft()!)) : first
+    const keywords = { source: 'ai', value: ['yield'] }
+    outside.generate.mockResolvedValue({ ...GENERATED, keywords })
+    await next()
+    expect(generation.keywords.value).toEqual(['Kestrel', 'yield'])
+  },
+)
+
 it('restores a long list of short keywords whole', () => {
   const keywords = Array.from({ length: 300 }, (_, at) => `k${at}`)
   expect(open({ step: 'glossary', field: 'legal', keywords }).generation.keywords.value).toEqual(keywords)
 })
 
-it('stays where the consent was declined, and where the keywords are too long', async () => {
-  const { step, skip, generation } = open({ step: 'microphone' })
+it('stays where the consent was declined, lets Skip pass there, and stays where the keywords are too long', async () => {
+  const { step, next, skip, generation } = open({ step: 'microphone' })
   outside.consent.mockRejectedValue(new Error('cancelled'))
-  await skip()
+  await next()
   expect(step.value).toBe('microphone')
+  await skip()
+  expect(step.value).toBe('scenario')
   step.value = 'glossary'
   generation.context.value = 'x'.repeat(801)
   await skip()
