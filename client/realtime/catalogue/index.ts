@@ -60,7 +60,6 @@ export {
   getSpeechShareModel,
   getSpeechShareModels,
   isModelSupportedForPair,
-  type ModelChoiceMode,
 } from './modelChoice'
 export { DEFAULT_MODEL_CODE, getModelCodeFromId, getModelId, normalizeModelCode } from './modelCodes'
 export {
@@ -79,7 +78,6 @@ export {
   toBaseModelCode,
 } from './modelInfo'
 export {
-  emptyPage,
   isSpeechShareReleaseEnabled,
   rejectReleaseDisabled,
   SPEECH_SHARE_RELEASE_DISABLED_MESSAGE,

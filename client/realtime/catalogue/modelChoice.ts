@@ -6,9 +6,7 @@ import { DEFAULT_MODEL_CODE, normalizeModelCode } from './modelCodes'
 import { isModelAvailable, isModelSelectable } from './modelInfo'
 import { getRealtimeCatalog } from './snapshot'
 
-/** Modes for which models are chosen, under the names that stores and stored choices use. */
-export type ModelChoiceMode = 'pair' | 'one_way' | 'call_link' | 'multi_target' | 'speech_share'
-
+/** Stores and stored choices call presentations `speech_share`. */
 const catalogKey = (mode: string): CatalogModeKey =>
   mode === 'speech_share' ? 'speechShare' : (mode as CatalogModeKey)
 

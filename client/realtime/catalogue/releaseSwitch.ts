@@ -9,8 +9,3 @@ export function isSpeechShareReleaseEnabled(): boolean {
 export function rejectReleaseDisabled(): Promise<never> {
   return Promise.reject(new Error(SPEECH_SHARE_RELEASE_DISABLED_MESSAGE))
 }
-
-/** And that of requests for a page of a list. */
-export function emptyPage(page = 1, size = 20) {
-  return { records: [], total: 0, size, current: page, pages: 0 }
-}

@@ -58,6 +58,8 @@ export function createModeSelectionController({
   const panelPair = (index: 0 | 1): string => state.channelInfoList.value[index]?.langPair ?? ''
   /** While a mode is being applied the fields don't belong together yet, so they aren't saved. */
   let applying = 0
+  /** The mode that the languages in the shared fields were last chosen for. */
+  let languagesOf: SpeechShareLikeMode | null = null
 
   function apply(change: () => void): void {
     applying++
@@ -201,6 +203,7 @@ export function createModeSelectionController({
   }
 
   function saveSpeechShareLike(mode: SpeechShareLikeMode): void {
+    languagesOf = mode
     const languages = {
       modelCode: getSpeechShareModel(state.speechShareModelCode.value).publicModelCode,
       mainTargetLang: speechShare.normalizedSpeechShareMainTargetLang.value,
@@ -234,8 +237,11 @@ export function createModeSelectionController({
   function persistActiveModeSelection(): void {
     if (applying > 0) return
     const mode = currentSpeechShareLikeMode() ?? state.localTranslationMode.value
-    if (mode === 'speech_share' || mode === 'multi_target') saveSpeechShareLike(mode)
-    else if (mode === 'one_way') selections().oneWay = toOneWaySelection(panelPair(0))
+    if (mode === 'speech_share' || mode === 'multi_target') {
+      // A presentation is set up before it is switched on, and its languages aren't those of the old mode.
+      const isPresentationAhead = mode === 'multi_target' && languagesOf === 'speech_share'
+      if (!isPresentationAhead) saveSpeechShareLike(mode)
+    } else if (mode === 'one_way') selections().oneWay = toOneWaySelection(panelPair(0))
     else savePairModeSelection()
     selections().activeMode = mode
   }

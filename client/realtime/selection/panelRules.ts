@@ -1,4 +1,4 @@
-/** Keeps the second panel on a pair that goes with the first one and the model. */
+/** Keeps both panels on pairs that go with each other and with the model. */
 import { reverseLangPair } from '../catalogue/languageCodes'
 import { isPairBidirectionalForModel } from '../catalogue/languages'
 import type { ModeSelectionController } from '../launch/modeSelection'
@@ -22,6 +22,8 @@ const otherThan = (index: PanelIndex): PanelIndex => (index === 0 ? 1 : 0)
 
 export function createPanelRules({ state, controller, showWarning, showInfo }: PanelRulesOptions) {
   const pairOf = (index: PanelIndex): string => state.channelInfoList.value[index]?.langPair ?? ''
+  /** The panel whose languages were chosen last. Often they bring another model, and must outlive that. */
+  let chosen: PanelIndex = 0
 
   function setPair(index: PanelIndex, langPair: string): boolean {
     const channel = state.channelInfoList.value[index]
@@ -38,7 +40,8 @@ export function createPanelRules({ state, controller, showWarning, showInfo }: P
   /** One panel shows both directions, so a pair that model 1.0 serves one way only needs two panels. */
   function followInOnePanel(index: PanelIndex): void {
     const pair = pairOf(index)
-    if (isPairBidirectionalForModel(pair, '1.0')) {
+    // Languages that it doesn't know at all bring another model.
+    if (!isPairSupported(pair, '1.0') || isPairBidirectionalForModel(pair, '1.0')) {
       setPair(otherThan(index), reverseLangPair(pair))
       return
     }
@@ -60,6 +63,7 @@ export function createPanelRules({ state, controller, showWarning, showInfo }: P
   return {
     setTransLang(index: number, pair: string): void {
       if (index !== 0 && index !== 1) return
+      chosen = index
       setPair(index, pair)
       const other = otherThan(index)
       if (state.localTranslationMode.value === 'one_way') followOneWay(index)
@@ -68,14 +72,18 @@ export function createPanelRules({ state, controller, showWarning, showInfo }: P
       else if (!isPairSupported(pairOf(other), '1.0')) followAndTell(index)
     },
 
-    /** After a change of model the second panel follows the first. */
+    /** The languages that a choice of model is meant for. */
+    getChosenPair: (): string => pairOf(state.localTranslationMode.value === 'pair' ? chosen : 0),
+
+    /** After a change of model the other panel follows the one that was chosen last. */
     followModel(): void {
       if (state.channelInfoList.value.length < 2) return
       if (state.localTranslationMode.value === 'one_way') {
         // The reverse of a detected source would be a pair that translates into "auto".
         if (!controller.reconcileOneWayAutoSelectionWithCatalog()) followOneWay(0)
-      } else if (!isOneDirectionalModel(state.selectedModel.value)) setPair(1, reverseLangPair(pairOf(0)))
-      else if (state.channelMode.value === 'single') followInOnePanel(0)
+      } else if (!isOneDirectionalModel(state.selectedModel.value)) {
+        setPair(otherThan(chosen), reverseLangPair(pairOf(chosen)))
+      } else if (state.channelMode.value === 'single') followInOnePanel(0)
       else followAndTell(0)
     },
   }

@@ -71,6 +71,27 @@ describe('panels', () => {
     expect(selection.showInfo.mock.calls).toEqual([['language.channelsMustUseSameModelTip']])
   })
 
+  it.each(['dual', 'single'] as const)(
+    'keeps languages that were chosen in the second panel, and the model that came with them (%s)',
+    async (mode) => {
+      const selection = setUp()
+      selection.setChannelMode(mode)
+      for (const [pair, back] of [
+        ['ja-en', 'en-ja'],
+        ['pt-it', 'it-pt'],
+      ] as const) {
+        selection.setSelectedModel('1.0')
+        await settle()
+        selection.setTransLang(1, pair)
+        selection.setSelectedModel('1.1', { markUserSelection: false })
+        await settle()
+        expect([...selection.pairs(), selection.selectedModel.value]).toEqual([back, pair, '1.1'])
+      }
+      expect(selection.channelMode.value).toBe(mode)
+      expect(selection.showWarning).not.toHaveBeenCalled()
+    },
+  )
+
   it('needs two panels for a pair that model 1.0 translates one way only', async () => {
     const selection = setUp()
     selection.setSelectedModel('1.0')
@@ -154,6 +175,26 @@ describe('modes', () => {
     selection.setLocalTranslationMode('pair')
     await settle()
     expect(selection.transLangList.value).toEqual(['en-ja', 'ja-en'])
+  })
+
+  it('keeps the multilingual languages while a presentation is set up from there', async () => {
+    const selection = setUp()
+    selection.setLocalTranslationMode('multi_target')
+    selection.setSpeechShareMainTargetLang('en', 'multi_target')
+    selection.setSpeechShareTargetLangs(['en', 'de', 'ja'], 'multi_target')
+    await settle()
+
+    selection.setSpeechShareModelCode('1.1B2', 'speech_share')
+    selection.setSpeechShareSourceLang('fr', 'speech_share')
+    selection.setSpeechShareMainTargetLang('it', 'speech_share')
+    selection.setSpeechShareTargetLangs(['it'], 'speech_share')
+    selection.setSpeechShareModeEnabled(true)
+    await settle()
+    expect(selection.transLangList.value).toEqual(['fr-it'])
+
+    selection.setSpeechShareModeEnabled(false)
+    await settle()
+    expect(selection.transLangList.value).toEqual(['en', 'de', 'ja'])
   })
 
   it('changes nothing while a task runs', () => {

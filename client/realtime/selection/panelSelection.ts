@@ -140,7 +140,7 @@ export function createPanelSelection(options: PanelSelectionOptions) {
     userConfig.config.global.translationMode = state.translationMode.value
     state.selectedModel.value = base
     if (how.markUserSelection !== false) {
-      const [source, target] = panelPair(0).split('-')
+      const [source, target] = panelRules.getChosenPair().split('-')
       userConfig.markUserSelectedModel(state.localTranslationMode.value, source, target, base)
     }
     controller.persistActiveModeSelection()
@@ -190,6 +190,8 @@ export function createPanelSelection(options: PanelSelectionOptions) {
       state.speechShareSourceLang,
     ],
     reconcileSelectionWithCatalog,
+    // After the panels have followed a model that was chosen together with their languages.
+    { flush: 'post' },
   )
 
   setters.applyInitialModeSelection()

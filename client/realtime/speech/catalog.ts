@@ -15,8 +15,8 @@ export interface TtsVoice {
   readonly displayName: string
   readonly targetLanguages: readonly string[]
   /** Target language to the address of a sample. */
-  readonly previewUrls: Readonly<Record<string, string>>
-  /** Target language to the path of a sample on the service's asset host. */
+  readonly previewUrls?: Readonly<Record<string, string>>
+  /** Target language to the path of a sample on the service's asset host, for voices without addresses. */
   readonly previewPaths?: Readonly<Record<string, string>>
   readonly group?: TtsVoiceGroup
   readonly provider: string
@@ -68,12 +68,12 @@ const text = (value: unknown): string => (typeof value === 'string' ? value : ''
 const texts = (value: unknown): string[] =>
   Array.isArray(value) ? value.filter((entry): entry is string => typeof entry === 'string') : []
 
-const textTable = (value: unknown): Record<string, string> =>
+const textTable = (value: unknown): Record<string, string> | undefined =>
   isRecord(value)
     ? Object.fromEntries(
         Object.entries(value).filter((entry): entry is [string, string] => typeof entry[1] === 'string'),
       )
-    : {}
+    : undefined
 
 const GROUPS: readonly string[] = ['mandarin', 'cantonese', 'dialect']
 
@@ -88,7 +88,7 @@ function parseVoice(key: string, value: unknown): TtsVoice | undefined {
     displayName: text(value.displayName),
     targetLanguages: texts(value.targetLanguages),
     previewUrls: textTable(value.previewUrls),
-    previewPaths: isRecord(value.previewPaths) ? textTable(value.previewPaths) : undefined,
+    previewPaths: textTable(value.previewPaths),
     group: isGroup(value.group) ? value.group : undefined,
     provider: text(value.provider),
   }

@@ -1,8 +1,6 @@
 /** The numbers and small rules by which a speech player keeps up with the speaker. */
 import { shallowRef } from 'vue'
 
-export const TTS_SYNTHESIS_TIMEOUT_MS = 30_000
-
 /** Synthesis speed of preset voices. */
 export const TTS_DEFAULT_SPEED = 1.1
 

@@ -158,6 +158,8 @@ describe('voices', () => {
       language: 'Chinese(Mandarin)',
       targetLanguage: 'zhHant',
     })
+    // Were there an empty list of addresses, nobody would look for a sample by its path.
+    expect(speech.getTtsVoices('en')[0]?.previewUrls).toBeUndefined()
   })
 
   it.each([

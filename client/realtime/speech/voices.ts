@@ -16,7 +16,7 @@ export interface TtsVoiceOption {
   readonly language: string
   readonly targetLanguage: string
   readonly targetLanguages: readonly string[]
-  readonly previewUrls: Readonly<Record<string, string>>
+  readonly previewUrls?: Readonly<Record<string, string>>
   readonly previewPaths: Readonly<Record<string, string>>
   readonly group?: TtsVoiceGroup
 }

@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { watch } from 'vue'
 import { getCreditStatistics } from '@shared/service/usage'
@@ -25,5 +26,9 @@ export const useUserTimeCreditStore = defineStore('userTimeCredit', () => {
     },
     { flush: 'sync' },
   )
+  // Whoever shows the figures would else wait for them until the next task has ended.
+  useEventListener(window, 'online', () => {
+    if (usage.loadFailed.value) void usage.getUserCreditStatistics({ showError: false })
+  })
   return usage
 })

@@ -254,6 +254,17 @@ describe('connection', () => {
     expect(postedOf('open')).toEqual([{ type: 'open', requestId: 3, connectionId: 2, url: second.url }])
   })
 
+  it('takes a warning about lost sound back also when no connection came after it', () => {
+    const lost = startTask()
+    lost.closes(1006)
+    speak(79)
+    worker.handle({ type: 'connect', requestId: 2, nextConnectionId: 2, url: 'ws://localhost:8080/2' })
+    worker.handle({ type: 'audio-clear' })
+    // The page knows the first connection only, and believes nothing about others.
+    const believed = postedOf('uplink-health').filter(({ connectionId }) => connectionId === 1)
+    expect(believed.map(({ state }) => state).slice(-2)).toEqual(['dropped', 'healthy'])
+  })
+
   it('fails a connect whose address the platform refuses, without quoting it', () => {
     const refusing = new CoreTransWorker({
       post: (item) => posted.push(item),

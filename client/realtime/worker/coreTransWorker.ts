@@ -40,6 +40,8 @@ export class CoreTransWorker {
   private socket: WebSocket | null = null
   private url = ''
   private connectionId = 0
+  /** The newest that ever opened: the page believes nothing about others. */
+  private openedConnectionId = 0
   private ready = false
   private capture = false
   /** Paused or ended: until the page asks anew, a late "running" of the service opens nothing. */
@@ -192,8 +194,9 @@ export class CoreTransWorker {
       })
 
     on('open', () => {
+      this.openedConnectionId = connectionId
       this.post({ type: 'open', requestId, connectionId, url })
-      // The page could not tell whom a change that came while connecting was about.
+      // A page that had given up the connection before this one missed what was said about it.
       this.reportHealth(this.health)
     })
     on('message', ({ data }) => {
@@ -342,7 +345,7 @@ export class CoreTransWorker {
 
   private reportHealth(state: UplinkHealthState): void {
     this.health = state
-    this.post({ type: 'uplink-health', connectionId: this.connectionId, state })
+    this.post({ type: 'uplink-health', connectionId: this.openedConnectionId, state })
   }
 
   private reportDrop(drop: UplinkDrop): void {

@@ -26,7 +26,7 @@ afterEach(() => {
 })
 
 it.each([
-  [61_000, 'This invite expires in about 1 minutes. Please join soon.'],
+  [61_000, 'This invite expires in about 1 minute. Please join soon.'],
   [59_000, 'This invite expires soon. Please join now.'],
 ])('with %i ms left copies the message, the expiry and the link', async (leftMs, expiry) => {
   const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()

@@ -42,7 +42,7 @@ export function useInviteActions(props: InviteProps, isOpen: Readonly<Ref<boolea
         hostLang: getLanguageDisplayName(hostLang),
         guestLang: getLanguageDisplayName(guestLang),
       }),
-      minutes < 1 ? t('callLink.inviteExpiresSoon') : t('callLink.inviteExpires', { minutes }),
+      minutes < 1 ? t('callLink.inviteExpiresSoon') : t('callLink.inviteExpires', { minutes }, minutes),
     ].join('\n')
   }
   const invitation = (): string => fullInvitation(message(), props.shareUrl)
