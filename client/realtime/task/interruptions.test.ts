@@ -112,6 +112,15 @@ describe('a lost connection', () => {
     expect(store.taskStatus).toBe('running')
   })
 
+  it('comes back with a capture that works', async () => {
+    await drop(1006)
+    fixture.microphone.onFailure(new Error('worklet'))
+    const open = vi.spyOn(fixture.microphone, 'open')
+    await fixture.run(3000)
+    expect(store.taskStatus).toBe('running')
+    expect(open).toHaveBeenCalledOnce()
+  })
+
   it('stays lost when the user gives up, also in the middle of a try', async () => {
     service.answers.resume = () => undefined
     await drop(1006)
@@ -273,6 +282,18 @@ describe('a server that goes away', () => {
     await fixture.run(1000)
     expect(store.taskStatus).toBe('running')
     expect(store.effectiveModelCode).toBe('1.0')
+  })
+
+  it('leaves the task paused when the user says so just before it is resumed with the new model', async () => {
+    await pause()
+    service.answers.resume = () => undefined
+    await fixture.resume()
+    announce({ type: 'model_fallback_reconnect', toModel: '1.0' })
+    while (store.taskStatus === 'resuming') await vi.advanceTimersToNextTimerAsync()
+    await store.pauseTransTask()
+    await fixture.run(5000)
+    expect(store.taskStatus).toBe('paused')
+    expect(service.open).toEqual([])
   })
 
   it('names the new model only when there is one, to whom had chosen the old', async () => {

@@ -110,6 +110,7 @@ export function createLiveTask() {
     isAppAudio: () => phone.isActive(),
     workspaceId: workspace.accountId,
     taskName: (taskId) => records.taskName(taskId),
+    isReconnecting: () => control.reconnect.isReconnecting(),
   })
   const sound = createTaskSound({
     task,
@@ -236,6 +237,7 @@ export function createLiveTask() {
     task,
     timers,
     selection,
+    isConnected: () => phone.isActive() || connection.isConnected(),
     send: (data) =>
       phone.isActive()
         ? phone.send(WsAction.SPEECH_SHARE_MAIN_TARGET, data)
@@ -269,7 +271,7 @@ export function createLiveTask() {
     observeStatus: lifecycle.statusChanged,
     setKeptAwake: createKeepAwake(),
     isReconnecting: reconnect.isReconnecting,
-    isPauseExplained: dialogs.isPauseExplained,
+    dialogs,
     dropOrphan() {
       control.endTask()
       connection.close('task_lost')
@@ -325,6 +327,8 @@ export function createLiveTask() {
     pipeline: audioPipeline,
     pauseTransTask: control.pauseTransTask,
     quiet: control.quiet,
+    isReconnecting: reconnect.isReconnecting,
+    pauseCapture: sound.capture.pause,
   })
   audio.setRealtimePcmCaptureErrorListener((error) => void handleCaptureFailure(error))
   void loadFirstCatalogues(() => {

@@ -197,8 +197,12 @@ describe('a running task', () => {
     interrupt()
     await fixture.run(1000)
     expect(store.taskStatus).toBe('paused')
-    expect(fixture.ui.showAudioConflictModal || fixture.ui.showAutoPauseModal).toBe(true)
+    const isExplained = () => fixture.ui.showAudioConflictModal || fixture.ui.showAutoPauseModal
+    expect(isExplained()).toBe(true)
     expect(said()).toEqual([])
+    // From the floating window, which leaves the dialog behind it open.
+    await fixture.resume()
+    expect(isExplained()).toBe(false)
   })
 
   it('names only the expired login when the token is refused at a resume', async () => {
@@ -206,6 +210,13 @@ describe('a running task', () => {
     service.answers.resume = (socket) => service.later(() => socket.closes(4401))
     await fixture.resume()
     expect(said()).toEqual(['Translation paused', LOGIN_EXPIRED])
+  })
+
+  it('takes back the question whether to end it when the service has ended it', async () => {
+    fixture.ui.showStopTransConfirmModal = true
+    service.last.says('error', undefined, { reasonCode: 'task_deleted', msg: 'Deleted' })
+    await fixture.run(10)
+    expect(fixture.ui.showStopTransConfirmModal).toBe(false)
   })
 
   it('ends without a word when the user signs out here', async () => {

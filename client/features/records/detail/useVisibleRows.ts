@@ -1,6 +1,7 @@
 /**
- * Which rows of a long list are drawn: those in and near the view, the one with the focus, and the selected
- * ones. The others are empty space of the height that they had, or are guessed to have.
+ * Which rows of a long list are drawn: those in and near the view, the one with the focus, and the two in
+ * which a selection starts and ends. The others are empty space of the height that they had, or are guessed
+ * to have.
  */
 import { useEventListener, useResizeObserver } from '@vueuse/core'
 import { nextTick, onMounted, onScopeDispose, type Ref, shallowRef, watch } from 'vue'
@@ -56,14 +57,13 @@ export function useVisibleRows(
     const focused = indexOfRow(document.activeElement, element)
     const selection = document.getSelection()
     const ends = [selection?.anchorNode, selection?.focusNode].map((node) => indexOfRow(node, element))
-    const [first, last] = [Math.min(...ends), Math.max(...ends)]
     return layOut(
       (index, top, bottom) =>
         (bottom >= from && top <= to) ||
         // With its neighbours, which the Tab key goes to.
         Math.abs(index - focused) <= 1 ||
         index === revealed ||
-        (index >= first && index <= last),
+        ends.includes(index),
     )
   }
 

@@ -16,6 +16,8 @@ export interface CaptureFailureOptions {
   pipeline(): string
   pauseTransTask(request: PauseTaskOptions): Promise<unknown>
   quiet(): void
+  isReconnecting(): boolean
+  pauseCapture(): void
 }
 
 /** The pause is complete; what is said before that is forgotten with it. */
@@ -29,7 +31,11 @@ function whenPaused({ taskStatus }: TaskState): Promise<void> {
 export function createCaptureFailure(options: CaptureFailureOptions): (error: unknown) => Promise<void> {
   const { task } = options
   return async function handleCaptureFailure(error) {
-    if (task.taskStatus.value !== 'running') return
+    if (task.taskStatus.value !== 'running') {
+      // It was left on for the reconnection, which opens it anew.
+      if (options.isReconnecting()) options.pauseCapture()
+      return
+    }
     const properties = {
       audio_pipeline: options.pipeline(),
       ...describeWebsocketDiagnosticError(error, 'audio_capture_error'),

@@ -14,7 +14,6 @@ export interface ListeningOptions {
 }
 
 export function watchListening({ task, isReconnecting, shutUplink, pauseCapture }: ListeningOptions): void {
-  // Not synchronous: a lost connection pauses the task an instant before its reconnection begins.
   watch(
     () => ACTIVE_TASK_STATUSES.has(task.taskStatus.value) || isReconnecting(),
     (isListening) => {

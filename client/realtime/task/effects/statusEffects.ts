@@ -3,6 +3,7 @@ import { watch } from 'vue'
 import type { TaskNotifications } from '../../notices/taskNotifications'
 import { needsScreen } from './keepAwake'
 import type { TaskNotices } from '../feedback/notices'
+import type { TaskDialogs } from '../feedback/taskDialogs'
 import type { KeywordAssistantPort } from '../ports'
 import type { TaskState } from '../state'
 import type { TaskStatus } from '../types'
@@ -17,8 +18,7 @@ export interface StatusEffectsOptions {
   observeStatus(status: TaskStatus, before: TaskStatus): void
   setKeptAwake(wanted: boolean): void
   isReconnecting(): boolean
-  /** A dialog says why the task had to pause. */
-  isPauseExplained(): boolean
+  dialogs: Pick<TaskDialogs, 'isPauseExplained' | 'closePauseReasons' | 'closeStopConfirmation'>
   /** A task without an id can't go on. */
   dropOrphan(): void
   /** Nothing may go on for a task that is over. */
@@ -26,7 +26,7 @@ export interface StatusEffectsOptions {
 }
 
 export function watchStatusEffects(options: StatusEffectsOptions): void {
-  const { task, keywords, notices } = options
+  const { task, keywords, notices, dialogs } = options
   const { taskStatus, currentTaskId } = task
 
   watch(
@@ -59,11 +59,15 @@ export function watchStatusEffects(options: StatusEffectsOptions): void {
     (status, before) => {
       console.debug('[TransRecord] status:', status)
       options.setKeptAwake(needsScreen(status))
-      if (status === 'idle') keywords.endInteraction()
+      if (status === 'running' || status === 'idle') dialogs.closePauseReasons()
+      if (status === 'idle') {
+        dialogs.closeStopConfirmation()
+        keywords.endInteraction()
+      }
       const taskId = currentTaskId.value
       if (status === 'running' && taskId !== null && keywords.taskId() === taskId) keywords.activate(taskId)
       // A lost connection, a lost microphone and a failed resume are no success, and have their own words.
-      const isSetback = before === 'resuming' || options.isReconnecting() || options.isPauseExplained()
+      const isSetback = before === 'resuming' || options.isReconnecting() || dialogs.isPauseExplained()
       if (status === 'paused' && before !== undefined && !isSetback)
         notices.success('transRecord.pauseRecording', 'pause')
     },

@@ -19,7 +19,16 @@ export function createTaskDialogs() {
       ui.showAutoPauseModalInfo = reason
       ui.showAutoPauseModal = true
     },
+    /** A dialog says why the task had to pause. */
     isPauseExplained: (): boolean => ui.showAudioConflictModal || ui.showAutoPauseModal,
+    /** The task runs again, resumed from the floating window for instance, or it is over. */
+    closePauseReasons(): void {
+      ui.showAudioConflictModal = false
+      ui.showAutoPauseModal = false
+    },
+    closeStopConfirmation(): void {
+      ui.showStopTransConfirmModal = false
+    },
     /** Past the task's own notices, which go with the user whom they were for. */
     askToSignInAgain(): void {
       toast.warning(t('utils.request.loginExpired'))

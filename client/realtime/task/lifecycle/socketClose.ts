@@ -81,14 +81,13 @@ export function createSocketClose(options: SocketCloseOptions) {
     console.warn(`[TransRecord] connection closed while running: ${close.code}`)
     if (isClean) {
       options.reportPauseReason('websocket_normal_close_during_running', describeWebsocketCloseEvent(close))
-    }
-    task.moveTo('paused')
-    if (isClean) {
-      notices.warn('transRecord.pauseRecording')
     } else {
+      // Before the pause, so that nobody takes it for one that lasts.
       options.retainAudioForReconnect()
       reconnect.attemptAutoReconnect(close, isSignInGood)
     }
+    task.moveTo('paused')
+    if (isClean) notices.warn('transRecord.pauseRecording')
     reconnect.quietForPause()
   }
 

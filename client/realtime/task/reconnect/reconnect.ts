@@ -28,12 +28,15 @@ export interface ReconnectController extends Omit<AutoReconnect, 'cancel'>, Omit
   /** Speech stops. So does the microphone, unless a reconnection will deliver what it hears. */
   quietForPause(): void
   cancelAutoReconnect(): void
+  /** Answers a test that stays true until a cancel: whoever cancels wants no task to begin by itself. */
+  holdUncancelled(): () => boolean
   abortAutoReconnect(): void
 }
 
 export function createReconnectController(options: ReconnectOptions): ReconnectController {
   const { task, capture, connection } = options
   const suppressResumeToast = ref(false)
+  let cancels = 0
 
   const isReconnecting = (): boolean => auto.isAutoReconnecting.value || drain.isDrainingReconnecting.value
 
@@ -75,6 +78,7 @@ export function createReconnectController(options: ReconnectOptions): ReconnectC
   }
 
   function cancelAutoReconnect(): void {
+    cancels += 1
     auto.cancel()
     drain.cancel()
   }
@@ -94,6 +98,10 @@ export function createReconnectController(options: ReconnectOptions): ReconnectC
     pauseRuntimeForResumeFailure,
     attemptAutoReconnect,
     cancelAutoReconnect,
+    holdUncancelled() {
+      const held = cancels
+      return () => cancels === held
+    },
     abortAutoReconnect,
   }
 }

@@ -39,9 +39,10 @@ export function createSystemNotificationHandler(options: SystemNotificationOptio
   function onNextTurn(work: () => void): void {
     cancelNextTurn?.()
     const isSamePhase = task.holdPhase()
+    const isUncancelled = reconnect.holdUncancelled()
     cancelNextTurn = options.timers.after(0, () => {
       cancelNextTurn = null
-      if (isSamePhase()) work()
+      if (isSamePhase() && isUncancelled()) work()
     })
   }
 

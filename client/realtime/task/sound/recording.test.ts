@@ -4,6 +4,8 @@ import { createTaskFixture, type TaskFixture } from '../testing/taskFixture'
 
 let fixture: TaskFixture
 let states: RecordingTaskState[]
+/** Only phones name each capture. */
+let isPhone: boolean
 const finish = vi.fn(async () => undefined)
 const complete = vi.fn()
 const push = vi.fn()
@@ -12,6 +14,7 @@ beforeEach(async () => {
   vi.useFakeTimers()
   vi.clearAllMocks()
   states = []
+  isPhone = true
   let operations = 0
   fixture = await createTaskFixture({
     recordings: {
@@ -19,7 +22,7 @@ beforeEach(async () => {
       complete,
       push,
       bridge: () => ({
-        newCaptureOperation: () => `op${(operations += 1)}`,
+        newCaptureOperation: isPhone ? () => `op${(operations += 1)}` : undefined,
         finish,
         onFlushRequested: () => () => undefined,
       }),
@@ -68,4 +71,21 @@ it('gets the frames that no worker carries, also while the task is being resumed
   const before = push.mock.calls.length
   await fixture.run()
   expect(push.mock.calls.length).toBeGreaterThan(before + 5)
+})
+
+it('goes on while the connection is lost, until the reconnection is given up', async () => {
+  isPhone = false
+  await fixture.start()
+  states = []
+  fixture.service.last.closes(1006)
+  await fixture.run(3000)
+  expect(fixture.store.taskStatus).toBe('running')
+  expect(new Set(states.map(({ status }) => status))).toEqual(new Set(['resuming', 'running']))
+
+  fixture.service.onConnect = (socket) => fixture.service.later(() => socket.closes(1006))
+  fixture.service.last.closes(1006)
+  await fixture.run(3000)
+  expect(states.at(-1)).toMatchObject({ taskId: 1001, status: 'resuming' })
+  fixture.store.abortAutoReconnect()
+  expect(states.at(-1)).toMatchObject({ taskId: 1001, status: 'paused' })
 })

@@ -13,6 +13,8 @@ export interface RecordingSyncOptions {
   isAppAudio(): boolean
   workspaceId(): number | string | null
   taskName(taskId: TaskId): string | undefined
+  /** The connection is being replaced without the user. */
+  isReconnecting(): boolean
 }
 
 export interface RecordingSync {
@@ -34,6 +36,13 @@ export function createRecordingSync(options: RecordingSyncOptions): RecordingSyn
   let isDetached = false
   let isResuming = true
 
+  /** A lost connection leaves no gap in the recording. Only a phone's own capture ends with every pause. */
+  function recordedStatus(): TaskStatus {
+    const status = taskStatus.value
+    if (status !== 'paused' || !options.isReconnecting()) return status
+    return recordings.bridge()?.newCaptureOperation ? status : 'resuming'
+  }
+
   const scopeKey = (): string => {
     const scope = options.scope()
     return scope ? `${scope.region}:${scope.userId}` : ''
@@ -54,7 +63,7 @@ export function createRecordingSync(options: RecordingSyncOptions): RecordingSyn
     recordings.syncCapture({
       scope: options.scope(),
       taskId: isDetached ? null : currentTaskId.value,
-      status: taskStatus.value,
+      status: recordedStatus(),
       metadata: describe(),
     })
   }
@@ -69,7 +78,7 @@ export function createRecordingSync(options: RecordingSyncOptions): RecordingSyn
   }
 
   const stopFollowing = watch(
-    [taskStatus, currentTaskId, scopeKey] as const,
+    [recordedStatus, currentTaskId, scopeKey] as const,
     ([status, taskId, scope], [lastStatus, lastTaskId, lastScope]) => {
       if (status !== lastStatus && status === 'starting') isResuming = false
       if (status !== lastStatus && ['resuming', 'idle', 'paused'].includes(status)) isResuming = true

@@ -28,6 +28,7 @@ export interface MainTargetOptions {
     | 'normalizeSpeechShareTargetLang'
     | 'normalizeSpeechShareSelectionsForModel'
   >
+  isConnected(): boolean
   /** Hands the wish to the service; rejects or answers false when it didn't leave. */
   send(data: { targetLang: string }): boolean | Promise<void>
   pauseSpeech(): void
@@ -42,7 +43,7 @@ export function createMainTarget(options: MainTargetOptions) {
   const { task, selection } = options
   const speechShareMainTargetUpdating = ref(false)
   let cancelTimer: (() => void) | null = null
-  let isChangedByService = false
+  let isChangedForTask = false
 
   function settle(): void {
     speechShareMainTargetUpdating.value = false
@@ -65,13 +66,25 @@ export function createMainTarget(options: MainTargetOptions) {
     )
   }
 
+  function apply(main: string, targets: string[]): void {
+    options.pauseSpeech()
+    selection.speechShareMainTargetLang.value = main
+    selection.speechShareTargetLangs.value = targets
+    isChangedForTask = true
+    options.projectTranscript()
+  }
+
   function requestSpeechShareMainTargetLang(lang: string): boolean {
     if (!mayRequest()) return false
     const wanted = selection.normalizeSpeechShareTargetLang(lang)
-    const targetLang = selection.normalizedSpeechShareAudienceTargetLangs.value.find((offered) =>
-      langMatches(offered, wanted),
-    )
+    const audience = selection.normalizedSpeechShareAudienceTargetLangs.value
+    const targetLang = audience.find((offered) => langMatches(offered, wanted))
     if (!targetLang || targetLang === selection.normalizedSpeechShareMainTargetLang.value) return false
+    if (!options.isConnected()) {
+      // A paused task tells the service its languages when it resumes.
+      apply(targetLang, [targetLang, ...audience.filter((other) => other !== targetLang)])
+      return true
+    }
     speechShareMainTargetUpdating.value = true
     const sent = options.send({ targetLang })
     if (sent === false) {
@@ -96,19 +109,15 @@ export function createMainTarget(options: MainTargetOptions) {
     const main = selection.normalizeSpeechShareTargetLang(mainTargetLang)
     const targets = targetLangs.map(selection.normalizeSpeechShareTargetLang).filter(Boolean)
     if (!main || targets.length === 0) return fail()
-    options.pauseSpeech()
-    selection.speechShareMainTargetLang.value = main
-    selection.speechShareTargetLangs.value = targets
-    isChangedByService = true
-    options.projectTranscript()
+    apply(main, targets)
     options.syncSpeech()
   }
 
   /** The task is over. */
   function reset(): void {
     settle()
-    if (!isChangedByService) return
-    isChangedByService = false
+    if (!isChangedForTask) return
+    isChangedForTask = false
     const saved = options.savedSelection()
     selection.speechShareSourceLang.value = saved.sourceLang
     selection.speechShareMainTargetLang.value = saved.mainTargetLang

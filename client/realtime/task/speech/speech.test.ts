@@ -66,6 +66,19 @@ describe('the main language of a presentation', () => {
     expect(fixture.store.normalizedSpeechShareMainTargetLang).toBe('en')
   })
 
+  it('can be chosen during a pause, and holds from the resume on', async () => {
+    await Promise.all([fixture.store.pauseTransTask(), fixture.run(100)])
+    expect(fixture.store.requestSpeechShareMainTargetLang('ja')).toBe(true)
+    expect(fixture.store.normalizedSpeechShareMainTargetLang).toBe('ja')
+    await fixture.resume()
+    expect(fixture.service.last.received[0]?.data).toMatchObject({
+      speechShareMainTargetLang: 'ja',
+      speechShareAudienceTargetLangs: ['ja', 'en', 'zh'],
+    })
+    await Promise.all([fixture.store.stopTransTask(), fixture.run()])
+    expect(fixture.store.normalizedSpeechShareMainTargetLang).toBe('en')
+  })
+
   it.each([
     ['no answer comes', () => undefined, 'Operation failed'],
     ['the service refuses', () => answer({ success: false, message: 'Not now' }), 'Not now'],

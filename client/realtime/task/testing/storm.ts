@@ -250,7 +250,10 @@ function createStorm(fixture: TaskFixture, random: Random) {
     restart: notify('oversized_credit_delta_restart'),
     completed: refuse('task_already_completed'),
     deleted: refuse('task_deleted'),
-    worklet: () => microphone.onFailure(new Error('worklet')),
+    worklet() {
+      rules.delivery.breakOff()
+      microphone.onFailure(new Error('worklet'))
+    },
     signOut: () => fixture.signInAs(null),
     signIn: () => fixture.signInAs(pick([7, 8])),
     refreshToken: () => fixture.signInAs(7, `s${log.length}`),

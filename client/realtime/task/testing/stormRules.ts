@@ -69,6 +69,11 @@ function watchDelivery(fixture: TaskFixture, fault: Fault) {
     },
     /** The line has died, with whatever was about to leave. */
     forgive: () => void (owed = []),
+    /** The capture has failed. What is said counts again when the task runs. */
+    breakOff(): void {
+      owed = []
+      hasRun = false
+    },
     check(): void {
       if (store.taskStatus !== 'running') return
       if (!microphone.isCapturing || microphone.state.value !== 'RECORDING')

@@ -1,4 +1,5 @@
 /** How the dates, lengths and sizes of recordings are written. */
+import { formatFileSize } from '@/locales'
 
 let dateFormat: Intl.DateTimeFormat | undefined
 
@@ -23,5 +24,5 @@ export function formatMinutes(seconds: number): string {
   return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
 }
 
-export const formatFileSize = (bytes = 0): string =>
-  bytes >= 1e9 ? `${(bytes / 1e9).toFixed(2)} GB` : `${(bytes / 1e6).toFixed(1)} MB`
+export const formatRecordingSize = (bytes = 0): string =>
+  formatFileSize(bytes, bytes < 1e9 ? 'megabyte' : 'gigabyte')
