@@ -196,6 +196,15 @@ it('lets a viewer in by the QR image, keeps them through every outage, and leave
     expect((await numbersOn(viewer)).slice(0, before.length), outage).toEqual(before)
   }
 
+  // The presenter's own line comes back without them, and nobody asks them to resume.
+  await cause(stage.service, { task: TASK, drop: true })
+  await host
+    .getByText(/reconnecting/)
+    .first()
+    .waitFor()
+  expect(await dialog(host, 'Task paused').count()).toBe(0)
+  await readsOn(viewer)
+
   await host.reload()
   await viewer.getByText(PAUSED).waitFor()
   await button(host, 'Continue task').click()

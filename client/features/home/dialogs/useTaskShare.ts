@@ -7,8 +7,11 @@ export function useTaskShare(isOpen: Readonly<Ref<boolean>>): ComputedRef<ShareS
   const task = useTransRecordStore()
   const fetched = shallowRef<ShareSession | null>(null)
 
+  // The service writes ids as numbers or as text.
   const isOfTask = (session: ShareSession | null): session is ShareSession =>
-    session !== null && task.currentTaskId !== null && session.hostTaskId === task.currentTaskId
+    session !== null &&
+    task.currentTaskId !== null &&
+    String(session.hostTaskId) === String(task.currentTaskId)
   const held = computed(() => [presentationPort.session(), fetched.value].find(isOfTask) ?? null)
 
   watch(

@@ -43,45 +43,44 @@ export function createHostSession(options: HostSessionOptions) {
     return () => held === generation && taskId === options.currentTaskId()
   }
 
-  function hold(next: SpeechShareSession | null): void {
-    if (next?.shareCode !== session.value?.shareCode) generation += 1
+  function hold(next: SpeechShareSession): void {
+    if (next.shareCode !== session.value?.shareCode) generation += 1
     session.value = next
-    if (!next) return stopPolling()
     adoptOwner(next)
     startPolling()
   }
 
   function forget(): void {
     generation += 1
-    hold(null)
+    session.value = null
+    stopPolling()
     clearSpeechShareOwnerEndpoints()
   }
 
-  /** False when the answer was overtaken, and has changed nothing. */
-  async function read(ownerBase: string): Promise<boolean> {
+  /** A failed resume forgets the owner, but the share still says where it lives. */
+  const findOwner = (): string => getSpeechShareOwnerApiBase() || session.value?.apiBaseUrl || ''
+
+  async function read(): Promise<void> {
+    const ownerBase = findOwner()
+    if (!ownerBase) return
     const isSameShare = holdShare()
     const question = ++asked
     const answer = await speechShareApi.getCurrentSession(ownerBase)
-    if (!isSameShare() || question < answered) return false
+    if (!isSameShare() || question < answered) return
     answered = question
-    hold(answer)
-    if (answer) options.onRead(answer)
-    return true
-  }
-
-  async function poll(): Promise<void> {
-    const ownerBase = getSpeechShareOwnerApiBase()
-    if (!ownerBase) return stopPolling()
-    const wasHeld = session.value !== null
-    if (!(await read(ownerBase)) || session.value) return
-    if (wasHeld) options.onVanished()
-    forget()
+    if (answer) {
+      hold(answer)
+      options.onRead(answer)
+    } else if (session.value) {
+      options.onVanished()
+      forget()
+    }
   }
 
   function startPolling(): void {
     if (!isSpeechShareReleaseEnabled()) return
     timer ??= setInterval(() => {
-      poll().catch((error: unknown) => console.debug('[SpeechShareHost] left to the next poll:', error))
+      read().catch((error: unknown) => console.debug('[SpeechShareHost] left to the next poll:', error))
     }, SPEECH_SHARE_POLL_INTERVAL_MS)
   }
 
@@ -91,9 +90,8 @@ export function createHostSession(options: HostSessionOptions) {
   }
 
   async function fetchCurrentSession(): Promise<SpeechShareSession | null> {
-    const ownerBase = getSpeechShareOwnerApiBase()
-    if (!isSpeechShareReleaseEnabled()) forget()
-    else if (ownerBase) await read(ownerBase)
+    if (isSpeechShareReleaseEnabled()) await read()
+    else forget()
     return session.value
   }
 
@@ -113,7 +111,7 @@ export function createHostSession(options: HostSessionOptions) {
   }
 
   async function closeCurrentSession(): Promise<void> {
-    const ownerBase = getSpeechShareOwnerApiBase()
+    const ownerBase = findOwner()
     loading.value = true
     forget()
     try {

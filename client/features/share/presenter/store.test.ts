@@ -1,7 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { reactive } from 'vue'
 import { type FakeAnswer, fakeInterface, fakeService, ok, refused } from '@/core/http/testing/fakeService'
-import { getSpeechShareOwnerWsBase, setSpeechShareOwnerEndpoints } from '@/realtime/launch'
+import {
+  clearSpeechShareOwnerEndpoints,
+  getSpeechShareOwnerWsBase,
+  setSpeechShareOwnerEndpoints,
+} from '@/realtime/launch'
 import { later, openStores } from '../testing/stores'
 import { settingsOfPairs } from './sessionLanguages'
 import { useSpeechShareHostStore } from './store'
@@ -59,6 +63,37 @@ it('asks once for a share that is refused', async () => {
   await run(1)
   await pass(60_000)
   expect([calls.length, toasts]).toEqual([1, ['No presentations today']])
+})
+
+it('asks again when the task has lost and found its line while its share was being made', async () => {
+  const slow = later<FakeAnswer>()
+  fakeService(() => slow.promise, share('A'))
+  await run(1)
+  for (const taskStatus of ['paused', 'running']) {
+    task.taskStatus = taskStatus
+    await pass()
+  }
+  slow.give({ status: 504 })
+  await pass()
+  expect([host.session?.shareCode, host.dialogVisible]).toEqual(['A', true])
+})
+
+it('goes on counting its viewers when a failed resume has forgotten the owner', async () => {
+  const owner = { apiBaseUrl: 'http://127.0.0.1:9/api', wsBaseUrl: 'ws://127.0.0.1:9' }
+  fakeService(share('A', owner), share('A', { ...owner, viewerCount: 4 }))
+  await run(1)
+  clearSpeechShareOwnerEndpoints()
+  await pass(5000)
+  expect(host.session?.viewerCount).toBe(4)
+})
+
+it('ends the task too when a look into the dialog finds the share gone', async () => {
+  fakeService(share('A'), ok())
+  await run(1)
+  host.openDialog()
+  await pass()
+  expect(task.applySpeechShareSuspendTimeoutEnd).toHaveBeenCalledOnce()
+  expect([host.hasSession, host.dialogVisible]).toEqual([false, false])
 })
 
 it.each([ok(), share('A')])('lets no slow poll of one task touch the next: %j', async (answer) => {

@@ -88,11 +88,14 @@ export const useSpeechShareHostStore = defineStore('speechShareHost', () => {
   }
 
   let isCreating = false
+  /** Counts what happens to the task, also while its share is being made. */
+  let changes = 0
   async function createWhenDue(): Promise<void> {
-    const { speechShareModeEnabled, taskStatus, currentTaskId } = task
+    const { speechShareModeEnabled, taskStatus } = task
     const isDue = speechShareModeEnabled && taskStatus === 'running' && canCreateShare.value
     if (!isDue || hasSession.value || loading.value || isCreating) return
     isCreating = true
+    const before = changes
     try {
       if (await create()) dialogVisible.value = true
     } catch (error) {
@@ -101,14 +104,18 @@ export const useSpeechShareHostStore = defineStore('speechShareHost', () => {
     // The end of `loading` has to pass its watcher first, or a refused share would be asked for without end.
     await nextTick()
     isCreating = false
-    if (task.currentTaskId !== currentTaskId) await createWhenDue()
+    if (changes !== before) await createWhenDue()
   }
 
   watch(
-    [() => task.taskStatus, () => task.currentTaskId, () => task.speechShareModeEnabled, loading],
-    createWhenDue,
+    [() => task.taskStatus, () => task.currentTaskId, () => task.speechShareModeEnabled],
+    () => {
+      changes += 1
+      void createWhenDue()
+    },
     { immediate: true },
   )
+  watch(loading, createWhenDue)
   watch(
     [
       () => session.value?.status,

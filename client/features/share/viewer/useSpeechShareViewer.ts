@@ -120,6 +120,8 @@ export function useSpeechShareViewer() {
   /** Each new socket knows nothing of the viewer's choices. */
   watch([socket.isConnected, selectedTargetLang, speech.isOn], ([isConnected, targetLang, isOn]) => {
     if (!isConnected) return
+    // The voices may have been out of reach when the viewer came.
+    void refreshSpeechShareTtsCatalog()
     if (targetLang) socket.send(WsAction.SHARE_VIEWER_TARGET, { targetLang })
     socket.send(WsAction.TTS_SUBSCRIBE, { enabled: isOn, transTypes: isOn ? [viewerPair.value] : [] })
   })

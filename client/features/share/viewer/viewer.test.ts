@@ -1,6 +1,6 @@
 // @vitest-environment-options { "url": "https://app.example.org" }
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, ref, watch } from 'vue'
 import { useAuthStore } from '@/core/account'
 import { type FakeAnswer, fakeService, ok, refused, tokenOf } from '@/core/http/testing/fakeService'
 import { SERVICE_DOMAIN } from '@/core/region/settings'
@@ -11,9 +11,12 @@ import { type SpeechShareViewer, useSpeechShareViewer } from './useSpeechShareVi
 
 const players = vi.hoisted(() => [] as { pair: string; heard: unknown[]; isDisposed: boolean }[])
 
+/** The catalogue of voices, and how often it still can't be had. */
+const voices = { isReady: ref(false), failures: 0 }
+
 vi.mock('@/features/speech', () => ({
-  refreshSpeechShareTtsCatalog: async () => null,
-  isSpeechShareTargetPlayable: (lang: string) => lang !== 'ja',
+  refreshSpeechShareTtsCatalog: async () => void (voices.isReady.value ||= voices.failures-- <= 0),
+  isSpeechShareTargetPlayable: (lang: string) => voices.isReady.value && lang !== 'ja',
   loadTtsSound: async () => (pair: string) => {
     const player = { pair, heard: [] as unknown[], isDisposed: false }
     players.push(player)
@@ -77,17 +80,19 @@ beforeEach(() => {
   vi.stubGlobal('WebSocket', FakeSocket)
   FakeSocket.all = []
   players.length = 0
+  voices.isReady.value = false
   asked = []
   answers = {
     resolve: () => ok({ ...OWNER, status: 'active' }),
     join: () => ok({ ...OWNER, joinTicket: `t/${asked.length}`, joinTicketExpiresAt: Date.now() + 60_000 }),
     session: () => ok(SESSION),
   }
-  fakeService(({ url = '' }) => {
+  fakeService(({ url = '', baseURL }) => {
     if (!url.includes('/speech_share/')) return ok()
     const step = (/(resolve|join)$/.exec(url)?.[1] ?? 'session') as Step
     asked.push(step)
-    return answers[step]()
+    // No other base knows the share.
+    return step === 'session' && baseURL !== OWNER.apiBaseUrl ? ok() : answers[step]()
   })
   openStores()
   useAuthStore().syncCredentials({ version: 1, token: TOKEN, userId: '7', region: 'global' })
@@ -213,6 +218,20 @@ describe('a lost line', () => {
     expect([viewer.connectionError.value, sent('share_viewer_target')]).toEqual(['', [{ targetLang: 'de' }]])
   })
 
+  it('is no end of the share while its owner lets nobody in, and tells of it in words for a viewer', async () => {
+    await enter()
+    answers.join = () => ({ status: 502 })
+    const told = new Set<string>()
+    watch(viewer.connectionError, (text) => told.add(text), { flush: 'sync' })
+    await pass(50_000)
+    await failFor(10, 1006)
+    expect([viewer.invalidShare.value, viewer.isReconnecting.value]).toEqual([false, true])
+    expect([...told]).toEqual([
+      'Disconnected from the live share. Reconnecting…',
+      'Unable to connect to the live share right now.',
+    ])
+  })
+
   it('stays lost when the sign-in was refused', async () => {
     await enter()
     FakeSocket.last.closes(4401)
@@ -330,6 +349,12 @@ describe('the transcript', () => {
     ])
     expect(viewer.sentenceList.value.at(-1)?.speaker).toBe('9')
   })
+})
+
+it('asks for speech although the voices could not be had at the door', async () => {
+  voices.failures = 1
+  await enter()
+  expect(sent('tts_subscribe').at(-1)).toEqual({ enabled: true, transTypes: ['auto-de'] })
 })
 
 it('asks for the speech of one language while it is on, and plays no other', async () => {

@@ -66,7 +66,7 @@ export function createConnection({ state, socket, listen }: ConnectionOptions) {
   async function refreshBeforeReconnect(visit: Visit, isForced: boolean): Promise<void> {
     if (!isForced && !visit.needsTicket && Date.now() - refreshedAt < REFRESH_AT_MOST_EVERY_MS) return
     refreshedAt = Date.now()
-    // Without an owner the region's own base may still know that the share has ended.
+    // A share that takes nobody in may still say that it has ended.
     await visit.resolveAndJoin().catch((error: unknown) => visit.isOver || state.fail(error))
     if (!visit.isOver) state.adopt(await visit.fetchSession())
   }

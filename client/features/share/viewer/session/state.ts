@@ -1,11 +1,12 @@
 /** What a viewer knows of the share, and what each new status changes at once. */
 import { computed, ref, shallowRef } from 'vue'
 import type { SpeechSharePublicSession } from '@shared/service/share'
+import { describeFailure } from '@/core/http'
 import { t } from '@/locales'
 import { isShareEnded, isSpeechShareInvalidError } from '../../api/shareRules'
 import { createClock } from './clock'
 import { resolveClosedShareAvailability } from './rules'
-import { Visit } from './visit'
+import { Visit, VisitError } from './visit'
 
 export function createViewerState() {
   const visit = shallowRef<Visit | null>(null)
@@ -37,10 +38,9 @@ export function createViewerState() {
   }
 
   function fail(error: unknown): void {
-    if (isSpeechShareInvalidError(error)) adopt(null)
-    else
-      connectionError.value =
-        (error instanceof Error && error.message) || t('speechShare.viewerConnectionError')
+    if (isSpeechShareInvalidError(error)) return adopt(null)
+    const words = error instanceof VisitError ? error.message : describeFailure(error).responseMessage
+    connectionError.value = words || t('speechShare.viewerConnectionError')
   }
 
   /** What was last known stays, for the dialogs that tell of the end. */
