@@ -6,7 +6,6 @@ import {
   virtualMicSpeechPort,
   workletOwnerPort,
 } from '@/audio'
-import { accountPort } from '@/core/account'
 import { catalogPort } from '@/core/config'
 import { expiredLoginPort } from '@/core/http'
 import { connectPort } from '@/core/port'
@@ -30,9 +29,7 @@ export function installRealtime(): void {
     normalizeVoiceCloneConfig,
     getVoices: (language) => (productTtsCatalogStatus.value === 'ready' ? getTtsVoices(language) : null),
   })
-  const hasTask = (): boolean => useTransRecordStore().taskStatus !== 'idle'
-  connectPort(accountPort, { isWorkspaceInUse: hasTask })
-  connectPort(expiredLoginPort, { isToldByTask: hasTask })
+  connectPort(expiredLoginPort, { isToldByTask: () => useTransRecordStore().taskStatus !== 'idle' })
   connectPort(runningTaskPort, {
     isTaskRunning: () => ACTIVE_TASK_STATUSES.has(useTransRecordStore().taskStatus),
   })

@@ -27,6 +27,10 @@ const PHASES: Partial<Record<TaskStatus, TranslationActivityState['phase']>> = {
 
 let isStarted = false
 
+/** Between the tries of a reconnection the status is `paused`, but the task goes on by itself. */
+const statusOf = ({ taskStatus, staysPaused }: ReturnType<typeof useTransRecordStore>): TaskStatus =>
+  taskStatus === 'paused' && !staysPaused ? 'resuming' : taskStatus
+
 /** Null ends the activity; undefined leaves it as it is. */
 export function translationActivityState(
   taskId: TaskId | null,
@@ -69,8 +73,8 @@ function createActivity(plugin: WidgetPlugin) {
     if (!scope) return
     if (task.currentTaskId !== suppressedTaskId.value) suppressedTaskId.value = null
     if (suppressedTaskId.value !== null) return
-    const { currentTaskId, taskStatus, totalElapsedTime } = task
-    const state = translationActivityState(currentTaskId, taskStatus, totalElapsedTime, Date.now())
+    const { currentTaskId, totalElapsedTime } = task
+    const state = translationActivityState(currentTaskId, statusOf(task), totalElapsedTime, Date.now())
     if (state === undefined) return
     send({ activity: state && { ...state, sessionID: sessionID.value, controlsAvailable } })
   }
@@ -84,7 +88,7 @@ function createActivity(plugin: WidgetPlugin) {
     read: (): ControlledTask => ({
       sessionID: sessionID.value,
       taskID: task.currentTaskId,
-      status: task.taskStatus,
+      status: statusOf(task),
       authenticated: auth.isAuthenticated && suppressedTaskId.value === null,
     }),
   }
@@ -119,7 +123,7 @@ export function startTranslationActivitySync(): void {
   if (hasControls && plugin.completeTranslationActivityControl) {
     answerControls(plugin, read).then(showControls).catch(noteFailure)
   }
-  watch([readAccountScope, () => task.currentTaskId, () => task.taskStatus], update, {
+  watch([readAccountScope, () => task.currentTaskId, () => statusOf(task)], update, {
     immediate: true,
     flush: 'sync',
   })

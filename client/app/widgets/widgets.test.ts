@@ -135,6 +135,24 @@ describe('the Live Activity', () => {
     expect(phases).toEqual(['pausing', 'paused', 'resuming', 'translating', 'translating', undefined])
   })
 
+  it('says that the task resumes for as long as a lost connection is renewed', async () => {
+    const { shell, task, run, press, answers } = await openActivity()
+    const phases = []
+    for (const [taskStatus, isAutoReconnecting] of [
+      ['paused', true],
+      ['resuming', true],
+      ['paused', true],
+      ['paused', false],
+    ] as const) {
+      Object.assign(task, { taskStatus, isAutoReconnecting })
+      await run()
+      phases.push(shell.activity?.phase)
+      if (isAutoReconnecting) await press({ action: 'resume' })
+    }
+    expect(phases).toEqual(['resuming', 'resuming', 'resuming', 'paused'])
+    expect(answers()).toEqual([false, false, false])
+  })
+
   it('never shows or steers a task that ran when the workspace changed', async () => {
     const { shell, task, run, press, answers, enterOrganisation, startTask } = await openActivity()
     const { sessionID } = shell.activity!

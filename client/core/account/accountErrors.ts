@@ -1,4 +1,5 @@
 /** What happens when the service refuses to work in the selected organisation. */
+import { ACCOUNT_PAGES, RouteName } from '../routes'
 import { accountPort } from './ports'
 
 const QUIET_MS = 2000
@@ -13,9 +14,14 @@ interface Dependencies {
   reload(): Promise<unknown>
 }
 
+/** The guest of a call and the viewer of a presentation stay: that is no work in their own account. */
+const isAccountPage = (name?: string | null): boolean => ACCOUNT_PAGES.some((page) => page === name)
+
 async function leaveOrganisationPages(always: boolean): Promise<void> {
   const { name, path } = accountPort.currentRoute()
-  const isAffected = always ? name !== 'home' : name === 'organization' || path.includes('/organization')
+  const isAffected = always
+    ? isAccountPage(name) && name !== RouteName.HOME
+    : name === RouteName.ORGANIZATION || path.includes('/organization')
   if (isAffected) await accountPort.replaceWithHome()
 }
 

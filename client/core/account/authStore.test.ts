@@ -240,6 +240,17 @@ describe('signing out', () => {
     expect(auth.logoutRevocationUnconfirmed).toBe(unconfirmed)
   })
 
+  it.each(['user_manual', 'region_switch'] as const)(
+    'with %s is complete when the service no longer takes the token',
+    async (reason) => {
+      serve({ '/user/logout': { status: 401, body: {} } })
+      await store(ADA)
+      const auth = useAuthStore()
+      await auth.logout(reason)
+      expect([readCredentials().token, auth.logoutRevocationUnconfirmed]).toEqual([null, false])
+    },
+  )
+
   it('tells when the credential of a deleted account has gone', async () => {
     const answers: ((answer: FakeAnswer) => void)[] = []
     serve({ '/user/logout': () => new Promise((resolve) => answers.push(resolve)) })

@@ -115,6 +115,8 @@ describe('a refused organisation', () => {
   it.each([
     ['no permission', 'home', '/global', false],
     ['no permission', 'transTask', '/global/records', true],
+    ['no permission', 'callLinkGuest', '/global/call/abc', false],
+    ['no permission', 'speechShareViewer', '/global/speech-share/abc', false],
     ['not found', 'transTask', '/global/records', false],
     ['not found', 'organization', '/global/team', true],
     ['not found', 'costs', '/global/organization/costs', true],

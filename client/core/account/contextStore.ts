@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
+import { meetingPort } from '../meeting'
 import { createAccountErrors } from './accountErrors'
-import { accountPort } from './ports'
 import { isSameId, restoreWorkspace, selectContext } from './workspace'
 import type { AccountContext, AccountContextsResponse, ContextType, EnterpriseAccountId } from './types'
 import { userApi } from './userApi'
@@ -124,7 +124,7 @@ export const useAccountContextStore = defineStore(
     persist: {
       pick: ['currentContextType', 'currentEnterpriseAccountId', 'contexts', 'hasEnterpriseAccount'],
       restore: restoreWorkspace,
-      isHeld: () => accountPort.isWorkspaceInUse(),
+      isHeld: () => meetingPort.isInMeeting(),
     },
   },
 )

@@ -4,10 +4,7 @@ export { useAuthStore } from './authStore'
 export { type SwitchOptions, useAccountContextStore } from './contextStore'
 export { deviceSessionApi } from './deviceSessionApi'
 export { enterpriseInvitationApi } from './invitationApi'
-export {
-  useEnterpriseInvitationStore,
-  useEnterpriseInvitationStore as useInvitationStore,
-} from './invitationStore'
+export { useEnterpriseInvitationStore } from './invitationStore'
 export { isLoginManagementRequired } from './login'
 export {
   createOnboardingLightMessage,

@@ -17,13 +17,10 @@ export interface AccountPort {
   currentRoute(): { name?: string | null; path: string }
   /** Goes to the home screen without leaving a history entry. */
   replaceWithHome(): void | Promise<unknown>
-  /** A task of this window runs in the current workspace. Reactive. */
-  isWorkspaceInUse(): boolean
 }
 
 export const accountPort = definePort<AccountPort>({
   toast: () => undefined,
   currentRoute: () => ({ name: null, path: '/' }),
   replaceWithHome: () => undefined,
-  isWorkspaceInUse: () => false,
 })

@@ -2,6 +2,7 @@
 import { ref } from 'vue'
 import { runAuthCommit } from '../credentials/commit'
 import type { AuthCredentials } from '../credentials/record'
+import { describeFailure } from '../http/errors'
 import { userApi } from './userApi'
 
 export function createRevocation() {
@@ -20,7 +21,13 @@ export function createRevocation() {
   }
 
   async function revoke({ token, region }: AuthCredentials, commit: string): Promise<void> {
-    if (token) await userApi.logout(token, commit, region)
+    if (!token) return
+    try {
+      await userApi.logout(token, commit, region)
+    } catch (error) {
+      // A token that the service no longer takes is void already.
+      if (describeFailure(error).status !== 401) throw error
+    }
   }
 
   async function retryServerLogout(): Promise<void> {

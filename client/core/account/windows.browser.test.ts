@@ -69,18 +69,18 @@ it('sees the same account and workspace in two windows', async () => {
   expect(there.auth.isAuthenticated).toBe(false)
 })
 
-it('keeps the workspace of a running task, and follows the other window when the task has ended', async () => {
+it('keeps the workspace of a running task or call, and follows the other window when that has ended', async () => {
   await here.auth.googleLogin('7')
   await here.workspace.fetchAccountContexts()
   await expectBoth({ workspace: null, workspaces: 2 })
 
-  here.hasTask.value = true
+  here.isInMeeting.value = true
   there.workspace.switchToEnterprise('org of 7')
   await untilEventsHaveArrived()
   await here.workspace.fetchAccountContexts()
   await untilEventsHaveArrived()
   expect([here.see().workspace, there.see().workspace]).toEqual([null, 'org of 7'])
 
-  here.hasTask.value = false
+  here.isInMeeting.value = false
   await expectBoth({ workspace: 'org of 7' })
 })

@@ -21,18 +21,19 @@ export const selectContext = (
   }))
 
 interface WorkspaceStore extends Pick<AccountContextsResponse, 'contexts' | 'hasEnterpriseAccount'> {
-  switchToPersonal(): boolean
-  switchToEnterprise(id: EnterpriseAccountId): boolean
+  switchToPersonal(options: { force: true }): boolean
+  switchToEnterprise(id: EnterpriseAccountId, options: { force: true }): boolean
 }
 
 const isContext = (entry: unknown): entry is AccountContext => isRecord(entry) && 'contextType' in entry
 
-/** Follows what the last run or another window has stored, unless this window is in the middle of a call. */
+/** Follows what the last run or another window has stored. */
 export function restoreWorkspace(record: Record<string, unknown>, store: WorkspaceStore): void {
   const { currentContextType, currentEnterpriseAccountId: id, contexts } = record
   const isOrganisation =
     currentContextType === 'enterprise' && (typeof id === 'string' || typeof id === 'number')
-  if (!(isOrganisation ? store.switchToEnterprise(id) : store.switchToPersonal())) return
+  if (isOrganisation) store.switchToEnterprise(id, { force: true })
+  else store.switchToPersonal({ force: true })
   store.contexts = Array.isArray(contexts) ? contexts.filter(isContext) : []
   store.hasEnterpriseAccount = record.hasEnterpriseAccount === true
 }

@@ -23,10 +23,10 @@ function show(info: AppUpdateInfo): void {
   }
 }
 
-/** The dialog of a forced update can't be closed and would cover End, so it waits for the meeting to be over. */
+/** The dialog would cover the controls of a running meeting, and the forced one can't even be closed. */
 export function openUpdateDialog(info: AppUpdateInfo): void {
   stopWaiting?.()
-  const mustWait = (): boolean => info.isForceUpdate === true && meetingPort.isInMeeting()
-  if (mustWait()) stopWaiting = watch(mustWait, () => show(info), { once: true })
+  const isInMeeting = (): boolean => meetingPort.isInMeeting()
+  if (isInMeeting()) stopWaiting = watch(isInMeeting, () => show(info), { once: true })
   else show(info)
 }

@@ -1,7 +1,7 @@
 import type { ShellUpdateEvent, ShellUpdateStatus } from '@shared/desktop/updates'
 import { createPinia, disposePinia, type Pinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { watch } from 'vue'
+import { nextTick, ref, watch } from 'vue'
 import { useUiStore } from '../ui/uiStore'
 import type * as Diagnostics from '@/core/diagnostics'
 import { fakeInterface, fakeService, ok } from '@/core/http/testing/fakeService'
@@ -246,6 +246,19 @@ describe('a web bundle', () => {
     updater.set.mockRejectedValue(new Error('corrupt'))
     expect(await versions.applyLiveUpdateBundle({ id: 'b1' }, true)).toBe(false)
   })
+})
+
+it.each([true, false])('a dialog waits for the end of a meeting (forced: %s)', async (isForceUpdate) => {
+  const isInMeeting = ref(true)
+  const { meetingPort } = await import('@/core/meeting')
+  connectPort(meetingPort, { isInMeeting: () => isInMeeting.value })
+  openShell()
+  await check({ ...SILENT, desktopUpdateDelivery: 'manual', isForceUpdate })
+  const ui = useUiStore()
+  expect(ui.showAppUpdateDesktopModal).toBe(false)
+  isInMeeting.value = false
+  await nextTick()
+  expect(ui.showAppUpdateDesktopModal).toBe(true)
 })
 
 describe('a silent shell update', () => {

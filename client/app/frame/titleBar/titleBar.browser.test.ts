@@ -5,6 +5,7 @@ import { createMemoryHistory, createRouter, type Router } from 'vue-router'
 import type { DesktopApi } from '@shared/desktopApi'
 import { meetingPort } from '@/core/meeting'
 import { connectPort } from '@/core/port'
+import { RouteName } from '@/core/routes'
 import { useUiStore } from '@/core/ui'
 import { registerViewerPipSource } from '@/features/floating'
 import { TOAST_TOP_OFFSET } from '@/kit'
@@ -30,6 +31,7 @@ async function open(api?: DesktopApi, path = '/global'): Promise<void> {
     routes: [
       { path: '/:region', name: 'home', component: blank },
       { path: '/:region/usage', name: 'usage', component: blank },
+      { path: '/:region/call/:callCode', name: RouteName.CALL_LINK_GUEST, component: blank },
     ],
   })
   await router.push(path)
@@ -145,6 +147,9 @@ it('offers a downloaded update only when the meeting is over', async () => {
   isInMeeting.value = false
   await nextTick()
   expect(buttons()).toContain('Update')
+  await router.push('/global/call/abc')
+  await nextTick()
+  expect(buttons()).not.toContain('Update')
 })
 
 describe('the caption on Windows', () => {

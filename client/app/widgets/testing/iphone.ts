@@ -15,6 +15,10 @@ function createStores() {
   const task = reactive({
     currentTaskId: null as number | null,
     taskStatus: 'idle' as TaskStatus,
+    isAutoReconnecting: false,
+    get staysPaused(): boolean {
+      return this.taskStatus === 'paused' && !this.isAutoReconnecting
+    },
     totalElapsedTime: 12,
     activeTransLangList: ['zh-en'],
     isSingleChannel: true,

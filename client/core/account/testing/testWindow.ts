@@ -4,10 +4,10 @@ import { createPinia } from 'pinia'
 import { createApp, ref } from 'vue'
 import { createPersistence } from '../../config/persistence'
 import { initAuthCredentialStore } from '../../credentials/start'
+import { meetingPort } from '../../meeting'
 import { connectPort } from '@/core/port'
 import { useAuthStore } from '../authStore'
 import { useAccountContextStore } from '../contextStore'
-import { accountPort } from '../ports'
 
 const encode = (claims: object): string => `h.${btoa(JSON.stringify(claims))}.s`
 
@@ -48,10 +48,10 @@ export async function openClient() {
   createApp({}).use(pinia)
   const auth = useAuthStore(pinia)
   const workspace = useAccountContextStore(pinia)
-  const hasTask = ref(false)
-  connectPort(accountPort, { isWorkspaceInUse: () => hasTask.value })
+  const isInMeeting = ref(false)
+  connectPort(meetingPort, { isInMeeting: () => isInMeeting.value })
   return {
-    hasTask,
+    isInMeeting,
     auth,
     workspace,
     see: () => ({
