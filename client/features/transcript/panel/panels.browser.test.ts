@@ -180,6 +180,37 @@ test.each([
   },
 )
 
+test('a panel that cannot stand alone says why', async () => {
+  task.channelInfoList = ['en-zh', 'ja-ko'].map((langPair) => ({ langPair, hide: false }))
+  await page.getByRole('button', { name: 'More' }).first().click()
+  await userEvent.hover(page.getByRole('button', { name: 'Single Panel' }))
+  await expect.poll(() => document.querySelector('[role=tooltip]')?.textContent).toContain('not reciprocal')
+})
+
+test('a name that is being typed outlives a pause', async () => {
+  const get = vi
+    .spyOn(request, 'get')
+    .mockResolvedValue({ profiles: [], overrides: [], deletedSpeakerIds: [] })
+  useClientFeatureFlagsStore().speakerDiarizationAvailable = true
+  Object.assign(task, { currentTaskId: 9, activeDiarizationEnabled: true })
+  task.upsertSpeaker('1')
+  for (let id = 0; id < 2; id++) await say({ target: '好。', speaker: '1' })
+  const chip = page.getByRole('button', { name: 'Speaker 1' })
+  await chip.click()
+  await page.getByRole('button', { name: 'Rename' }).click()
+  await userEvent.keyboard('Om')
+
+  get.mockReturnValue(new Promise(() => {}))
+  for (const taskStatus of ['pausing', 'paused']) {
+    Object.assign(task, { taskStatus })
+    await painted()
+  }
+  await userEvent.keyboard('ar')
+  await expect.element(page.getByRole('textbox', { name: 'Rename' })).toHaveValue('Omar')
+  await userEvent.keyboard('{Escape}{Escape}')
+  await expect.element(chip).not.toBeInTheDocument()
+})
+
 async function openPicker(): Promise<void> {
   Object.assign(task, { taskStatus: 'idle', currentTaskId: null })
   await page.getByRole('button', { name: 'EN ZH' }).click()

@@ -5,6 +5,7 @@ import type { TranscriptParagraph } from '@/realtime/launch'
 import type { SentenceRecord, SentenceSide } from '@/realtime/results'
 import { type ChineseScript, convertChineseScript } from '../text/chineseScript'
 import { getTextDirection, type TextDirection, toLanguageTag } from '../text/direction'
+import { getSentenceGap } from '../text/sentenceGap'
 
 export interface TextPiece {
   /** Unique in the transcript, and the same as long as the sentence lives. */
@@ -66,8 +67,6 @@ export const hasShownText = (paragraph: TranscriptParagraph, selection: TextSele
   (selection.mode !== 'translation-only' && hasSourceText(paragraph)) ||
   (selection.mode !== 'original-only' && hasTargetText(paragraph, selection))
 
-const UNSPACED = /^(?:zh|cmn|yue|ja|th|lo|km|my)/i
-
 type ReadSide = (sentence: SentenceRecord) => readonly [side: SentenceSide | null, language: string]
 
 function buildLine(
@@ -93,7 +92,7 @@ function buildLine(
     tag,
     // Where the language is known it decides: one Arabic name doesn't turn an English line around.
     direction: getTextDirection(language, tag ? '' : pieces[0]!.text),
-    gap: UNSPACED.test(language) ? '' : ' ',
+    gap: getSentenceGap(language),
     pieces,
   }
 }

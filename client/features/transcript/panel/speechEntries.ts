@@ -1,5 +1,4 @@
 /** The loudspeakers in a panel's header: which players they stand for, and what they show. */
-import { useUserConfigStore } from '@/core/config'
 import { getLanguageShortName } from '@/realtime/catalogue'
 import { isTtsAvailableForLanguage } from '@/realtime/speech'
 import { speechPort, useTransRecordStore } from '@/realtime/task'
@@ -23,8 +22,7 @@ function isClonePending(task: Task, panel: PanelState, player: PanelIndex): bool
   if (!task.isVoiceCloneEnablePending) return false
   const pending = task.pendingVoiceClonePanelIndex
   if (pending === null) return panel.isMultiTarget.value && task.localMultiTargetVoiceCloneEnabled
-  const showing = panel.isSingle.value ? Math.max(0, useUserConfigStore().config.singleChannelIndex) : pending
-  return panel.props.index === showing && player === pending
+  return player === pending
 }
 
 function viewerEntry({ props, pairLanguages }: PanelState): SpeechEntry {

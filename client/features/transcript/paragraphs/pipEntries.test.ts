@@ -35,6 +35,16 @@ test('has one line for each language of the audience, without the one that was s
   expect(entry!.targetText).toBe('こんにちは。\nServus.\n你好。')
 })
 
+test('sentences of a paragraph stand apart where their script has spaces', () => {
+  const list = [
+    createSentence(1, { source: 'Good morning.', target: '早上好。' }),
+    createSentence(2, { source: 'We can hear you.', target: '我们听得很清楚。' }),
+  ]
+  expect(entriesOf(list)).toMatchObject([
+    { sourceText: 'Good morning. We can hear you.', targetText: '早上好。我们听得很清楚。' },
+  ])
+})
+
 test('names the speaker only where speakers are told apart and can be shown', () => {
   const speakers = [{ id: '1', name: 'Omar', color: '#5dade2' }]
   const options = { speakers, diarizationEnabled: true, resolveSpeakerId: () => ' 1 ' }

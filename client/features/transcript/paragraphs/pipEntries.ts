@@ -6,6 +6,7 @@ import { buildTranscriptParagraphs, type TranscriptParagraph } from '@/realtime/
 import type { SentenceRecord, SentenceSide } from '@/realtime/results'
 import type { RealtimeSpeaker } from '@/realtime/speakers'
 import { type ChineseScript, convertChineseScript, resolveChineseScript } from '../text/chineseScript'
+import { getSentenceGap } from '../text/sentenceGap'
 import { foldTranscriptText } from './foldText'
 import { createIncrementalParagraphBuilder, type ParagraphBuildOptions } from './paragraphBuilder'
 
@@ -73,8 +74,11 @@ export function buildPipEntries(
     { sentences }: TranscriptParagraph,
     read: (sentence: SentenceRecord) => readonly [text: string | undefined, language: string],
   ): string => {
-    const text = sentences.map((sentence) => convertChineseScript(...read(sentence), script)).join('')
-    return foldTranscriptText(text, { maxTextLength })
+    const pieces = sentences.map((sentence) => {
+      const [text, language] = read(sentence)
+      return getSentenceGap(language) + convertChineseScript(text, language, script)
+    })
+    return foldTranscriptText(pieces.join(''), { maxTextLength })
   }
 
   function translationOf(paragraph: TranscriptParagraph): string {

@@ -1,6 +1,7 @@
 /** Which languages and models go together in each mode of translation. */
 import {
   AUTO_LANGUAGE,
+  buildLanguageOptions,
   DEFAULT_MAX_TARGET_LANGS,
   findAutoSourceSpeechShareModel,
   getCatalogLanguages,
@@ -39,8 +40,12 @@ export function findAutoSourceModel(model: string, target: string): SpeechShareM
   )
 }
 
+/** In the order in which people look for them. */
+const getListedLanguages = (mode: PairMode): string[] =>
+  buildLanguageOptions(getCatalogLanguages(mode)).map(({ value }) => value)
+
 export function getValidTargets(mode: PairMode, source: string, model: string, target: string): string[] {
-  const languages = getCatalogLanguages(mode)
+  const languages = getListedLanguages(mode)
   if (source === AUTO_LANGUAGE) {
     const offered = findAutoSourceModel(model, target)?.targetLangs.map(normalizeLangCode) ?? []
     return languages.filter((language) => offered.includes(normalizeLangCode(language)))
@@ -50,7 +55,7 @@ export function getValidTargets(mode: PairMode, source: string, model: string, t
 
 /** The interface's own language comes first. */
 export function getSourceLanguages(mode: PairMode, locale: string): string[] {
-  const languages = getCatalogLanguages(mode)
+  const languages = getListedLanguages(mode)
   const own = languages.find(
     (language) => ['zh', 'ja', 'ko'].includes(language) && langMatches(language, locale),
   )
@@ -73,10 +78,11 @@ export function getOneWayModels(source: string, target: string): OfferedModel[] 
 
 /** Languages that somebody can speak while everybody else reads along. */
 export function getMultiTargetLanguages(): string[] {
-  const languages = getCatalogLanguages('pair')
-  return [
-    ...new Set(getSpeechShareModels().flatMap((model) => getSpeechShareSelectableLangs(model, languages))),
-  ]
+  const languages = getListedLanguages('pair')
+  const served = new Set(
+    getSpeechShareModels().flatMap((model) => getSpeechShareSelectableLangs(model, languages)),
+  )
+  return languages.filter((language) => served.has(language))
 }
 
 /** All models while nothing much is ticked yet. */

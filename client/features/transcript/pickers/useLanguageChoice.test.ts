@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, type MockInstance, test, vi } from 'vite
 import { effectScope, nextTick, ref } from 'vue'
 import { toast } from '@/kit/toast'
 import { request } from '@/core/http'
+import { getRealtimeCatalog, refreshRealtimeCatalog } from '@/realtime/catalogue'
 import { useTransRecordStore } from '@/realtime/task'
 import { type LanguageChoice, useLanguageChoice } from './useLanguageChoice'
 
@@ -88,4 +89,31 @@ test('nothing changes while a task runs', () => {
   choice.changeMode('one_way')
   expect([choice.confirm(), task.localTranslationMode]).toEqual([false, 'pair'])
   expect(warning).toHaveBeenCalledTimes(2)
+})
+
+test('multilingual: languages that no model serves together can be taken back', async () => {
+  const model = (publicModelCode: string, sourceLangs: string[]) => ({
+    publicModelCode,
+    sourceLangs,
+    targetLangs: [...sourceLangs, 'ur'],
+    maxTargetLangs: 10,
+    allowAutoSource: true,
+  })
+  const speechShare = {
+    enabled: true,
+    models: [model('1.1', ['sw', 'zh', 'en', 'ja']), model('1.1B2', ['zh', 'en', 'ja', 'vi'])],
+  }
+  const { modes, ...catalogue } = getRealtimeCatalog()
+  vi.mocked(request.get).mockResolvedValue({ ...catalogue, modes: { ...modes, speechShare } })
+  await refreshRealtimeCatalog()
+  task.setLocalTranslationMode('multi_target')
+  task.speechShareTargetLangs = ['en', 'zh', 'ja', 'ur']
+  choice.begin()
+
+  expect(choice.multiLanguages.value).toEqual(['en', 'zh', 'ja', 'sw', 'vi'])
+  for (const language of ['sw', 'vi']) choice.toggleLanguage(language)
+  expect([choice.multi.model, choice.confirm()]).toEqual(['', false])
+  choice.toggleLanguage('vi')
+  expect([choice.multi.model, choice.confirm()]).toEqual(['1.1', true])
+  expect(choice.multi.languages.toSorted()).toEqual(['en', 'ja', 'sw', 'zh'])
 })

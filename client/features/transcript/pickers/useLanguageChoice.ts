@@ -78,7 +78,7 @@ export function useLanguageChoice(committed: () => CommittedChoice) {
 
   function ensureMultiModel(): void {
     const offered = multiModels.value
-    if (offered.some(({ id }) => id === normalizeModelCode(multi.model))) return
+    if (multi.model && offered.some(({ id }) => id === normalizeModelCode(multi.model))) return
     const preferred = task.getPreferredAsrModel('multi_target', AUTO_LANGUAGE, multi.languages)
     multi.model = offered.some(({ id }) => id === preferred) ? preferred : ''
     multi.translationMode = getSpeechShareTranslationMode(multi.model)
@@ -99,7 +99,11 @@ export function useLanguageChoice(committed: () => CommittedChoice) {
     const main = task.normalizedSpeechShareMainTargetLang || 'en'
     multi.model = task.speechShareModelCode
     multi.translationMode = getSpeechShareTranslationMode(multi.model)
-    multi.languages = buildSpeechShareTargetList(main, task.speechShareTargetLangs, maximum.value)
+    const listed = getMultiTargetLanguages()
+    // A saved language that the list has lost could never be unticked.
+    multi.languages = buildSpeechShareTargetList(main, task.speechShareTargetLangs, maximum.value).filter(
+      (language) => listed.includes(language),
+    )
     ensureMultiModel()
   }
 

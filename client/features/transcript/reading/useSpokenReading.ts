@@ -37,7 +37,7 @@ export interface SpokenReadingOptions {
 function useSharedReading({ props, transcript, isPresenter, script }: SpokenReadingOptions) {
   const task = useTransRecordStore()
   const playing = computed(() => {
-    const presenters = isPresenter.value ? reactive(task.getTtsSound(0)) : null
+    const presenters = isPresenter.value && props.index === 0 ? reactive(task.getTtsSound(0)) : null
     const player = props.viewerReadonly ? props.viewerTtsPlaybackController : presenters
     return player?.isPlaying ? player : null
   })

@@ -92,9 +92,23 @@ test('what is wrong, refused or too late changes nothing', async () => {
   })
   await speakers.updateProfile('2', { alias: 'Hannah' }, FIRST.id)
   expect(task.speakers).toEqual([])
-  task.taskStatus = 'stopping'
+  const warning = vi.spyOn(toast, 'warning').mockReturnValue(undefined as never)
+  task.taskStatus = 'resuming'
   await speakers.updateProfile('2', { alias: 'Hannah' }, FIRST.id)
-  expect(rename).toHaveBeenCalledTimes(2)
+  expect([rename.mock.calls.length, warning.mock.calls.length]).toEqual([2, 1])
+})
+
+test('a change that is made while the speakers are being read outlives what was read', async () => {
+  let answer = (_state: object): void => {}
+  const load = vi.spyOn(api, 'getState').mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  const speakers = open()
+  await settle()
+  vi.spyOn(api, 'updateSpeaker').mockImplementation(async (_task, change) => change)
+  load.mockResolvedValue({ profiles: [{ speakerId: '2', alias: 'Hannah' }] })
+  await speakers.updateProfile('2', { alias: 'Hannah' }, FIRST.id)
+  answer({ profiles: [{ speakerId: '2', alias: 'Omar' }] })
+  await settle()
+  expect([task.speakers[0]!.name, speakers.stateLoading.value]).toEqual(['Hannah', false])
 })
 
 test('nothing can be edited before the stored changes are known, nor while somebody still speaks', async () => {

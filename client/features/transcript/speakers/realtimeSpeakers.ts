@@ -95,6 +95,11 @@ function createRealtimeSpeakers(task: LiveTask) {
     if (mayRetry) reloadTimer = setTimeout(() => void loadState(taskId), RELOAD_MS)
   }
 
+  /** Its host draws the choice anew, as it stands. */
+  function takeBack(selectionKey: string): void {
+    selectionRevisions.set(selectionKey, getSpeakerSelectionRevision(selectionKey) + 1)
+  }
+
   /** Failures show their own toast and leave the task as it is. */
   async function edit<T>(
     what: string,
@@ -104,14 +109,21 @@ function createRealtimeSpeakers(task: LiveTask) {
   ): Promise<void> {
     const taskId = task.currentTaskId
     const operationId = createSpeakerOperationId()
-    if (taskId === null || !isOpen.value || !isValidSpeakerOperationId(operationId)) return
+    if (taskId === null || !isValidSpeakerOperationId(operationId)) return
+    if (!isOpen.value) {
+      toast.warning(t('utils.request.operationFailed'))
+      return takeBack(selectionKey)
+    }
     pendingOperationIds.add(operationId)
     try {
-      await task.trackRealtimeSpeakerOperation(queue.run(taskId, () => send(taskId, operationId), apply))
+      const edited = task.trackRealtimeSpeakerOperation(
+        queue.run(taskId, () => send(taskId, operationId), apply),
+      )
+      // What is being read just now may be from before the change.
+      if (stateLoading.value) void loadState(taskId)
+      await edited
     } catch (error) {
-      if (task.currentTaskId === taskId) {
-        selectionRevisions.set(selectionKey, getSpeakerSelectionRevision(selectionKey) + 1)
-      }
+      if (task.currentTaskId === taskId) takeBack(selectionKey)
       console.warn(`[RealtimeSpeaker] failed to ${what}`, error)
     } finally {
       pendingOperationIds.delete(operationId)
