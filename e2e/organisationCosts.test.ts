@@ -247,6 +247,10 @@ it('recovers from a failure, and fits a phone in the dark', async () => {
 it('applies for the invoice of a top-up on the mainland, and keeps a balance alert', async () => {
   stage.service.world.settings.organisations = 1
   const page = await openWindow('/cn')
+  // The region brings its own language.
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('app_locale'))).toBe('zh-CN')
+  await page.evaluate(() => localStorage.setItem('app_locale', 'en-US'))
+  await page.goto(`${stage.client.url}/cn`)
   const dialog = page.getByRole('dialog')
   await press(page, 'Sign Up/In')
   await press(page, 'Confirm')

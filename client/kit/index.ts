@@ -57,6 +57,7 @@ export { default as RvIcon } from './icons/RvIcon.vue'
 export type { IconName } from './icons/sprite'
 export { GOOGLE_PLAY_URL, isGooglePlayDistribution } from './distribution'
 export { checkEchoRiskWarning, type EchoRiskPort, echoRiskPort } from './echoRisk'
+export { isComposing } from './isComposing'
 export { onboardingStatusBarMode, useNativeAppearanceSync } from './nativeAppearance'
 export {
   type EnterpriseSetupTask,

@@ -19,6 +19,8 @@ const KEPT_OPEN: Record<string, readonly string[]> = {
   'language.languagesCompact.zhHant': translated,
   'language.languages.auto': ['zh-TW', 'ja-JP'],
 }
+/** The keywords file has the same columns everywhere. */
+const SAME_EVERYWHERE = ['structuredKeywords.csvHotWordHeader', 'structuredKeywords.csvTargetWordHeader']
 
 const placeholders = (text: string): string[] =>
   [...new Set(Array.from(text.matchAll(/\{(\w+)\}/g), (match) => match[1] ?? ''))].sort()
@@ -62,6 +64,7 @@ describe.each(translated)('the catalogue %s', (locale: Locale) => {
       if (`${edges(text)}` !== `${edges(source)}`) faults.push(`${key}: spaces at the edges`)
       if (text.includes('<br/>') !== source.includes('<br/>')) faults.push(`${key}: markup`)
       if (KEPT_OPEN[key]?.includes(locale)) faults.push(`${key}: must stay open`)
+      if (SAME_EVERYWHERE.includes(key) && text !== source) faults.push(`${key}: must be the English text`)
     }
     expect(faults).toEqual([])
   })

@@ -8,6 +8,7 @@ export {
   withAllTexts,
   withGuestTexts,
 } from './current'
+export { formatDate, formatFileSize, formatNumber } from './format'
 export type { MessageKey } from './keys'
 export { createMessageScope, hasMessage, i18n, ownMessage, t, textAround } from './lookup'
 export type { MessageValues } from './message'

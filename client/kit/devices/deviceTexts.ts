@@ -1,6 +1,6 @@
 /** How a signed-in device is named and described. */
 import type { DeviceSession } from '@/core/account'
-import { getCurrentLocale, t } from '@/locales'
+import { formatDate, t } from '@/locales'
 
 export type DeviceKind = 'phone' | 'laptop' | 'computer'
 
@@ -25,6 +25,6 @@ export const locationOf = ({ location }: DeviceSession): string =>
 export function lastActivityOf({ lastActiveAt }: DeviceSession): string {
   const date = new Date(lastActiveAt ?? Number.NaN)
   if (Number.isNaN(date.getTime())) return t('settingsSecurity.unknownActivity')
-  const time = date.toLocaleString(getCurrentLocale(), { dateStyle: 'medium', timeStyle: 'short' })
+  const time = formatDate(date, { dateStyle: 'medium', timeStyle: 'short' })
   return t('settingsSecurity.lastActive', { time })
 }

@@ -75,6 +75,14 @@ it.each([
   expect(buttons().map((one) => (one.disabled ? `[${labelOf(one)}]` : labelOf(one)))).toEqual(expected)
 })
 
+it.each(['large', 'dialog'])('keeps the words of a long %s label whole', async (actionSize) => {
+  await open({ actionSize, cancelText: 'Annulla', confirmText: 'Disconnessione' })
+  expect(buttons().map((one) => one.offsetHeight)).toEqual([48, 48])
+  expect(buttons().at(-1)!.getBoundingClientRect().right).toBeLessThanOrEqual(
+    document.querySelector('.custom-modal-body')!.getBoundingClientRect().right,
+  )
+})
+
 it('scrolls a long text and keeps its buttons in the window', async () => {
   await open({ content: 'A line of the terms.\n'.repeat(200) })
   const { top, bottom } = document.querySelector('.custom-modal')!.getBoundingClientRect()

@@ -1,4 +1,5 @@
 import { type InjectionKey, onScopeDispose, type Ref, watch } from 'vue'
+import { isComposing } from '../isComposing'
 
 /**
  * Everything that a press beside it or Escape closes. One press may close several; one Escape closes the
@@ -9,6 +10,8 @@ export interface Dismissable {
   contains(target: Node): boolean
   /** What it was opened from, if that can be dismissed too. */
   readonly parent?: Dismissable | null
+  /** Whether the press that closes it does nothing else. */
+  takesPress?(): boolean
   close(reason: 'outside' | 'escape'): void
 }
 
@@ -28,18 +31,37 @@ const isInside = (one: Dismissable, target: Node): boolean =>
     return false
   })
 
-function closeOutside(target: EventTarget | null): void {
+/** Returns what it has closed. */
+function closeOutside(target: EventTarget | null): Dismissable[] {
   const at = target instanceof Node ? target : document.body
-  if (at instanceof Element && at.closest(TELEPORTED_LIST)) return
-  for (const one of open.toReversed()) if (!isInside(one, at)) one.close('outside')
+  if (at instanceof Element && at.closest(TELEPORTED_LIST)) return []
+  const outside = open.toReversed().filter((one) => !isInside(one, at))
+  for (const one of outside) one.close('outside')
+  return outside
 }
-const onPointerDown = ({ target }: PointerEvent): void => closeOutside(target)
+function dropClickOfThisPress(): void {
+  const press = new AbortController()
+  const { signal } = press
+  function drop(event: MouseEvent): void {
+    // Keys click without a pointer.
+    if (event.detail === 0) return
+    press.abort()
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  window.addEventListener('click', drop, { capture: true, signal })
+  // A press that was moved away ends in no click.
+  window.addEventListener('pointerdown', () => press.abort(), { capture: true, signal })
+}
+function onPointerDown({ target }: PointerEvent): void {
+  if (closeOutside(target).some((one) => one.takesPress?.())) dropClickOfThisPress()
+}
 /** A press inside an embedded page reaches us only as a lost focus. */
 const onBlur = (): void => {
   if (document.activeElement instanceof HTMLIFrameElement) closeOutside(document.activeElement)
 }
 function onKeyDown(event: KeyboardEvent): void {
-  if (event.key !== 'Escape' || event.defaultPrevented) return
+  if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return
   if (document.querySelector(`${TELEPORTED_LIST}[aria-hidden='false']`)) return
   event.preventDefault()
   event.stopPropagation()

@@ -88,3 +88,28 @@ it('works inside a dialog: above it, with the focus, and with an Escape of its o
   await still()
   expect(open.dialog).toBe(false)
 })
+
+it('leaves an Escape to the input method while a word is being composed', async () => {
+  stage = put(() =>
+    h(
+      BaseDialog,
+      {
+        modelValue: open.dialog,
+        closeOnPressEscape: true,
+        'onUpdate:modelValue': (value: boolean) => (open.dialog = value),
+      },
+      { default: nested },
+    ),
+  )
+  await still()
+  await press('open outer')
+  const escape = { key: 'Escape', code: 'Escape', bubbles: true, cancelable: true }
+  const dismissComposition = (): boolean =>
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { ...escape, isComposing: true }))
+  dismissComposition()
+  expect(open.outer).toBe(true)
+  await userEvent.keyboard('{Escape}')
+  await still()
+  dismissComposition()
+  expect([open.outer, open.dialog]).toEqual([false, true])
+})

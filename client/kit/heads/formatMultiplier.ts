@@ -1,3 +1,7 @@
+import { formatNumber } from '@/locales'
+
 /** 3x, 1.5x */
-export const formatMultiplier = (multiplier: number): string =>
-  `${Number.isInteger(multiplier) ? multiplier : multiplier.toFixed(1)}x`
+export function formatMultiplier(multiplier: number): string {
+  const digits = Number.isInteger(multiplier) ? 0 : 1
+  return `${formatNumber(multiplier, { minimumFractionDigits: digits, maximumFractionDigits: digits })}x`
+}

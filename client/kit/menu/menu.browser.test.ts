@@ -1,4 +1,4 @@
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { h } from 'vue'
 import { focused, labelOf, put, type Stage, still } from '../testing/stage'
@@ -28,15 +28,17 @@ const button = (name: string): HTMLElement =>
   [...document.querySelectorAll('button')].find((one) => labelOf(one) === name)!
 const openMenus = (): number => document.querySelectorAll('[role=menu]').length
 
-async function openMenu(): Promise<void> {
+async function openMenu(around = 'div', onNext?: () => void): Promise<void> {
   chosen = []
   stage = put(() => [
-    h(
-      DropdownMenu,
-      { items: ITEMS, label: 'Actions', onSelect: (key) => chosen.push(key) },
-      { trigger: ({ attributes }: Slot) => h('button', attributes, 'More') },
-    ),
-    h('button', 'Next'),
+    h(around, [
+      h(
+        DropdownMenu,
+        { items: ITEMS, label: 'Actions', onSelect: (key) => chosen.push(key) },
+        { trigger: ({ attributes }: Slot) => h('button', attributes, 'More') },
+      ),
+    ]),
+    h('button', { onClick: onNext }, 'Next'),
   ])
   await userEvent.click(button('More'))
   await still()
@@ -67,6 +69,21 @@ it('opens a submenu under the pointer, and a double click chooses once', async (
   await userEvent.dblClick(button('Home'))
   await still()
   expect([openMenus(), chosen]).toEqual([0, ['home']])
+})
+
+it.each([
+  ['li', [0, 1]],
+  ['div', [1, 2]],
+])('two presses beside a menu in a %s are heard there %j times', async (around, heard) => {
+  const onNext = vi.fn()
+  await openMenu(around, onNext)
+  const counts: number[] = []
+  for (const _press of heard) {
+    await userEvent.click(button('Next'))
+    await still()
+    counts.push(onNext.mock.calls.length)
+  }
+  expect([openMenus(), counts]).toEqual([0, heard])
 })
 
 it('the press that closes an action popover reaches nothing below', async () => {

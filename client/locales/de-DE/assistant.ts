@@ -30,6 +30,7 @@ export default {
     examples: 'Beispiele',
     keywordsExample: 'Telemedizin, Präzisionsmedizin',
     cannotModifyEnterpriseKnowledgeBase: 'Nur Admins können die Wissensdatenbank der Organisation ändern',
+    keywordsSentence: 'Stichwörter für Begriffe, die beim Übersetzen vorkommen können.',
   },
   aiSummary: {
     startSummary: 'Zusammenfassung gestartet',

@@ -49,6 +49,11 @@ export default {
     iUnderstand: 'Verstanden',
     hoursUnit: 'Std.',
     uploadRequiresUpgrade: 'Aktualisieren Sie die App, um Dateien hochzuladen',
+    labelled: '{label}: {value}',
+    withDetail: '{text} ({detail})',
+    sentences: '{first} {second}',
+    editNamed: '{name} bearbeiten',
+    deleteNamed: '{name} löschen',
   },
   dialog: {
     cancel: 'Abbrechen',

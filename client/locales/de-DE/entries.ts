@@ -62,7 +62,7 @@ export default {
     consumptionMultiplierLabel: 'Verbrauchsfaktor:',
     targetRequired: 'Wählen Sie mindestens eine Zielsprache aus.',
     multiTargetMinRequired: 'Wählen Sie für „Mehrsprachig“ mindestens {min} Sprachen aus.',
-    targetCannotBeSource: 'Diese Sprache kann nicht die primäre Zielsprache sein.',
+    targetCannotBeSource: 'Die Quellsprache kann nicht die primäre Zielsprache sein.',
     shareLink: 'Link teilen',
     viewerWaitingText: 'Die Übersetzung erscheint hier, sobald der Host spricht.',
     hostSuspendTimeoutEnded:

@@ -210,6 +210,7 @@ export default {
     textDisplaySplit: 'Geteilt',
     channelSingle: 'Einzeln',
     channelDual: 'Doppelt',
+    autoSourceScope: 'Automatisch erkannte Quellsprachen',
   },
   languageSelector: {
     title: 'Anzeigesprache',
@@ -421,9 +422,8 @@ export default {
     safariSystemAudioUnsupported:
       'Safari unterstützt Computeraudio noch nicht. Bitte verwenden Sie einen anderen Browser.',
     loginCancelled: 'Die Anmeldung wurde abgebrochen',
-    loginTryAgain: 'Anmeldung fehlgeschlagen. Bitte versuchen Sie es erneut.',
-    loginTokenMissing:
-      'Anmeldung fehlgeschlagen: Es kamen keine Anmeldedaten an. Bitte versuchen Sie es erneut.',
+    loginTryAgain: 'Etwas ist schiefgelaufen. Bitte versuchen Sie es erneut.',
+    loginTokenMissing: 'Es kamen keine Anmeldedaten an. Bitte versuchen Sie es erneut.',
     moveToFolderFailed: 'Verschieben in den Ordner fehlgeschlagen',
     starFailed: 'Die Markierung konnte nicht geändert werden',
     moveBackFailed: 'Das Protokoll konnte nicht zurückverschoben werden',

@@ -224,6 +224,7 @@ export default {
     usageDuration: 'Nutzungsdauer',
     successful: 'Erfolgreich',
     subscriptionPeriodUsage: 'Nutzung im Abozeitraum',
+    periodCount: '{count} Zeitraum | {count} Zeiträume',
   },
   campaign: {
     bonus: 'Bonusguthaben',

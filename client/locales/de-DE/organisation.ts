@@ -196,6 +196,11 @@ export default {
       incompleteUsage:
         'Mitglieder, für die in einem gewählten Zeitraum Nutzungsdaten fehlen, werden nicht angezeigt.',
     },
+    memberCount: '{count} Mitglied | {count} Mitglieder',
+    monthsRemaining: '{count} Monat übrig | {count} Monate übrig',
+    editLogo: 'Logo bearbeiten',
+    deleteLogo: 'Logo löschen',
+    copyId: 'ID kopieren',
   },
   createOrg: {
     captchaFailed: 'Die Überprüfung ist fehlgeschlagen. Bitte versuchen Sie es erneut.',

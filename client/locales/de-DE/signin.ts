@@ -83,6 +83,8 @@ export default {
     inviteCodePlaceholder: 'Empfehlungscode eingeben',
     inviteCodeInvalid: 'Ungültiger Empfehlungscode',
     referralCodeAppliedValid: 'Empfehlungscode angewendet',
+    logoutSuccess: 'Sie sind abgemeldet',
+    loginIllustration: 'Bild zur Anmeldung',
   },
   validation: {
     phoneRequired: 'Bitte geben Sie Ihre Telefonnummer ein',

@@ -31,6 +31,7 @@ export default {
     keywordsExample: 'Telemedicine, Precision Medicine',
     cannotModifyEnterpriseKnowledgeBase:
       "Only organization admins can change the organization's knowledge base",
+    keywordsSentence: 'Keywords that may appear during translation.',
   },
   aiSummary: {
     startSummary: 'Start Summary',
@@ -101,7 +102,7 @@ export default {
     failed: 'Failed',
     noValidKeywords: 'No valid keywords recognized',
     limitExceededBy:
-      'Adding these keywords would exceed the {max}-character limit by {exceeded} characters. Please reduce the keywords and upload the file again',
+      'Adding these keywords would exceed the {max}-character limit by {exceeded} character. Please reduce the keywords and upload the file again | Adding these keywords would exceed the {max}-character limit by {exceeded} characters. Please reduce the keywords and upload the file again',
     recognitionCapacity: '{recognized} valid characters recognized, {current}/{max} characters after adding',
     recognitionCapacityWithDuplicates:
       '{recognized} valid characters recognized; {current}/{max} characters after adding (Duplicates of existing keywords will be merged automatically)',

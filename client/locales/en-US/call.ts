@@ -95,7 +95,8 @@ export default {
     whatsAppInvite: 'Share to WhatsApp',
     inviteMessage:
       'Join me for a translated call on Rovuze: you speak {guestLang}, I speak {hostLang}, and Rovuze translates in real time. Open the link to join in your browser.',
-    inviteExpires: 'This invite expires in about {minutes} minutes. Please join soon.',
+    inviteExpires:
+      'This invite expires in about {minutes} minute. Please join soon. | This invite expires in about {minutes} minutes. Please join soon.',
     inviteExpiresSoon: 'This invite expires soon. Please join now.',
     inviteExpired: 'This invite is unavailable. Return to the call screen.',
     whatsAppOpenFailed: 'Could not open WhatsApp. Try again or copy the link to send it.',

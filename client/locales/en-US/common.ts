@@ -49,6 +49,11 @@ export default {
     iUnderstand: 'I understand',
     hoursUnit: 'hours',
     uploadRequiresUpgrade: 'Please upgrade to use the upload feature',
+    labelled: '{label}: {value}',
+    withDetail: '{text} ({detail})',
+    sentences: '{first} {second}',
+    editNamed: 'Edit {name}',
+    deleteNamed: 'Delete {name}',
   },
   dialog: {
     cancel: 'Cancel',

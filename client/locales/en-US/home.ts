@@ -210,6 +210,7 @@ export default {
     textDisplaySplit: 'Split',
     channelSingle: 'Single',
     channelDual: 'Dual',
+    autoSourceScope: 'Auto source language scope',
   },
   languageSelector: {
     title: 'Interface Language',

@@ -223,6 +223,7 @@ export default {
     usageDuration: 'Usage duration',
     successful: 'Successful',
     subscriptionPeriodUsage: 'Subscription period usage',
+    periodCount: '{count} period | {count} periods',
   },
   campaign: {
     bonus: 'Bonus credit',

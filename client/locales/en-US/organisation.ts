@@ -60,7 +60,7 @@ export default {
     emailPhone: 'Email/Phone',
     invite: {
       conflictSummary:
-        '{count} addresses can’t be invited, so no invitations were sent. Remove them and try again.',
+        '{count} address can’t be invited, so no invitations were sent. Remove it and try again. | {count} addresses can’t be invited, so no invitations were sent. Remove them and try again.',
       removeConflicts: 'Remove these',
       reasonMember: 'Already a member',
       reasonPending: 'Invite pending',
@@ -192,6 +192,11 @@ export default {
       emptyUsage: 'No subscribed members match this filter',
       incompleteUsage: 'Members with missing usage records for a selected period are excluded.',
     },
+    memberCount: '{count} Member | {count} Members',
+    monthsRemaining: '{count} month remains | {count} months remains',
+    editLogo: 'Edit Logo',
+    deleteLogo: 'Delete Logo',
+    copyId: 'Copy ID',
   },
   createOrg: {
     captchaFailed: 'Verification failed. Please try again.',

@@ -152,7 +152,7 @@ export default {
     notSynced: 'Recordings are not uploaded or synced to other devices.',
     search: 'Search recordings',
     selected: '{count} selected',
-    count: '{count} files',
+    count: '{count} file | {count} files',
     select: 'Select',
     selectAll: 'Select all',
     delete: 'Delete',
@@ -174,7 +174,7 @@ export default {
       'You can no longer access these workspaces. Their recordings are still stored on this device.',
     workspaceUnavailable: 'Workspace no longer available',
     hiddenInOtherWorkspaces:
-      '{count} more recordings are in other workspaces. Switch workspaces to view them.',
+      '{count} more recording is in another workspace. Switch workspaces to view it. | {count} more recordings are in other workspaces. Switch workspaces to view them.',
     missing: 'File missing',
     unreadable: 'File cannot be read',
     active: 'Recording in progress',
@@ -182,7 +182,8 @@ export default {
     finder: 'Show in Finder',
     showInFolder: 'Show in folder',
     confirmTitle: 'Delete recordings?',
-    confirmBody: 'Permanently delete {count} recordings from this device? This cannot be undone.',
+    confirmBody:
+      'Permanently delete {count} recording from this device? This cannot be undone. | Permanently delete {count} recordings from this device? This cannot be undone.',
     deleteAfterEnd: 'A recording can be deleted once its translation has ended, or together with its record.',
     deleting: 'Deleting...',
     untitled: 'Recording',

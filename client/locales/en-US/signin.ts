@@ -79,6 +79,8 @@ export default {
     inviteCodePlaceholder: 'Enter invite code',
     inviteCodeInvalid: 'Invalid invite code',
     referralCodeAppliedValid: 'Referral code applied',
+    logoutSuccess: 'Logout',
+    loginIllustration: 'Login illustration',
   },
   validation: {
     phoneRequired: 'Please enter your phone number',

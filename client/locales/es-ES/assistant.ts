@@ -34,7 +34,7 @@ export default {
     keywordsSentence: 'Palabras clave que pueden aparecer durante la traducción.',
   },
   aiSummary: {
-    startSummary: 'Crear resumen',
+    startSummary: 'Resumen en marcha',
     starting: 'Iniciando…',
     completed: 'El resumen está listo',
     stopSuccess: 'Resumen detenido',

@@ -209,6 +209,7 @@ export default {
     textDisplaySplit: 'Dividido',
     channelSingle: 'Uno',
     channelDual: 'Dos',
+    autoSourceScope: 'Idiomas que se detectan automáticamente',
   },
   languageSelector: {
     title: 'Idioma de la interfaz',

@@ -209,6 +209,7 @@ export default {
     textDisplaySplit: 'Séparé',
     channelSingle: 'Un',
     channelDual: 'Deux',
+    autoSourceScope: 'Langues détectées automatiquement',
   },
   languageSelector: {
     title: 'Langue de l’interface',
@@ -420,8 +421,8 @@ export default {
     safariSystemAudioUnsupported:
       'Safari ne permet pas encore de capter l’audio de l’ordinateur. Essayez un autre navigateur.',
     loginCancelled: 'La connexion a été annulée',
-    loginTryAgain: 'La connexion a échoué. Réessayez.',
-    loginTokenMissing: 'La connexion a échoué : aucun identifiant n’a été reçu. Réessayez.',
+    loginTryAgain: 'Une erreur s’est produite. Réessayez.',
+    loginTokenMissing: 'Aucun identifiant n’a été reçu. Réessayez.',
     moveToFolderFailed: 'Impossible de déplacer vers le dossier',
     starFailed: 'Impossible de modifier les favoris',
     moveBackFailed: 'Impossible de remettre le compte rendu dans la liste',

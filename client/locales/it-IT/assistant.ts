@@ -1,8 +1,8 @@
 export default {
   aiAssistant: {
     title: 'Assistente IA',
-    activated: 'Attivo',
-    inactive: 'Non attivo',
+    activated: 'On',
+    inactive: 'Off',
     knowledgeBase: 'Base di conoscenza',
     personal: 'Personale',
     organization: 'Organizzazione',

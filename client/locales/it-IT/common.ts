@@ -48,7 +48,7 @@ export default {
     inactive: 'Non attivo',
     iUnderstand: 'Ho capito',
     hoursUnit: 'h',
-    uploadRequiresUpgrade: 'Per caricare file devi passare a un piano superiore',
+    uploadRequiresUpgrade: 'Aggiorna l’app per caricare file',
     labelled: '{label}: {value}',
     withDetail: '{text} ({detail})',
     sentences: '{first} {second}',

@@ -210,6 +210,7 @@ export default {
     textDisplaySplit: 'Diviso',
     channelSingle: 'Singolo',
     channelDual: 'Doppio',
+    autoSourceScope: 'Lingue riconosciute automaticamente',
   },
   languageSelector: {
     title: 'Lingua dell’interfaccia',
@@ -421,8 +422,8 @@ export default {
     audioTrackEnded: 'L’ingresso audio si è interrotto. Scegli di nuovo la sorgente audio.',
     safariSystemAudioUnsupported: 'Safari non supporta ancora l’audio del computer. Prova un altro browser.',
     loginCancelled: 'L’accesso è stato annullato',
-    loginTryAgain: 'Accesso non riuscito. Riprova.',
-    loginTokenMissing: 'Accesso non riuscito: nessuna credenziale ricevuta. Riprova.',
+    loginTryAgain: 'Si è verificato un errore. Riprova.',
+    loginTokenMissing: 'Nessuna credenziale ricevuta. Riprova.',
     moveToFolderFailed: 'Impossibile spostare nella cartella',
     starFailed: 'Impossibile modificare i preferiti',
     moveBackFailed: 'Impossibile riportare il resoconto nell’elenco',

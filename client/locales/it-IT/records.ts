@@ -123,7 +123,7 @@ export default {
     batchRenameSingleOnly: 'Si può rinominare un solo resoconto alla volta',
     batchDeleteFailed: 'Alcuni resoconti non sono stati eliminati',
     diarizationUpdateFailed: 'Impossibile modificare il riconoscimento degli interlocutori',
-    downloadRequiresUpgrade: 'Per scaricare devi passare a un piano superiore',
+    downloadRequiresUpgrade: 'Aggiorna l’app per scaricare file',
   },
   transTaskMobile: {
     loadingRecords: 'Caricamento dei resoconti',

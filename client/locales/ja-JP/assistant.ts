@@ -28,9 +28,10 @@ export default {
     examples: '例',
     keywordsExample: '遠隔医療, 精密医療',
     cannotModifyEnterpriseKnowledgeBase: '組織のナレッジベースを変更できるのは、組織の管理者だけです',
+    keywordsSentence: '翻訳中に出てきそうな名前や用語です。',
   },
   aiSummary: {
-    startSummary: '要約を作成',
+    startSummary: '要約を開始しました',
     starting: '開始しています…',
     completed: '要約が完成しました',
     stopSuccess: '停止しました',

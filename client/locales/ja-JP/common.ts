@@ -49,6 +49,11 @@ export default {
     iUnderstand: '理解しました',
     hoursUnit: '時間',
     uploadRequiresUpgrade: 'アップロード機能を使うには、アプリをアップデートしてください',
+    labelled: '{label}：{value}',
+    withDetail: '{text}（{detail}）',
+    sentences: '{first}{second}',
+    editNamed: '「{name}」を編集',
+    deleteNamed: '「{name}」を削除',
   },
   dialog: {
     cancel: 'キャンセル',

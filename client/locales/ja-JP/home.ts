@@ -205,6 +205,7 @@ export default {
     textDisplaySplit: '分割',
     channelSingle: '1 パネル',
     channelDual: '2 パネル',
+    autoSourceScope: '自動検出できる言語',
   },
   languageSelector: {
     title: '表示言語 Interface Language',
@@ -412,8 +413,8 @@ export default {
     safariSystemAudioUnsupported:
       'Safari はまだパソコンの音声に対応していません。別のブラウザをお試しください。',
     loginCancelled: 'ログインをキャンセルしました',
-    loginTryAgain: 'ログインできませんでした。もう一度お試しください。',
-    loginTokenMissing: 'ログインできませんでした。認証情報を受け取れなかったため、もう一度お試しください。',
+    loginTryAgain: '問題が発生しました。もう一度お試しください。',
+    loginTokenMissing: '認証情報を受け取れませんでした。もう一度お試しください。',
     moveToFolderFailed: 'フォルダに移動できませんでした',
     starFailed: 'スターを変更できませんでした',
     moveBackFailed: '記録を元に戻せませんでした',

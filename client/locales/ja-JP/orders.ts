@@ -223,6 +223,7 @@ export default {
     usageDuration: '使用時間',
     successful: '完了',
     subscriptionPeriodUsage: 'サブスクリプション期間の使用量',
+    periodCount: '{count} 件',
   },
   campaign: {
     bonus: 'ボーナス',

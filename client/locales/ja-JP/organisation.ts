@@ -192,6 +192,11 @@ export default {
       emptyUsage: '条件に合う契約中のメンバーはいません',
       incompleteUsage: '対象期間の使用履歴が欠けているメンバーは含まれません。',
     },
+    memberCount: '{count} 人',
+    monthsRemaining: '残り {count} か月',
+    editLogo: 'ロゴを編集',
+    deleteLogo: 'ロゴを削除',
+    copyId: 'ID をコピー',
   },
   createOrg: {
     captchaFailed: '確認できませんでした。もう一度お試しください。',

@@ -82,6 +82,8 @@ export default {
     inviteCodePlaceholder: '紹介コードを入力',
     inviteCodeInvalid: '紹介コードが正しくありません',
     referralCodeAppliedValid: '紹介コードを適用しました',
+    logoutSuccess: 'ログアウトしました',
+    loginIllustration: 'ログイン画面のイラスト',
   },
   validation: {
     phoneRequired: '電話番号を入力してください',

@@ -48,7 +48,7 @@ export default {
     inactive: '꺼짐',
     iUnderstand: '확인했습니다',
     hoursUnit: '시간',
-    uploadRequiresUpgrade: '업로드 기능을 사용하려면 업그레이드하세요',
+    uploadRequiresUpgrade: '업로드 기능을 사용하려면 앱을 업데이트하세요',
     labelled: '{label}: {value}',
     withDetail: '{text}({detail})',
     sentences: '{first} {second}',

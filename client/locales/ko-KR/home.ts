@@ -202,6 +202,7 @@ export default {
     textDisplaySplit: '나눠서',
     channelSingle: '단일',
     channelDual: '이중',
+    autoSourceScope: '자동으로 감지하는 언어',
   },
   languageSelector: {
     title: '표시 언어',
@@ -406,8 +407,8 @@ export default {
     safariSystemAudioUnsupported:
       'Safari는 아직 컴퓨터 오디오를 지원하지 않습니다. 다른 브라우저를 사용하세요',
     loginCancelled: '로그인이 취소되었습니다',
-    loginTryAgain: '로그인하지 못했습니다. 다시 시도하세요',
-    loginTokenMissing: '인증 정보를 받지 못해 로그인할 수 없습니다. 다시 시도하세요',
+    loginTryAgain: '문제가 발생했습니다. 다시 시도하세요',
+    loginTokenMissing: '인증 정보를 받지 못했습니다. 다시 시도하세요',
     moveToFolderFailed: '폴더로 이동하지 못했습니다',
     starFailed: '즐겨찾기를 변경하지 못했습니다',
     moveBackFailed: '기록을 되돌려 놓지 못했습니다',

@@ -122,7 +122,7 @@ export default {
     batchRenameSingleOnly: '이름은 한 번에 기록 하나만 변경할 수 있습니다',
     batchDeleteFailed: '일부 기록을 삭제하지 못했습니다',
     diarizationUpdateFailed: '화자 구분을 업데이트하지 못했습니다',
-    downloadRequiresUpgrade: '다운로드 기능을 사용하려면 업그레이드하세요',
+    downloadRequiresUpgrade: '다운로드 기능을 사용하려면 앱을 업데이트하세요',
   },
   transTaskMobile: {
     loadingRecords: '회의 기록을 불러오는 중',

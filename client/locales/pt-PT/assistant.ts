@@ -1,8 +1,8 @@
 export default {
   aiAssistant: {
     title: 'Assistente de IA',
-    activated: 'Ativado',
-    inactive: 'Desativado',
+    activated: 'Ativo',
+    inactive: 'Inativo',
     knowledgeBase: 'Base de conhecimento',
     personal: 'Pessoal',
     organization: 'Organização',

@@ -60,7 +60,7 @@ export default {
     consumptionMultiplierLabel: 'Multiplicador de consumo:',
     targetRequired: 'Escolha pelo menos um idioma de destino',
     multiTargetMinRequired: 'Mínimo de idiomas no modo multilingue: {min}',
-    targetCannotBeSource: 'Este idioma não pode ser o destino principal',
+    targetCannotBeSource: 'O idioma de origem não pode ser o destino principal',
     shareLink: 'Partilhar link',
     viewerWaitingText: 'A tradução aparece aqui assim que o anfitrião começar a falar.',
     hostSuspendTimeoutEnded:

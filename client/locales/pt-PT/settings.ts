@@ -309,7 +309,6 @@ export default {
     unbindWechatButton: 'Desassociar',
     nativeMacVoiceMicAdvancedDescription: 'Altere isto apenas se as outras pessoas ouvirem eco.',
     keywordLearning: 'Aprendizagem de palavras-chave',
-    nicknameSaveFailed: 'Não foi possível guardar o nome. Tente novamente.',
   },
   appearance: {
     theme: 'Tema',

@@ -2,8 +2,8 @@ export default {
   ttsConfig: {
     title: 'Leitura em voz alta',
     startPlayback: 'Ler em voz alta',
-    inactive: 'Desativado',
-    active: 'Ativado',
+    inactive: 'Inativa',
+    active: 'Ativa',
     selectVoice: 'Escolher voz',
     catalogNotReady: 'As vozes ainda não estão prontas. Tente novamente daqui a pouco.',
     catalogRetry: 'Tentar novamente',

@@ -1,8 +1,8 @@
 export default {
   aiAssistant: {
     title: 'ИИ-ассистент',
-    activated: 'Включено',
-    inactive: 'Выключено',
+    activated: 'Вкл.',
+    inactive: 'Выкл.',
     knowledgeBase: 'База знаний',
     personal: 'Личная',
     organization: 'Организация',
@@ -26,6 +26,7 @@ export default {
     examples: 'Примеры',
     keywordsExample: 'Телемедицина, персонализированная медицина',
     cannotModifyEnterpriseKnowledgeBase: 'Базу знаний организации могут менять только её администраторы',
+    keywordsSentence: 'Ключевые слова для точного перевода имён и терминов.',
   },
   aiSummary: {
     startSummary: 'Создаём сводку',

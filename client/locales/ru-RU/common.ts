@@ -49,6 +49,11 @@ export default {
     iUnderstand: 'Понятно',
     hoursUnit: 'ч',
     uploadRequiresUpgrade: 'Чтобы загружать файлы, обновите приложение',
+    labelled: '{label}: {value}',
+    withDetail: '{text} ({detail})',
+    sentences: '{first} {second}',
+    editNamed: 'Изменить: {name}',
+    deleteNamed: 'Удалить: {name}',
   },
   dialog: {
     cancel: 'Отмена',

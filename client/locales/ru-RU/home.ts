@@ -206,6 +206,7 @@ export default {
     textDisplaySplit: 'Раздельно',
     channelSingle: 'Одна',
     channelDual: 'Две',
+    autoSourceScope: 'Языки, которые определяются автоматически',
   },
   languageSelector: {
     title: 'Язык интерфейса',
@@ -411,8 +412,8 @@ export default {
     audioTrackEnded: 'Звук прекратился. Выберите источник звука ещё раз.',
     safariSystemAudioUnsupported: 'Safari пока не поддерживает звук компьютера. Откройте другой браузер.',
     loginCancelled: 'Вход отменён',
-    loginTryAgain: 'Не удалось войти. Повторите попытку.',
-    loginTokenMissing: 'Не удалось войти: подтверждение не получено. Повторите попытку.',
+    loginTryAgain: 'Что-то пошло не так. Повторите попытку.',
+    loginTokenMissing: 'Подтверждение входа не получено. Повторите попытку.',
     moveToFolderFailed: 'Не удалось переместить в папку',
     starFailed: 'Не удалось изменить избранное',
     moveBackFailed: 'Не удалось вернуть запись',

@@ -223,6 +223,7 @@ export default {
     usageDuration: 'Длительность сеанса',
     successful: 'Успешно',
     subscriptionPeriodUsage: 'Расход за период подписки',
+    periodCount: 'Периодов: {count}',
   },
   campaign: {
     bonus: 'Бонус',

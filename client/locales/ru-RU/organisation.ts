@@ -191,6 +191,11 @@ export default {
       emptyUsage: 'Участников с подпиской и таким расходом нет',
       incompleteUsage: 'Участники, у которых нет данных за выбранный период, не показаны.',
     },
+    memberCount: 'Участников: {count}',
+    monthsRemaining: 'Осталось месяцев: {count}',
+    editLogo: 'Изменить логотип',
+    deleteLogo: 'Удалить логотип',
+    copyId: 'Копировать ID',
   },
   createOrg: {
     captchaFailed: 'Проверка не пройдена. Повторите попытку.',

@@ -80,6 +80,8 @@ export default {
     inviteCodePlaceholder: 'Введите код приглашения',
     inviteCodeInvalid: 'Неверный код приглашения',
     referralCodeAppliedValid: 'Код приглашения применён',
+    logoutSuccess: 'Вы вышли',
+    loginIllustration: 'Иллюстрация к странице входа',
   },
   validation: {
     phoneRequired: 'Введите номер телефона',

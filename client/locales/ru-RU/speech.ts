@@ -2,8 +2,8 @@ export default {
   ttsConfig: {
     title: 'Озвучка',
     startPlayback: 'Включить озвучку',
-    inactive: 'Выключено',
-    active: 'Включено',
+    inactive: 'Выкл.',
+    active: 'Вкл.',
     selectVoice: 'Голос',
     catalogNotReady: 'Список голосов ещё не готов. Повторите попытку чуть позже.',
     catalogRetry: 'Повторить',

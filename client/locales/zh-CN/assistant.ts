@@ -25,9 +25,10 @@ export default {
     examples: '示例',
     keywordsExample: '远程医疗，精准医疗',
     cannotModifyEnterpriseKnowledgeBase: '只有组织管理员可以更改组织的知识库',
+    keywordsSentence: '翻译中可能出现的名称和术语。',
   },
   aiSummary: {
-    startSummary: '开始总结',
+    startSummary: '已开始总结',
     starting: '正在启动…',
     completed: '总结已完成',
     stopSuccess: '已停止',

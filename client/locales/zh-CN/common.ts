@@ -48,7 +48,12 @@ export default {
     inactive: '未开启',
     iUnderstand: '我知道了',
     hoursUnit: '小时',
-    uploadRequiresUpgrade: '升级后即可使用上传功能',
+    uploadRequiresUpgrade: '更新应用后即可使用上传功能',
+    labelled: '{label}：{value}',
+    withDetail: '{text}（{detail}）',
+    sentences: '{first}{second}',
+    editNamed: '编辑 {name}',
+    deleteNamed: '删除 {name}',
   },
   dialog: {
     cancel: '取消',

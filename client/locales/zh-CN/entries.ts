@@ -54,7 +54,7 @@ export default {
     consumptionMultiplierLabel: '消耗倍率：',
     targetRequired: '请至少选择一种目标语言',
     multiTargetMinRequired: '多语言模式至少需要选择 {min} 种语言',
-    targetCannotBeSource: '不能用作主要目标语言',
+    targetCannotBeSource: '源语言不能用作主要目标语言',
     shareLink: '分享链接',
     viewerWaitingText: '主讲人开始讲话后，译文会显示在这里。',
     hostSuspendTimeoutEnded: '暂停时间过长，演讲分享已自动关闭，任务已结束',

@@ -198,6 +198,7 @@ export default {
     textDisplaySplit: '分屏',
     channelSingle: '单栏',
     channelDual: '双栏',
+    autoSourceScope: '可自动检测的语言',
   },
   languageSelector: {
     title: '界面语言 Interface Language',
@@ -391,8 +392,8 @@ export default {
     audioTrackEnded: '音频输入已停止，请重新选择音频源',
     safariSystemAudioUnsupported: 'Safari 暂不支持电脑音频，请换用其他浏览器',
     loginCancelled: '已取消登录',
-    loginTryAgain: '登录失败，请重试',
-    loginTokenMissing: '登录失败：未收到凭证，请重试',
+    loginTryAgain: '出了点问题，请重试',
+    loginTokenMissing: '未收到登录凭证，请重试',
     moveToFolderFailed: '移动到文件夹失败',
     starFailed: '更新星标失败',
     moveBackFailed: '移回记录失败',

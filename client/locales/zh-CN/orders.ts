@@ -220,6 +220,7 @@ export default {
     usageDuration: '使用时长',
     successful: '成功',
     subscriptionPeriodUsage: '订阅周期用量',
+    periodCount: '{count} 个周期',
   },
   campaign: {
     bonus: '本次赠送',

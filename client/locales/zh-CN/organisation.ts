@@ -189,6 +189,11 @@ export default {
       emptyUsage: '没有符合此筛选条件的已订阅成员',
       incompleteUsage: '所选周期内缺少用量记录的成员不在其中。',
     },
+    memberCount: '{count} 名成员',
+    monthsRemaining: '剩余 {count} 个月',
+    editLogo: '编辑 Logo',
+    deleteLogo: '删除 Logo',
+    copyId: '复制 ID',
   },
   createOrg: {
     captchaFailed: '验证失败，请重试',

@@ -121,7 +121,7 @@ export default {
     batchRenameSingleOnly: '一次只能重命名一条记录',
     batchDeleteFailed: '部分记录删除失败',
     diarizationUpdateFailed: '更改“区分说话人”失败',
-    downloadRequiresUpgrade: '升级后即可使用下载功能',
+    downloadRequiresUpgrade: '更新应用后即可使用下载功能',
   },
   transTaskMobile: {
     loadingRecords: '正在加载会议记录',

@@ -76,6 +76,8 @@ export default {
     inviteCodePlaceholder: '请输入邀请码',
     inviteCodeInvalid: '邀请码无效',
     referralCodeAppliedValid: '邀请码已生效',
+    logoutSuccess: '已退出登录',
+    loginIllustration: '登录插图',
   },
   validation: {
     phoneRequired: '请输入手机号',

@@ -25,9 +25,10 @@ export default {
     examples: '範例',
     keywordsExample: '遠距醫療，精準醫療',
     cannotModifyEnterpriseKnowledgeBase: '只有組織管理員可以變更組織的知識庫',
+    keywordsSentence: '翻譯時可能出現的名稱和術語。',
   },
   aiSummary: {
-    startSummary: '開始摘要',
+    startSummary: '已開始摘要',
     starting: '正在啟動…',
     completed: '摘要已完成',
     stopSuccess: '已停止',

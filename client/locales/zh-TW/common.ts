@@ -49,6 +49,11 @@ export default {
     iUnderstand: '我了解了',
     hoursUnit: '小時',
     uploadRequiresUpgrade: '請更新 App，即可使用上傳功能',
+    labelled: '{label}：{value}',
+    withDetail: '{text}（{detail}）',
+    sentences: '{first}{second}',
+    editNamed: '編輯 {name}',
+    deleteNamed: '刪除 {name}',
   },
   dialog: {
     cancel: '取消',

@@ -54,7 +54,7 @@ export default {
     consumptionMultiplierLabel: '用量倍率：',
     targetRequired: '請至少選擇一種目標語言',
     multiTargetMinRequired: '多語言模式至少要選擇 {min} 種語言',
-    targetCannotBeSource: '無法設為主要目標語言',
+    targetCannotBeSource: '來源語言無法設為主要目標語言',
     shareLink: '分享連結',
     viewerWaitingText: '主講人開始說話後，譯文會顯示在這裡。',
     hostSuspendTimeoutEnded: '暫停過久，演講分享已自動關閉，任務也已結束',

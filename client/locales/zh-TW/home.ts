@@ -197,6 +197,7 @@ export default {
     textDisplaySplit: '分開',
     channelSingle: '單欄',
     channelDual: '雙欄',
+    autoSourceScope: '可自動偵測的語言',
   },
   languageSelector: {
     title: '介面語言 Interface Language',
@@ -391,8 +392,8 @@ export default {
     audioTrackEnded: '音訊輸入已停止，請重新選擇音訊來源',
     safariSystemAudioUnsupported: 'Safari 尚不支援電腦音訊，請改用其他瀏覽器',
     loginCancelled: '已取消登入',
-    loginTryAgain: '登入失敗，請再試一次',
-    loginTokenMissing: '登入失敗：未收到憑證，請再試一次',
+    loginTryAgain: '發生問題，請再試一次',
+    loginTokenMissing: '未收到登入憑證，請再試一次',
     moveToFolderFailed: '無法移至資料夾',
     starFailed: '無法更新星號',
     moveBackFailed: '無法將紀錄移回',

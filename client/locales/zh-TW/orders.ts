@@ -220,6 +220,7 @@ export default {
     usageDuration: '使用時數',
     successful: '成功',
     subscriptionPeriodUsage: '訂閱週期用量',
+    periodCount: '{count} 個週期',
   },
   campaign: {
     bonus: '贈送金額',

@@ -189,6 +189,11 @@ export default {
       emptyUsage: '沒有符合篩選條件的已訂閱成員',
       incompleteUsage: '所選週期缺少用量紀錄的成員不會列入。',
     },
+    memberCount: '{count} 位成員',
+    monthsRemaining: '剩餘 {count} 個月',
+    editLogo: '編輯標誌',
+    deleteLogo: '刪除標誌',
+    copyId: '複製 ID',
   },
   createOrg: {
     captchaFailed: '驗證失敗，請再試一次',

@@ -76,6 +76,8 @@ export default {
     inviteCodePlaceholder: '請輸入邀請碼',
     inviteCodeInvalid: '邀請碼無效',
     referralCodeAppliedValid: '已套用邀請碼',
+    logoutSuccess: '已登出',
+    loginIllustration: '登入插圖',
   },
   validation: {
     phoneRequired: '請輸入手機號碼',

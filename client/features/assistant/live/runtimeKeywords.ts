@@ -1,10 +1,7 @@
+import { isSameId } from '@/core/account'
 import type { AiContextData, KeywordResumeMode, TaskId } from '@/realtime/task'
 
 type Keywords = Pick<AiContextData, 'keywords' | 'knowledgeBaseType'>
-
-/** The service writes ids as numbers or as text. */
-export const isSameTask = (one: TaskId | null, other: TaskId | null): boolean =>
-  one !== null && String(one) === String(other)
 
 /** A reconnect that nobody asked for must not change the keywords that a task runs with. */
 export function createRuntimeKeywords() {
@@ -17,7 +14,7 @@ export function createRuntimeKeywords() {
     mode: KeywordResumeMode,
   ): AiContextData | null {
     candidate =
-      mode === 'preserve' && confirmed && isSameTask(confirmed.taskId, taskId)
+      mode === 'preserve' && confirmed && isSameId(confirmed.taskId, taskId)
         ? confirmed.keywords
         : { keywords: context?.keywords ?? '', knowledgeBaseType: context?.knowledgeBaseType }
     return context || candidate.keywords ? { ...context, ...candidate } : null

@@ -5,13 +5,13 @@ import type {
   KeywordAppliedEvent,
   KeywordAssistantSnapshot,
 } from '@shared/service/assistant'
-import { useAccountContextStore, useAuthStore } from '@/core/account'
+import { isSameId, useAccountContextStore, useAuthStore } from '@/core/account'
 import type { TaskId } from '@/realtime/task'
 import { useAiConfigStore } from '../config/store'
 import { createAnchors } from './anchors'
 import { APPLIED_NOTICE_MS, createAppliedNotice } from './appliedNotice'
 import { createPendingKeyword } from './pendingKeyword'
-import { createRuntimeKeywords, isSameTask } from './runtimeKeywords'
+import { createRuntimeKeywords } from './runtimeKeywords'
 
 /** The latest of each kind that arrived between the answer to a start or resume and the first sound. */
 interface Buffered {
@@ -49,7 +49,7 @@ export const useKeywordAssistantStore = defineStore('keywordAssistant', () => {
     },
   })
   const { pending, failed } = keyword.exposed
-  const isOwn = (id: TaskId): boolean => isSameTask(taskId.value, id)
+  const isOwn = (id: TaskId): boolean => isSameId(taskId.value, id)
 
   function receiveSnapshot(snapshot?: KeywordAssistantSnapshot): void {
     if (!snapshot || !isOwn(snapshot.taskId) || snapshot.serverNow < lastServerTime) return

@@ -3,11 +3,10 @@ import { defineStore } from 'pinia'
 import { computed, effectScope, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { createLatest } from '@shared/util/latest'
 import { fieldsOf } from '@shared/util/record'
-import { useAuthStore } from '@/core/account'
+import { isSameId, useAuthStore } from '@/core/account'
 import { describeFailure } from '@/core/http'
 import type { TaskId } from '@/realtime/task'
 import { personalizationApi as api, type PersonalizationView } from '../api/personalizationApi'
-import { isSameTask } from '../live/runtimeKeywords'
 import { useKeywordAssistantStore } from '../live/store'
 import { createPolling } from './polling'
 import { createUpdateNotice } from './updateNotice'
@@ -129,7 +128,8 @@ export const usePersonalizationStore = defineStore('personalization', () => {
   }
 
   function onTaskCompleted(taskId: TaskId, userId: number | null): void {
-    if (!stop || userId !== auth.user?.id || !view.value?.enabled || isSameTask(lastTask, taskId)) return
+    const isOwn = isSameId(userId, auth.user?.id)
+    if (!stop || !isOwn || !view.value?.enabled || isSameId(lastTask, taskId)) return
     lastTask = taskId
     polling.begin(view.value.learningEventVersion)
   }

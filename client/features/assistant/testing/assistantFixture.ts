@@ -32,7 +32,8 @@ export function signInAs(id: number | null): void {
   const auth = useAuthStore()
   const token = id === null ? null : tokenOf({ id, region: 'global' })
   auth.syncCredentials({ version: 1, token, userId: id === null ? null : String(id), region: 'global' })
-  if (id !== null) auth.user = { id } as UserInfo
+  // The service may write as text what is a number elsewhere.
+  if (id !== null) auth.user = { id: String(id) } as UserInfo
 }
 
 /** `answers` is by "METHOD /path", and may be changed while the test runs. */

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { useUiStore } from '@/core/ui'
 import { connectPort } from '@/core/port'
 import { presentationPort, type ShareSession } from '../ports'
@@ -43,6 +44,18 @@ it('ends a plain task once, without a word about sharing, and stays until the ta
   expect(useUiStore().showStopTransConfirmModal).toBe(false)
 })
 
+it('goes with the task, also one that the service ends, and fades out with the figures it had', async () => {
+  Object.assign(fakeTask, { isLocalMultiTargetMode: true, localMultiTargetBillingMultiplier: 2 })
+  await open()
+  const asked = text()
+  expect(asked).toContain('Consumption:00:50:00')
+  Object.assign(fakeTask, { taskStatus: 'idle', currentTaskId: null, totalElapsedTime: 0 })
+  await nextTick()
+  expect(text()).toBe(asked)
+  await settle()
+  expect(useUiStore().showStopTransConfirmModal).toBe(false)
+})
+
 it('closes after a failed stop too, and can be used again', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   fakeTask.stopTransTask.mockRejectedValueOnce(new Error('unreachable'))
@@ -56,14 +69,17 @@ it('closes after a failed stop too, and can be used again', async () => {
 
 it('shows what a presentation used up once its share is known, and passes on who gets the transcript', async () => {
   let answer = (_session: ShareSession): void => {}
-  fakeTask.normalizedSpeechShareAudienceTargetLangs = ['en', 'fr']
-  fakeTask.speechShareModeEnabled = true
+  Object.assign(fakeTask, {
+    currentTaskId: 1001,
+    normalizedSpeechShareAudienceTargetLangs: ['en', 'fr'],
+    speechShareModeEnabled: true,
+  })
   connectPort(presentationPort, {
     fetchSession: () => new Promise((resolve) => (answer = resolve)),
   })
   await open()
   expect(text()).not.toContain('Consumption')
-  answer({ hostTaskId: 'task', viewerPeak: 12 })
+  answer({ hostTaskId: '1001', viewerPeak: 12 })
   await settle()
   const figures = [...document.querySelectorAll('.task-dialog-figures > div')]
   expect(figures.map((figure) => figure.textContent)).toEqual([

@@ -1,4 +1,5 @@
 import { computed, type ComputedRef, type Ref, shallowRef, watch } from 'vue'
+import { isSameId } from '@/core/account'
 import { useTransRecordStore } from '@/realtime/task'
 import { presentationPort, type ShareSession } from '../ports'
 
@@ -7,11 +8,8 @@ export function useTaskShare(isOpen: Readonly<Ref<boolean>>): ComputedRef<ShareS
   const task = useTransRecordStore()
   const fetched = shallowRef<ShareSession | null>(null)
 
-  // The service writes ids as numbers or as text.
   const isOfTask = (session: ShareSession | null): session is ShareSession =>
-    session !== null &&
-    task.currentTaskId !== null &&
-    String(session.hostTaskId) === String(task.currentTaskId)
+    session !== null && task.currentTaskId !== null && isSameId(session.hostTaskId, task.currentTaskId)
   const held = computed(() => [presentationPort.session(), fetched.value].find(isOfTask) ?? null)
 
   watch(

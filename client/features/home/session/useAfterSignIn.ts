@@ -72,7 +72,8 @@ export function useAfterSignIn(): AfterSignIn {
     const owner = accountKey.value
     const isCurrent = (): boolean => owner !== null && accountKey.value === owner
     const steps = [
-      async () => introduce(await auth.getUserInfo(), isCurrent),
+      () => auth.getUserInfo().catch(logFailure('loading the user')),
+      () => auth.user && introduce(auth.user, isCurrent),
       () => auth.user && onboarding.followSignIn(auth.user.id, isFromLogin),
       askForTracking,
       () => account.fetchAccountContexts().catch(logFailure('loading the workspaces')),

@@ -98,3 +98,14 @@ it('says nothing about an account whose answer comes after the next has taken ov
   expect(reported).not.toContain('onboarding of 1')
   expect(reported).not.toContain('installed for 1')
 })
+
+it('goes on to the workspaces and invitations when the user could not be loaded', async () => {
+  const asked: string[] = []
+  const ask = (what: string) => async () => void asked.push(what)
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  Object.assign(useAuthStore(), { getUserInfo: () => Promise.reject(new Error('unreachable')) })
+  Object.assign(useAccountContextStore(), { fetchAccountContexts: ask('workspaces') })
+  Object.assign(useEnterpriseInvitationStore(), { checkPendingInvitations: ask('invitations') })
+  await become(1)
+  await vi.waitFor(() => expect(asked).toEqual(['workspaces', 'invitations']))
+})

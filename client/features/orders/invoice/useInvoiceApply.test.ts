@@ -94,6 +94,17 @@ it('keeps picked orders when slower lists and further pages arrive, until the li
   expect(selection.orders.value).toEqual([])
 })
 
+it('asks for orders again when they were replaced while a title was chosen', async () => {
+  const { reloadAll, titles, view } = await openForm()
+  view.value = 'headerPicker'
+  reloadAll()
+  await settle()
+  titles.choose(titles.fitting.value[0]!)
+  view.value = 'form'
+  await settle()
+  expect(view.value).toBe('select')
+})
+
 it('goes on with the right page after a reload has failed', async () => {
   const { orders, hasFailed, reloadAll } = await open()
   getOrders.mockRejectedValueOnce(new Error('offline'))

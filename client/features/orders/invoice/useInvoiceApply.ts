@@ -31,10 +31,7 @@ export function useInvoiceApply(props: Readonly<InvoiceApplyProps>) {
   const orders = createPagedList(session, {
     fetch: invoiceApi.getEligibleOrders,
     toRow: toOrderRow,
-    onReplaced(): void {
-      selection.clear()
-      if (view.value === 'form') view.value = 'select'
-    },
+    onReplaced: () => selection.clear(),
   })
   const requests = createPagedList(session, { fetch: invoiceApi.getRequests, toRow: toRequestRow })
   const selection = createSelection(orders.rows)
@@ -69,6 +66,11 @@ export function useInvoiceApply(props: Readonly<InvoiceApplyProps>) {
     selection.clear()
     reloadAll()
   }
+
+  // There is nothing to apply for without orders, also for somebody who comes back from the titles.
+  watch([view, selection.orders], ([shown, picked]) => {
+    if (shown === 'form' && picked.length === 0) view.value = 'select'
+  })
 
   watch(() => props.modelValue, restart, { immediate: true })
   watch(

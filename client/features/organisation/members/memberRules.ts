@@ -1,5 +1,5 @@
 /** How a row of the directory is named, and what the current user may do with it. */
-import { getCurrentLocale } from '@/locales'
+import { formatNumber, getCurrentLocale } from '@/locales'
 import { type EnterpriseMember, EnterpriseMemberRole } from '@shared/service/organisation'
 import { isAdministrator, isInvitationPending } from '../membership/membership'
 
@@ -57,4 +57,4 @@ export function removalOf(member: EnterpriseMember): 'invitation' | 'member' | n
 
 /** As short as the language can say it, such as "80h". */
 export const formatLimitHours = (hours: number): string =>
-  hours.toLocaleString(getCurrentLocale(), { style: 'unit', unit: 'hour', unitDisplay: 'narrow' })
+  formatNumber(hours, { style: 'unit', unit: 'hour', unitDisplay: 'narrow' })

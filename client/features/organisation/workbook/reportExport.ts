@@ -2,7 +2,7 @@
 import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import { describeFailure } from '@/core/http'
 import { toast } from '@/kit/toast'
-import { t } from '@/locales'
+import { formatNumber, t } from '@/locales'
 import { REPORT_TOO_LARGE_CODE } from '@shared/service/organisationCosts'
 import { isRecord } from '@shared/util/record'
 import { saveWorkspaceXlsx, type Workbook } from './download'
@@ -31,7 +31,7 @@ export function describeReportError(error: unknown): string {
   const { businessCode, responseData } = describeFailure(error)
   if (businessCode !== REPORT_TOO_LARGE_CODE) return t('utils.request.operationFailed')
   const limit = isRecord(responseData) ? responseData.limit : undefined
-  return t('organization.reportTooLarge', { limit: typeof limit === 'number' ? limit.toLocaleString() : '' })
+  return t('organization.reportTooLarge', { limit: typeof limit === 'number' ? formatNumber(limit) : '' })
 }
 
 /** One export at a time. It ends without a word when its `scope` changes or its screen goes. */

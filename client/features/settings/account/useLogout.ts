@@ -26,7 +26,7 @@ export function useLogout(close: () => void) {
     if (auth.logoutRevocationUnconfirmed) {
       toast.warning(t('settingsSecurity.logoutUnconfirmed'))
       ui.showLoginModal = true
-    } else toast.success(t('auth.logout'))
+    } else toast.success(t('auth.logoutSuccess'))
   }
 
   async function confirmLogout(): Promise<void> {

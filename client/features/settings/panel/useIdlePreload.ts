@@ -25,7 +25,7 @@ export function useIdlePreload(isOpen: Readonly<Ref<boolean>>): void {
 
   function preload(): void {
     void preloadSettingsRoute(router, RouteName.TRANS_TASK)
-    if (router.hasRoute(RouteName.ORGANIZATION) && account.enterpriseContexts.some(managesOrganisation)) {
+    if (account.enterpriseContexts.some(managesOrganisation)) {
       void preloadSettingsRoute(router, RouteName.ORGANIZATION)
     }
   }

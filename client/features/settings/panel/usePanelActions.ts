@@ -1,5 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { computed, type Ref } from 'vue'
+import { isComposing } from '@/kit'
 import {
   cancelRouteTransitions,
   cancelSettingsRouteOpen,
@@ -40,7 +41,7 @@ export function usePanelActions({ isOpen, wide, mobile, panel, navigation }: Act
   }
 
   function onEscape(event: KeyboardEvent): void {
-    if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return
+    if (event.key !== 'Escape' || isComposing(event) || event.defaultPrevented) return
     if (!isOpen.value || hasOverlayAbove(panel.value)) return
     event.preventDefault()
     event.stopPropagation()

@@ -53,11 +53,12 @@ export function useSettingsPageNavigation({ isOpen, wide, panel, column, content
     if (slide.value === own) endSlide()
   }
 
-  /** Shows a section without motion, and with the offsets that are given. */
+  /** Shows a section without motion, from its top, and with the offsets that are given for later. */
   function startAt(page: SettingsPage | null, remembered = new Map<string, number>()): void {
     endSlide()
     chosen.value = page
     offsets = remembered
+    content.value?.scrollTo({ top: 0 })
   }
 
   watch([isOpen, wide, isMotionAllowed], endSlide)

@@ -1,7 +1,8 @@
-/** In steps of 1000, as the system's own storage settings count. */
+import { formatFileSize } from '@/locales'
+
+/** In the largest unit that the size fills. */
 export function formatSize(bytes: number): string {
-  if (bytes === 0) return '0 MB'
-  if (bytes < 1e6) return `${(bytes / 1e3).toFixed(1)} KB`
-  if (bytes < 1e9) return `${(bytes / 1e6).toFixed(1)} MB`
-  return `${(bytes / 1e9).toFixed(2)} GB`
+  if (bytes === 0) return formatFileSize(0, 'megabyte', 0)
+  if (bytes < 1e6) return formatFileSize(bytes, 'kilobyte')
+  return formatFileSize(bytes, bytes < 1e9 ? 'megabyte' : 'gigabyte')
 }

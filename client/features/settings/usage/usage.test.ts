@@ -146,7 +146,7 @@ it('grows on a phone without repeats, keeps its rows through a failure, and retr
   expect([await asked(), table.records.value, table.periodTotal.value]).toEqual([['page 1'], [], 70])
 })
 
-it('drops the days and totals of the workspace that was left', async () => {
+it('drops the days and totals of the workspace that was left, and keeps those of the next in step', async () => {
   const calendar = await openPanel()(() => useUsageCalendar(mobile))
   await wait()
   enterOrganisation()
@@ -160,6 +160,9 @@ it('drops the days and totals of the workspace that was left', async () => {
   await answer('summary', ok({ totalDeductTime: 9 }))
   expect([params.startDate, params.includeLifetimeTotal]).toEqual([0, undefined])
   expect([calendar.selectedDay.value, calendar.totals.value]).toEqual([{ seconds: 9, count: 2 }, [80, 9]])
+
+  library.refreshTrigger += 1
+  expect(await asked()).toEqual(['summary', 'summary', 'daily'])
 })
 
 it('fails on a malformed day, pages back and forth from its cache, and always finds its way to today', async () => {

@@ -3,6 +3,7 @@ import { toast } from '@/kit/toast'
 import {
   type AccountContext,
   type EnterpriseInvitation,
+  isSameId,
   useAccountContextStore,
   useEnterpriseInvitationStore,
 } from '@/core/account'
@@ -29,7 +30,7 @@ export function useWorkspaceActions(host: WorkspaceHost) {
   watch(isOpen, (open) => open && void invitations.fetchPendingInvitations())
 
   const isCurrent = ({ enterpriseAccountId }: AccountContext): boolean =>
-    account.isEnterpriseContext && account.currentEnterpriseAccountId === enterpriseAccountId
+    account.isEnterpriseContext && isSameId(account.currentEnterpriseAccountId, enterpriseAccountId)
 
   function closeAnd(act: () => void): void {
     isOpen.value = false

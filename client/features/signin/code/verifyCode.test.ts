@@ -1,6 +1,9 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { type App, createApp, h, nextTick, reactive, ref } from 'vue'
+import { accountPort, userApi } from '@/core/account'
+import { connectPort } from '@/core/port'
 import { cleanCode, findFault } from './verifyCode'
+import VerifyCodeForm from './VerifyCodeForm.vue'
 import VerifyCodeInput from './VerifyCodeInput.vue'
 
 it('accepts mainland mobile numbers and addresses that can be mailed to', () => {
@@ -67,4 +70,28 @@ it('takes six digits however they come, and sends a code at most once a minute',
   await nextTick()
   expect([button.disabled, button.textContent?.trim()]).toEqual([false, 'Get code'])
   expect(sendCode).toHaveBeenCalledOnce()
+})
+
+it('counts down only for the kind of address that the code went to', async () => {
+  const state = reactive<{ type: 'phone' | 'email' }>({ type: 'phone' })
+  const form = { phone: '13812345678', email: 'ada@example.org', code: '' }
+  let answer!: () => void
+  vi.spyOn(userApi, 'sendVerifyCode').mockReturnValue(new Promise((resolve) => (answer = () => resolve({}))))
+  app = createApp(() => h(VerifyCodeForm, { ...state, form }))
+  const host = document.createElement('div')
+  app.mount(host)
+  const button = () => host.querySelector('button')!
+  const toast = vi.fn<() => void>()
+  connectPort(accountPort, { toast })
+
+  button().click()
+  await nextTick()
+  expect(button().disabled).toBe(true)
+  state.type = 'email'
+  await nextTick()
+  expect(button().disabled).toBe(false)
+  answer()
+  await vi.waitFor(() => expect(toast).toHaveBeenCalled())
+  await nextTick()
+  expect(button().disabled).toBe(false)
 })

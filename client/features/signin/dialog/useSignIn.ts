@@ -168,6 +168,14 @@ export function useSignIn(validate: () => Promise<void>) {
     isAskingConsent.value = false
   }
   onScopeDispose(() => ui.showLoginModal && leave())
+  // Somebody who has signed in in another window is not asked any more in this one.
+  watch(
+    () => auth.isAuthenticated,
+    (isSignedIn) => {
+      if (isSignedIn && !auth.finalLoginBusy) ui.showLoginModal = false
+    },
+    { flush: 'sync' },
+  )
 
   return {
     tab,

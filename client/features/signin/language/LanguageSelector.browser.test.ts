@@ -6,16 +6,16 @@ import { getCurrentLocale, setLocale } from '@/locales'
 import LanguageSelector from './LanguageSelector.vue'
 
 let stage: Stage
-afterEach(async () => {
+afterEach(() => {
   stage.clear()
-  await setLocale('en-US')
+  setLocale('en-US')
 })
 
 test.each([
   { variant: 'default', isOpen: 'true', locale: 'en-US' },
   { variant: 'onboarding', isOpen: 'false', locale: 'fr-FR' },
 ] as const)('in the $variant form one click leaves $locale in force', async ({ variant, isOpen, locale }) => {
-  await setLocale('en-US')
+  setLocale('en-US')
   stage = put(() => h(LanguageSelector, { variant }))
   const pill = page.getByRole('button', { name: 'English' }).element()
   await page.elementLocator(pill).click()

@@ -1,7 +1,6 @@
 /** The page's own capture: one context for the whole call, and a stream that can be exchanged under it. */
 import { createLatest } from '@shared/util/latest'
-import { createLegacyPcmCaptureNode } from '@/audio'
-import { PCM_SAMPLE_RATE } from '@/audio/pcm'
+import { createCaptureContext, createLegacyPcmCaptureNode } from '@/audio'
 import { logFailure } from '../../api/failures'
 import { closeContext, meterStream, wakeContext } from '../audioContext'
 import type { Capture, CaptureNeeds } from './capture'
@@ -110,7 +109,7 @@ export async function openPageCapture(deviceId: string | null, needs: CaptureNee
   }
   let context: AudioContext | undefined
   try {
-    context = new AudioContext({ sampleRate: PCM_SAMPLE_RATE })
+    context = createCaptureContext(opened.stream)
     if (context.state === 'suspended') wakeContext(context)
     return capturePage(context, opened, needs)
   } catch (error) {

@@ -1,5 +1,5 @@
 /** The rules of the overview: what is charted, on which scale, and what it is compared with. */
-import { getCurrentLocale } from '@/locales'
+import { formatDate } from '@/locales'
 import type { UsageTrendPoint } from '@shared/service/organisationCosts'
 import { countDays, type DateRange } from '../report/calendar'
 import { isFigure, toCount, toFiniteNumber } from '../report/figures'
@@ -88,7 +88,7 @@ export function formatPeriod({ period }: UsageTrendPoint, form: 'long' | 'short'
   const isMonth = period?.length === 7
   const date = new Date(`${period}${isMonth ? '-01' : ''}T12:00:00Z`)
   if (Number.isNaN(date.getTime())) return period ?? ''
-  return date.toLocaleDateString(getCurrentLocale(), {
+  return formatDate(date, {
     ...PERIOD_FORMS[isMonth ? 'month' : 'day'][form],
     timeZone: 'UTC',
   })

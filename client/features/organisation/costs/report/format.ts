@@ -1,7 +1,7 @@
 /** How the figures of the cost reports are written, on the screen and in their workbooks. */
 import { formatDateTime, formatDurationClock } from '@/core/platform'
 import { getCurrentRegion } from '@/core/region'
-import { getCurrentLocale, t } from '@/locales'
+import { formatDate, formatNumber, getCurrentLocale, t } from '@/locales'
 import { EnterpriseCreditSource } from '@shared/service/organisation'
 import type {
   EnterpriseUsageRecord,
@@ -23,18 +23,6 @@ export type MemberSortKey = 'usageTime' | 'cost'
 export const currencyCode = (): string => (getCurrentRegion() === 'cn' ? 'CNY' : 'USD')
 export const currencySymbol = (): string => (getCurrentRegion() === 'cn' ? '¥' : '$')
 
-/** Making a format costs far more than using it, and a report uses one for every cell. */
-const numberFormats = new Map<string, Intl.NumberFormat>()
-
-function numberFormat(locale: string | undefined, options: Intl.NumberFormatOptions): Intl.NumberFormat {
-  const key = JSON.stringify([locale, options])
-  if (!numberFormats.has(key)) numberFormats.set(key, new Intl.NumberFormat(locale, options))
-  return numberFormats.get(key)!
-}
-
-export const formatNumber = (value: number, options: Intl.NumberFormatOptions = {}): string =>
-  numberFormat(getCurrentLocale(), options).format(value)
-
 export const formatUnit = (value: number, unit: string, options: Intl.NumberFormatOptions = {}): string =>
   formatNumber(value, { style: 'unit', unit, maximumFractionDigits: 2, ...options })
 
@@ -46,9 +34,10 @@ export const formatCurrency = (amount: number, options: Intl.NumberFormatOptions
     ...options,
   })
 
-export const formatMoneyText = (amount: Figure): string =>
-  currencySymbol() +
-  numberFormat(undefined, { minimumFractionDigits: 2, maximumFractionDigits: 2 }).format(amount ?? 0)
+/** Punctuated by the system's own language, so that these texts agree with its spreadsheets. */
+const amounts = new Intl.NumberFormat(undefined, { minimumFractionDigits: 2, maximumFractionDigits: 2 })
+
+export const formatMoneyText = (amount: Figure): string => currencySymbol() + amounts.format(amount ?? 0)
 
 export const formatHoursNumber = (seconds: Figure): string => ((seconds ?? 0) / 3600).toFixed(2)
 
@@ -83,8 +72,7 @@ export const compactDate = (time: number): string => formatDateTime(time, 'YYYYM
 
 export const LONG_DATE = { year: 'numeric', month: 'short', day: 'numeric' } as const
 
-export const formatLongDate = (time: number): string =>
-  new Date(time).toLocaleDateString(getCurrentLocale(), LONG_DATE)
+export const formatLongDate = (time: number): string => formatDate(time, LONG_DATE)
 
 export const formatPeriodRange = (start: Figure, end: Figure, separator = '~'): string =>
   start && end ? formatDay(start) + separator + formatDay(end) : NO_DATE

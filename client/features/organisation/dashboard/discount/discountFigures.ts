@@ -1,8 +1,8 @@
 /** What the discount's card and dialog say about the organisation's standing. */
 import { getCurrentRegion } from '@/core/region'
-import { getCurrentLocale, t } from '@/locales'
+import { formatNumber, getCurrentLocale, t } from '@/locales'
 import type { EnterpriseStatistics } from '@shared/service/organisationCosts'
-import { formatNumber, NO_FIGURE } from '../../costs/report/format'
+import { NO_FIGURE } from '../../costs/report/format'
 import { buildDiscountProgress, type DiscountProgress } from '../../money/discountProgress'
 import { createMoneyFormatter } from '../../money/formatMoney'
 

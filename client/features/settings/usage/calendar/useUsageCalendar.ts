@@ -121,8 +121,7 @@ export function useUsageCalendar(mobile: Readonly<Ref<boolean>>) {
     [source.account.key, source.revision, months],
     ([key, revision], [keyBefore, revisionBefore]) => {
       const isOtherAccount = key !== keyBefore
-      const isOutdated = isOtherAccount || (revision !== revisionBefore && source.account.isPersonal.value)
-      if (isOutdated) {
+      if (isOtherAccount || revision !== revisionBefore) {
         forget()
         void summary.loadSummary()
       }
