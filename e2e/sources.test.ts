@@ -5,7 +5,7 @@ import { scriptDevices, type ScriptedDevices } from './support/devices'
 import { readUntil, signIn, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 import { listTasks, receivedSound } from './support/tasks'
-import { readTimeCode } from './support/timeCodedSound'
+import { compareSound, readTimeCode } from './support/timeCodedSound'
 
 /** One second of sound. */
 const HEARD_FRAMES = 8
@@ -30,6 +30,10 @@ async function arrive(microphone: 'granted' | 'refused' = 'granted'): Promise<vo
 
 async function startTask(): Promise<void> {
   await arrive()
+  await startTaskHere()
+}
+
+async function startTaskHere(): Promise<void> {
   await signIn(page)
   await startButton(page).click()
   await readUntil(page, 0, 'Good morning')
@@ -61,6 +65,25 @@ it('pauses and tells when the microphone is gone for good, and resumes once it i
   await devices.plugMicrophoneIn()
   await button('Resume Translation').click()
   await expectMicrophoneToArrive()
+})
+
+/** As in Firefox. Runs in the page, before the client. */
+function refuseOtherRates(): void {
+  const connect = AudioContext.prototype.createMediaStreamSource
+  AudioContext.prototype.createMediaStreamSource = function (stream) {
+    if (this.sampleRate === 16_000) throw new DOMException('Different sample-rate', 'NotSupportedError')
+    return connect.call(this, stream)
+  }
+}
+
+it('sends the microphone where the browser only captures at the rate of the device', async () => {
+  await arrive()
+  await page.addInitScript(refuseOtherRates)
+  await page.reload()
+  await startTaskHere()
+  await expectMicrophoneToArrive()
+  const { id } = await task()
+  expect(compareSound(await receivedSound(stage.service, id)).brokenEdges).toBe(0)
 })
 
 it('sends the microphone while the picker is open, after a cancel, and after the share has ended', async () => {

@@ -80,6 +80,19 @@ describe('Windows', () => {
     expect(attachAudioWorkletPort).toHaveBeenCalledOnce()
   })
 
+  it('shows how loud the microphone is beside the computer, and the louder of both for the mix', async () => {
+    open('win32')
+    await store.initialize()
+    desktop.helper.push(0)
+    await vi.waitFor(() => expect(store.getMicrophoneVolume).toBeGreaterThan(0))
+    expect([store.getSystemVolume, store.getCurrentVolume > 0]).toEqual([0, true])
+
+    desktop.helper.push(20_000)
+    await vi.waitFor(() => expect(store.getCurrentVolume).toBe(100))
+    expect(store.getSystemVolume).toBe(100)
+    expect(store.getMicrophoneVolume).toBeLessThan(100)
+  })
+
   it('opens no computer sound for a device change that waited behind its refusal', async () => {
     let refuse = (): void => {}
     const prompt = new Promise<never>((_resolve, reject) => {

@@ -6,6 +6,7 @@ export type { RunningTaskPort, WorkletOwnerPort } from './ports'
 export { useAudioStreamStore } from './store'
 export { usePermissionStore } from './permission/store'
 export { queryMacMicrophoneAccess, type MacMicrophoneAccess } from './permission/macAccess'
+export { createCaptureContext } from './graph/captureContext'
 export {
   createLegacyPcmCaptureNode,
   createRealtimePcmCaptureNode,

@@ -119,10 +119,13 @@ export function createWindowsLoopback(state: CaptureState, needs: WindowsLoopbac
 
   function handleWindowsSystemAudioPcm(chunk: NativePcmChunk): void {
     const { samples, level } = decodeNativeChunk(chunk)
-    state.volume = level
+    const isMixed = isWindowsNativeMixActive(state)
     state.systemVolume = level
-    history.recordVolumeSample('combined', level)
     history.recordVolumeSample('system', level)
+    if (!isMixed) {
+      state.volume = level
+      history.recordVolumeSample('combined', level)
+    }
     if (level > ACTIVE_LEVEL) state.systemAudioDetected = true
 
     const facts = {
@@ -135,7 +138,6 @@ export function createWindowsLoopback(state: CaptureState, needs: WindowsLoopbac
       hasAudioDataListener: pipeline.listeners.data !== null,
     }
     observeProcessLoopbackPcm(facts)
-    const isMixed = isWindowsNativeMixActive(state)
     if (isMixed) windowsPcm.push(samples)
     log.first(facts)
     if (!pipeline.isDelivering()) return log.beforeRecording()

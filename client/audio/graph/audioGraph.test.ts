@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createCaptureState } from '../state'
+import { fakeStream } from '../testing/fakeStream'
 import { createAudioGraph, type AudioGraph } from './audioGraph'
 
 /** A browser that answers late: neither a resume nor a close comes to its end. */
@@ -7,6 +8,7 @@ class SlowContext {
   state: AudioContextState = 'running'
   readonly resume = vi.fn((): Promise<void> => new Promise(() => {}))
   readonly close = vi.fn((): Promise<void> => new Promise(() => {}))
+  readonly createMediaStreamSource = vi.fn()
 }
 
 let graph: AudioGraph
@@ -22,16 +24,16 @@ afterEach(() => {
 })
 
 it('gives out no graph that is being closed', () => {
-  const first = graph.getOrCreateAudioContext()
-  expect(graph.getOrCreateAudioContext()).toBe(first)
+  const first = graph.getOrCreateAudioContext(fakeStream())
+  expect(graph.getOrCreateAudioContext(fakeStream())).toBe(first)
   graph.closeAudioContext()
   graph.closeAudioContext()
   expect(first.close).toHaveBeenCalledOnce()
-  expect(graph.getOrCreateAudioContext()).not.toBe(first)
+  expect(graph.getOrCreateAudioContext(fakeStream())).not.toBe(first)
 })
 
 it('tries again after a resume that the browser left open', async () => {
-  const context = graph.getOrCreateAudioContext() as unknown as SlowContext
+  const context = graph.getOrCreateAudioContext(fakeStream()) as unknown as SlowContext
   context.state = 'interrupted'
   const first = graph.attemptAudioContextRecovery()
   expect(await graph.attemptAudioContextRecovery()).toBe(false)

@@ -1,8 +1,8 @@
 import { answerOr, sleep } from '@shared/util/time'
 import { isAndroidApp } from '@/core/platform'
 import { keyedError } from '../failures'
-import { PCM_SAMPLE_RATE } from '../pcm/samples'
 import { isNativeCaptureActive, type CaptureState } from '../state'
+import { createCaptureContext } from './captureContext'
 
 const SETTLE_MS = 50
 /** A browser may leave a resume open for ever, and source switches and later attempts wait for it. */
@@ -11,7 +11,8 @@ const BACKGROUND_CHECK_MS = 200
 
 /** The store's one audio graph: made when needed, kept running, closed with its sources. */
 export interface AudioGraph {
-  getOrCreateAudioContext(): AudioContext
+  /** The stream is the one that will be connected. */
+  getOrCreateAudioContext(stream: MediaStream): AudioContext
   /** True when the graph runs or was resumed. */
   resumeAudioContext(context: AudioContext): Promise<boolean>
   ensureAudioContextRunning(context: AudioContext): Promise<void>
@@ -31,13 +32,12 @@ export function createAudioGraph(state: CaptureState): AudioGraph {
   /** Some browsers take a while to close a graph, and call it running until then. */
   const closing = new WeakSet<AudioContext>()
 
-  function getOrCreateAudioContext(): AudioContext {
+  function getOrCreateAudioContext(stream: MediaStream): AudioContext {
     const current = state.audioContext
     if (current && current.state !== 'closed' && !closing.has(current)) return current
     // Android would hold its voice route open for a graph that can be heard.
     const isSilent = isAndroidApp() && 'setSinkId' in AudioContext.prototype
-    const sink = isSilent ? { sinkId: { type: 'none' } } : {}
-    const context = new AudioContext({ sampleRate: PCM_SAMPLE_RATE, ...sink })
+    const context = createCaptureContext(stream, isSilent ? { sinkId: { type: 'none' } } : {})
     console.info('[AudioContext] created', context.sampleRate, context.state)
     state.audioContext = context
     return context

@@ -1,4 +1,5 @@
-import { floatToInt16Pcm } from '../pcm/samples'
+import { createRateConverter, type RateConverter } from '../pcm/rateConversion'
+import { floatToInt16Pcm, PCM_SAMPLE_RATE } from '../pcm/samples'
 import { ensureRealtimePcmCaptureWorklet } from '../pcm/worklet'
 import {
   PROCESSOR_NAME,
@@ -31,41 +32,64 @@ export interface RealtimePcmCaptureOptions extends LegacyPcmCaptureOptions {
   keepPort?: boolean
 }
 
-/** Main-thread capture. Needs nothing but an audio graph. */
+/** Fewer, longer blocks ask less of a busy page. */
+const CONVERTED_BLOCK_SAMPLES = 4096
+/** Together they let speech pass and end below half the pipeline's rate. */
+const LOW_PASS_HZ = 7000
+const LOW_PASS_PEAKS_DB = [-5.85, -4.42, -0.92, 8.17]
+
+/** Main-thread capture. Needs nothing but an audio graph, of whatever rate. */
 export function createLegacyPcmCaptureNode({
   context,
   stream,
   onPcm,
 }: LegacyPcmCaptureOptions): PcmCaptureNode {
+  const isConverted = context.sampleRate !== PCM_SAMPLE_RATE
   const source = context.createMediaStreamSource(stream)
-  const processor = context.createScriptProcessor(REALTIME_PCM_FRAME_SAMPLES, 1, 1)
+  const filters = isConverted ? createLowPass(context) : []
+  const blockSamples = isConverted ? CONVERTED_BLOCK_SAMPLES : REALTIME_PCM_FRAME_SAMPLES
+  const processor = context.createScriptProcessor(blockSamples, 1, 1)
   const silence = createSilence(context)
+  const convert = isConverted
+    ? createRateConverter(context.sampleRate, REALTIME_PCM_FRAME_SAMPLES)
+    : passFrame
   let captureSequence = 0
 
   processor.onaudioprocess = ({ inputBuffer, playbackTime }) => {
-    captureSequence += 1
-    onPcm(floatToInt16Pcm(inputBuffer.getChannelData(0)), {
-      ...describeFrame(context, 'legacy'),
-      captureSequence,
-      captureAudioTimeMs: Number.isFinite(playbackTime) ? playbackTime * 1000 : null,
+    convert(inputBuffer.getChannelData(0), (samples) => {
+      captureSequence += 1
+      onPcm(floatToInt16Pcm(samples), {
+        ...describeFrame(context, 'legacy'),
+        captureSequence,
+        captureAudioTimeMs: Number.isFinite(playbackTime) ? playbackTime * 1000 : null,
+      })
     })
   }
-  source.connect(processor).connect(silence).connect(context.destination)
+  const nodes = [source, ...filters, processor, silence, context.destination]
+  nodes.reduce((from, to) => from.connect(to))
 
   return {
     dispose() {
       processor.onaudioprocess = null
-      disconnect(source, processor, silence)
+      disconnect(source, ...filters, processor, silence)
     },
   }
 }
 
-/** The capture node for a mode. `stable_v1` cuts the frames on the audio thread. */
+/** At the pipeline's rate a block is a frame. */
+const passFrame: RateConverter = (block, takeFrame) => takeFrame(block)
+
+const createLowPass = (context: AudioContext): AudioNode[] =>
+  LOW_PASS_PEAKS_DB.map((Q) => new BiquadFilterNode(context, { type: 'lowpass', frequency: LOW_PASS_HZ, Q }))
+
+/** The capture node for a mode. `stable_v1` cuts the frames on the audio thread, which converts no rates. */
 export async function createRealtimePcmCaptureNode(
   options: RealtimePcmCaptureOptions,
 ): Promise<PcmCaptureNode> {
   const { context, stream, mode, onPcm, onProcessorError, keepPort = false } = options
-  if (mode !== 'stable_v1') return createLegacyPcmCaptureNode(options)
+  if (mode !== 'stable_v1' || context.sampleRate !== PCM_SAMPLE_RATE) {
+    return createLegacyPcmCaptureNode(options)
+  }
 
   await ensureRealtimePcmCaptureWorklet(context)
   const source = context.createMediaStreamSource(stream)

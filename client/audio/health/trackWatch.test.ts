@@ -53,6 +53,21 @@ describe('a muted input', () => {
     expect(onConflict).toHaveBeenCalledOnce()
   })
 
+  it('is a conflict again when the recording goes on without a change, unless there is other sound', async () => {
+    state.currentSourceType = 'microphone'
+    track.muted = true
+    state.recordingState = 'RECORDING'
+    await vi.advanceTimersByTimeAsync(2000)
+    expect(onConflict).toHaveBeenCalledOnce()
+
+    state.recordingState = 'PAUSED'
+    state.currentSourceType = 'mixed'
+    await vi.advanceTimersByTimeAsync(0)
+    state.recordingState = 'RECORDING'
+    await vi.advanceTimersByTimeAsync(2000)
+    expect(onConflict).toHaveBeenCalledOnce()
+  })
+
   it('stays one when its graph can not be woken afterwards', async () => {
     state.recordingState = 'RECORDING'
     state.audioContext = { state: 'suspended' } as AudioContext

@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import { describeMediaTrack, reportAudioDiagnostic } from '@/core/diagnostics'
 import type { BuildAudioDiagnosticSnapshot } from '../devices/diagnosticSnapshot'
 import type { AudioGraph } from '../graph/audioGraph'
@@ -24,7 +25,8 @@ export function createTrackWatch(
   state: CaptureState,
   { graph, pipeline, recovery, buildAudioDiagnosticSnapshot }: TrackWatchNeeds,
 ): TrackWatch {
-  const watched = new WeakSet<MediaStreamTrack>()
+  /** For each watched track what gives it a moment to be heard again. */
+  const waits = new WeakMap<MediaStreamTrack, () => void>()
   const conflicted = new WeakSet<MediaStreamTrack>()
 
   /** The streams whose tracks matter now; handlers of replaced tracks stay and must do nothing. */
@@ -64,7 +66,7 @@ export function createTrackWatch(
     if ((!recovered || !runs()) && isRelevant(track) && isSameCapture && isRecording()) raiseConflict(track)
   }
 
-  function watchTrack(track: MediaStreamTrack): void {
+  function watchTrack(track: MediaStreamTrack): () => void {
     let grace: ReturnType<typeof setTimeout> | undefined
     const clearGrace = (): void => {
       clearTimeout(grace)
@@ -74,13 +76,14 @@ export function createTrackWatch(
       clearGrace()
       if (isRelevant(track) && track.readyState === 'live' && track.muted) raiseConflict(track)
     }
+    const wait = (): void => void (grace ??= setTimeout(checkConflict, MUTE_GRACE_MS))
 
     track.addEventListener('mute', () => {
       if (!isRelevant(track)) return
       console.warn('[AudioStream] input track muted')
       report('mute', track)
       if (document.hidden) checkConflict()
-      else grace ??= setTimeout(checkConflict, MUTE_GRACE_MS)
+      else wait()
     })
     track.addEventListener('unmute', () => {
       clearGrace()
@@ -98,15 +101,20 @@ export function createTrackWatch(
       report('ended', track)
       void recovery.recoverAudioStream('media_track_ended')
     })
+    return wait
   }
+
+  /** No event tells of a microphone that is muted already. Beside other sound the task can do without it. */
+  watch([() => state.recordingState, () => state.activeStream], ([recording, stream]) => {
+    if (recording !== 'RECORDING' || state.currentSourceType !== 'microphone') return
+    for (const track of stream?.getAudioTracks() ?? []) if (track.muted) waits.get(track)?.()
+  })
 
   return {
     watchCaptureTracks(stream) {
       console.info('[AudioStream] watching tracks:', stream.getAudioTracks().length)
       for (const track of stream.getAudioTracks()) {
-        if (watched.has(track)) continue
-        watched.add(track)
-        watchTrack(track)
+        if (!waits.has(track)) waits.set(track, watchTrack(track))
       }
     },
   }

@@ -62,7 +62,7 @@ export function createSystemAudioDetection(
     }
     try {
       state.detectionSystemStream = source.clone()
-      tap = tapLevel(graph.getOrCreateAudioContext(), state.detectionSystemStream)
+      tap = tapLevel(graph.getOrCreateAudioContext(source), state.detectionSystemStream)
       console.info('[AudioStream] listening for system audio')
       runSystemAudioDetection(tap)
     } catch (error) {

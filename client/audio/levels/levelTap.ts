@@ -1,9 +1,11 @@
+import { PCM_SAMPLE_RATE } from '../pcm/samples'
+
 const TRANSFORM_SIZE = 2048
 const MAX_MAGNITUDE = 255
 
 /** Listens to a stream without being heard. */
 export interface LevelTap {
-  /** Mean magnitude over all frequencies, 0 to 100. */
+  /** Mean magnitude over the frequencies that are captured, 0 to 100. */
   read(): number
   release(): void
 }
@@ -13,7 +15,8 @@ export function tapLevel(context: AudioContext, stream: MediaStream): LevelTap {
   analyser.fftSize = TRANSFORM_SIZE
   const source = context.createMediaStreamSource(stream)
   source.connect(analyser)
-  const magnitudes = new Uint8Array(analyser.frequencyBinCount)
+  const captured = Math.min(1, PCM_SAMPLE_RATE / context.sampleRate)
+  const magnitudes = new Uint8Array(Math.round(analyser.frequencyBinCount * captured))
 
   return {
     read() {

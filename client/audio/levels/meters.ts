@@ -1,5 +1,5 @@
 import { isUiForeground } from '@/core/platform'
-import type { CaptureState } from '../state'
+import { isWindowsNativeMixActive, type CaptureState } from '../state'
 import { isLiveStream } from '../streams'
 import { tapLevel, type LevelTap } from './levelTap'
 import type { VolumeHistory } from './volumeHistory'
@@ -60,8 +60,10 @@ export function createLevelMeters(
   state: CaptureState,
   history: Pick<VolumeHistory, 'recordVolumeSample'>,
 ): LevelMeters {
-  const combined = createMeter((level) => {
+  const combined = createMeter((heard) => {
     const source = state.currentSourceType
+    // The sound of the Windows helper is in the mix, but in no stream.
+    const level = isWindowsNativeMixActive(state) ? Math.max(heard, state.systemVolume) : heard
     history.recordVolumeSample('combined', level)
     if (source === 'microphone' || source === 'system') history.recordVolumeSample(source, level)
     if (level === state.volume) return
@@ -113,7 +115,11 @@ export function createLevelMeters(
       if (state.microphoneEnabled && isLiveStream(cachedMicrophoneStream)) {
         attach(microphone, context, cachedMicrophoneStream)
       }
-      if (state.systemEnabled && isLiveStream(lastValidSystemStream)) {
+      if (
+        state.systemEnabled &&
+        !state.nativeWindowsSystemAudioActive &&
+        isLiveStream(lastValidSystemStream)
+      ) {
         attach(system, context, lastValidSystemStream)
       }
     },

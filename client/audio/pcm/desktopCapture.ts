@@ -92,6 +92,10 @@ export function isLoopbackAudioSupported(): boolean {
   return typeof api?.enableLoopbackAudio === 'function' && typeof api.disableLoopbackAudio === 'function'
 }
 
+/** The shell came without a native program of its own: nothing helps but installing it again. */
+export const isHelperMissing = (error: unknown): boolean =>
+  /helper\S* (binary )?not found/i.test(String(error))
+
 export class WindowsSystemAudioRoutesExhaustedError extends Error {
   override readonly name = 'WindowsSystemAudioRoutesExhaustedError'
 

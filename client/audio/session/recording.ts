@@ -123,7 +123,7 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
       if (recordNativeDesktop(trigger)) return
       const stream = state.activeStream
       if (!stream) throw keyedError('uiText.audioNoActiveStream', 'no stream to record')
-      const context = graph.getOrCreateAudioContext()
+      const context = graph.getOrCreateAudioContext(stream)
       const isCurrent = (): boolean => state.activeStream === stream && state.audioContext === context
       if (isWindowsNativeMixActive(state)) windowsPcm.clear()
       try {

@@ -23,7 +23,7 @@ export interface MixedStreamNeeds {
   microphone: MicrophoneOpener
   system: Pick<SystemAudioSource, 'acquireSystemAudioStream' | 'readWindowsCapturePlan'>
   windows: Pick<WindowsLoopback, 'shouldTryWindowsProcessLoopback' | 'startWindowsSystemAudioExcludingSelf'>
-  meters: Pick<LevelMeters, 'setupCombinedLevelAnalyser' | 'setupSplitLevelAnalysers'>
+  meters: Pick<LevelMeters, 'setupSplitLevelAnalysers'>
   tracks: TrackWatch
   evidence: Pick<EvidenceRecorder, 'rememberError' | 'copyError'>
 }
@@ -45,7 +45,7 @@ export function createMixedStream(state: CaptureState, needs: MixedStreamNeeds):
   }
 
   function mix(voice: MediaStream, sound: MediaStream): MediaStream {
-    const context = graph.getOrCreateAudioContext()
+    const context = graph.getOrCreateAudioContext(voice)
     const merger = context.createChannelMerger(1)
     for (const stream of [voice, sound]) context.createMediaStreamSource(stream).connect(merger, 0, 0)
     const output = context.createMediaStreamDestination()
@@ -81,7 +81,7 @@ export function createMixedStream(state: CaptureState, needs: MixedStreamNeeds):
         (await windows.startWindowsSystemAudioExcludingSelf(plan))
       ) {
         // The helper's samples are added into the microphone's frames later.
-        meters.setupCombinedLevelAnalyser(graph.getOrCreateAudioContext(), voice)
+        meters.setupSplitLevelAnalysers(graph.getOrCreateAudioContext(voice))
         return voice
       }
       return mix(voice, await takeSystemStream(plan, evidenceOperation))

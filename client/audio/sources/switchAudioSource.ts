@@ -158,11 +158,11 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
     run.stage = 'listeners'
     tracks.watchCaptureTracks(stream)
     run.stage = 'analyzer'
-    meters.setupCombinedLevelAnalyser(graph.getOrCreateAudioContext(), stream)
+    meters.setupCombinedLevelAnalyser(graph.getOrCreateAudioContext(stream), stream)
     state.deviceState = 'READY'
     if (!isRecording()) return
     run.stage = 'pipeline'
-    await pipeline.moveRecordingTo(graph.getOrCreateAudioContext(), stream, run.signal)
+    await pipeline.moveRecordingTo(graph.getOrCreateAudioContext(stream), stream, run.signal)
     if (isRecording()) recovery.startHealthCheck()
   }
 

@@ -5,13 +5,18 @@ import {
   type WindowsSystemAudioCapturePlan,
 } from '@/core/diagnostics'
 import { useUserConfigStore } from '@/core/config'
-import { isBrowser, isDesktop, isDesktopMac } from '@/core/platform'
+import { getBrowser, isBrowser, isDesktop, isDesktopMac } from '@/core/platform'
 import { detectSystemAudioSourceType } from '../desktop/systemAudioSource'
 import { acquireWindowsSystemAudioStream } from '../desktop/windowsMedia'
+import type { MessageKey } from '@/locales'
 import type { BuildAudioDiagnosticSnapshot } from '../devices/diagnosticSnapshot'
 import type { EvidenceRecorder } from '../evidence/recorder'
 import { keyedError, localisedError, nameOf } from '../failures'
-import { isLoopbackAudioSupported, isWindowsSystemAudioExcludeSelfSupported } from '../pcm/desktopCapture'
+import {
+  isHelperMissing,
+  isLoopbackAudioSupported,
+  isWindowsSystemAudioExcludeSelfSupported,
+} from '../pcm/desktopCapture'
 import type { CaptureState } from '../state'
 import { isLiveStream, keepAudioTracks, stopStream } from '../streams'
 import type { SystemAudioSourceType } from '../types'
@@ -81,10 +86,7 @@ export function createSystemAudioSource(
     const display = await navigator.mediaDevices.getDisplayMedia({ video: true, audio: true })
     const audio = keepAudioTracks(display)
     if (audio) return audio
-    const error = keyedError(
-      isBrowser() ? 'uiText.audioBrowserTabOnly' : 'uiText.audioNoActiveStream',
-      'display capture without audio',
-    )
+    const error = keyedError(explainSilentShare(), 'display capture without audio')
     evidence.rememberError(error, 'system_no_tracks')
     throw error
   }
@@ -159,11 +161,17 @@ export function createSystemAudioSource(
   }
 }
 
+function explainSilentShare(): MessageKey {
+  if (!isBrowser()) return 'uiText.audioNoActiveStream'
+  // Firefox shares no sound with anything, so that another choice in its picker would not help.
+  return getBrowser() === 'firefox'
+    ? 'audioSource.systemAudioBrowserNotSupported'
+    : 'uiText.audioBrowserTabOnly'
+}
+
 /** The user's text for the failures that a user can do something about. */
 function mapSystemAudioError(error: unknown, onMac: boolean): Error {
-  if (/helper (was|binary) not found/.test(String(error))) {
-    return localisedError('audioSource.systemAudioHelperMissing', error)
-  }
+  if (isHelperMissing(error)) return localisedError('audioSource.systemAudioHelperMissing', error)
   switch (nameOf(error)) {
     case 'NotAllowedError':
       return localisedError(

@@ -23,7 +23,7 @@ export function createWindowsFallback(state: CaptureState, needs: WindowsFallbac
   return async function replaceSystemSource(): Promise<void> {
     const stream = await needs.system.acquireOutsideSwitch()
     if (!stream) return
-    const context = needs.graph.getOrCreateAudioContext()
+    const context = needs.graph.getOrCreateAudioContext(stream)
     state.activeStream = stream
     state.currentSystemAudioSourceType = detectSystemAudioSourceType(stream, true)
     state.currentActualDeviceName = stream.getAudioTracks()[0]?.label || 'Windows System Audio'

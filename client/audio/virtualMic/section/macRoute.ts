@@ -4,6 +4,7 @@ import type { MacVirtualMicStatus } from '@shared/desktop/virtualMic'
 import { toast } from '@/kit/toast'
 import { desktopApi } from '@/core/platform'
 import type { t as lookUp } from '@/locales'
+import { isHelperMissing } from '../../pcm/desktopCapture'
 import {
   ensureMacSystemVirtualMicConnected,
   isMacVirtualMicAvailable,
@@ -39,6 +40,11 @@ export function createMacRoute({ choice, userConfig, t, isGuideShown }: MacRoute
   const { current: status, read, keep } = createShellStatus<MacVirtualMicStatus>(defaultMacVirtualMicStatus)
   const isConnecting = ref(false)
   const isEnabled = computed(() => choice.isEnabled.value && choice.isFor('macos-system'))
+
+  const explain = (message: string): string =>
+    isHelperMissing(message)
+      ? t('audioSource.systemAudioHelperMissing')
+      : message || t('audioSource.virtualMicMacPrototypeToast')
 
   /** Takes seconds while the client is silent, so nobody waits for it. */
   async function connect(): Promise<void> {
@@ -83,7 +89,7 @@ export function createMacRoute({ choice, userConfig, t, isGuideShown }: MacRoute
       const message = shellFailure(error)
       if (!enabled || !message.includes(NO_SOUND_YET)) {
         console.error(LOG, 'The virtual microphone was not switched:', error)
-        say('error', message || t('audioSource.virtualMicMacPrototypeToast'))
+        say('error', explain(message))
         return
       }
       // Counts as switched on: the next spoken translation connects it.
@@ -116,7 +122,7 @@ export function createMacRoute({ choice, userConfig, t, isGuideShown }: MacRoute
       const message = shellFailure(error)
       if (!message.includes(NO_SOUND_YET)) {
         console.error(LOG, 'The local playback was not switched:', error)
-        toast.error(message || t('audioSource.virtualMicMacPrototypeToast'))
+        toast.error(explain(message))
         return
       }
       toast.info(t('audioSource.virtualMicMacAwaitPlayback'))

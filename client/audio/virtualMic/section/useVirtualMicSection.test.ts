@@ -67,11 +67,15 @@ it('on macOS counts as on before the client has made a sound, and then speaks wi
   expect(section.virtualMicStatusLabel.value).toBe('Official relay enabled')
 })
 
-it('on macOS keeps the choice as it was after any other failure, and says what the shell said', async () => {
+it.each([
+  ['The tap was refused', 'The tap was refused'],
+  ['Packaged macOS helper binary not found: tap-helper', t('audioSource.systemAudioHelperMissing')],
+  ['macVirtualMicHelper.swift not found', t('audioSource.systemAudioHelperMissing')],
+])('on macOS keeps the choice as it was after "%s", and says why', async (failure, reason) => {
   await begin('darwin')
-  shell.failures.push("Error invoking remote method 'X': Error: The tap was refused")
+  shell.failures.push(`Error invoking remote method 'X': Error: ${failure}`)
   await section.handleMacSystemVirtualMicToggle(true)
-  expect([stored(), notices]).toEqual(['off', ['error: The tap was refused']])
+  expect([stored(), notices]).toEqual(['off', [`error: ${reason}`]])
 })
 
 it('on Windows installs its driver first, then names the microphone to choose', async () => {
