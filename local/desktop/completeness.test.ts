@@ -10,7 +10,7 @@ import { expect, it } from 'vitest'
 const STAND_IN = resolve('local/desktop/electron')
 
 /** Events that no browser can tell of. */
-const NEVER_EMITTED = ['activate', 'before-input-event', 'display-removed']
+const NEVER_EMITTED = ['activate', 'before-input-event', 'context-menu', 'display-removed']
 
 const { config } = ts.readConfigFile('tsconfig.json', ts.sys.readFile)
 const { options } = ts.parseJsonConfigFileContent(config, ts.sys, resolve('.'))

@@ -178,6 +178,22 @@ it('lets the functions of a played Windows run on stand-ins, and attributes noth
   await expect.poll(desktop.output).toContain('[stand-in] share ["Call","Join me"]')
 })
 
+it('captures nothing any more for a page that has gone', async () => {
+  /** How many chunks come in the time of a dozen. */
+  const listen = (): Promise<number> =>
+    page.evaluate(async () => {
+      let chunks = 0
+      const stop = desktopAPI.onWindowsSystemAudioPcm(() => (chunks += 1))
+      await new Promise((done) => setTimeout(done, 250))
+      stop()
+      return chunks
+    })
+  await page.evaluate(() => desktopAPI.startWindowsSystemAudioCaptureExcludingSelf())
+  expect(await listen()).toBeGreaterThan(0)
+  await page.goto(appUrl)
+  await expect.poll(listen, PATIENT).toBe(0)
+})
+
 it('loads the page again after it has crashed', async () => {
   const loads = (): number => desktop.output().split('build loads').length
   const before = loads()

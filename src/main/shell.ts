@@ -1,6 +1,7 @@
 /** What the services of the shell work with. */
 import type { BrowserWindow } from 'electron'
 import type { Channels } from './channels'
+import type { NativeCapture } from './nativeSound/capture'
 import type { RuntimeStage } from './stage/runtimeStage'
 import type { ShellWindows } from './window/shellWindows'
 
@@ -25,6 +26,8 @@ export interface Shell {
   /** Null until the platform is ready. */
   recordings: RecordingService | null
   readonly quitStops: QuitStop[]
+  /** What helpers capture for the main window's page. */
+  readonly captures: Pick<NativeCapture<unknown>, 'stop'>[]
 }
 
 /** One feature of the shell: it hangs its channels on the registry while the shell loads. */

@@ -44,7 +44,14 @@ function createShell(): Shell {
     overrideFile: join(app.getPath('userData'), OVERRIDE_FILE),
     mainWindow: () => windows.main,
   })
-  return { stage, windows, channels: createChannels(windows, stage), recordings: null, quitStops: [] }
+  return {
+    stage,
+    windows,
+    channels: createChannels(windows, stage),
+    recordings: null,
+    quitStops: [],
+    captures: [],
+  }
 }
 
 function startWhenReady(shell: Shell): void {

@@ -14,7 +14,7 @@ export interface StandIns {
   Dialog: Module['dialog']
   Dock: Module['app']['dock']
   IpcMain: Module['ipcMain']
-  Menu: Module['Menu']
+  Menu: Module['Menu'] & ReturnType<Module['Menu']['buildFromTemplate']>
   NativeImage: Module['nativeImage'] & ReturnType<Module['nativeImage']['createFromBuffer']>
   NativeTheme: Module['nativeTheme']
   Net: Module['net']

@@ -123,8 +123,8 @@ export const systemPreferences: Members<SystemPreferences, 'getMediaAccessStatus
   askForMediaAccess: async () => true,
 }
 
-/** The browser's windows have no menu to replace. */
+/** The browser's windows have no menu to replace, and one of their own under the right mouse button. */
 export const Menu = {
-  buildFromTemplate: (template: MenuItemConstructorOptions[]) => ({ items: template }),
+  buildFromTemplate: (template: MenuItemConstructorOptions[]) => ({ items: template, popup(): void {} }),
   setApplicationMenu(): void {},
 }

@@ -1,6 +1,7 @@
 /** Puts the floating window on the displays that the machine has now. */
 import { type BrowserWindow, screen } from 'electron'
 import type { PipBounds } from '@shared/desktop/floatingWindow'
+import { isMac } from '@shared/systemName'
 import { defaultBounds, keepReachable } from './bounds'
 
 /** The system moves a window once more while it leaves full screen. */
@@ -16,13 +17,16 @@ export const onSomeDisplay = (bounds: PipBounds): PipBounds =>
 export const firstPlacement = (main: BrowserWindow | null): PipBounds =>
   defaultBounds((main ? screen.getDisplayMatching(main.getBounds()) : screen.getPrimaryDisplay()).workArea)
 
+/** Only macOS has this second kind, which fills the screen without a space of its own. */
+const isInSimpleFullScreen = (window: BrowserWindow): boolean => isMac && window.isSimpleFullScreen()
+
 export const isInFullScreen = (window: BrowserWindow): boolean =>
-  window.isFullScreen() || window.isSimpleFullScreen()
+  window.isFullScreen() || isInSimpleFullScreen(window)
 
 export function applyBounds(window: BrowserWindow, bounds: PipBounds): void {
   const wasInFullScreen = isInFullScreen(window)
   window.setFullScreenable(false)
-  if (window.isSimpleFullScreen()) window.setSimpleFullScreen(false)
+  if (isInSimpleFullScreen(window)) window.setSimpleFullScreen(false)
   if (window.isFullScreen()) window.setFullScreen(false)
   window.setBounds(bounds, false)
   if (!wasInFullScreen) return

@@ -1,6 +1,5 @@
 /** The light, dark or system look, which the client chooses and the window's frame follows. */
-import { readFileSync } from 'node:fs'
-import { writeFile } from 'node:fs/promises'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { app, nativeTheme } from 'electron'
 import { isAppearanceMode, SET_APPEARANCE } from '@shared/appearance'
@@ -20,13 +19,14 @@ export function readMainAppearanceMode(): AppearanceMode {
 }
 
 export function serveAppearance({ channels, windows }: Shell): void {
-  channels.answer(SET_APPEARANCE, async (_event, options) => {
+  channels.answer(SET_APPEARANCE, (_event, options) => {
     const mode = (options as { mode?: unknown } | null | undefined)?.mode
     if (!isAppearanceMode(mode)) throw new Error('Invalid appearance mode')
     nativeTheme.themeSource = mode
     applyMainWindowTheme(windows.main)
     try {
-      await writeFile(appearanceFile(), JSON.stringify(mode))
+      // At once: of two quick choices the later one must be kept.
+      writeFileSync(appearanceFile(), JSON.stringify(mode))
     } catch (error) {
       console.warn('[shell] The appearance mode is not kept:', error)
     }

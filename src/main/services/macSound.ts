@@ -21,7 +21,7 @@ async function openAudioMidiSetup(): Promise<boolean> {
   return true
 }
 
-export function serveMacSound({ channels, windows, quitStops }: Shell): void {
+export function serveMacSound({ channels, windows, quitStops, captures }: Shell): void {
   channels.answer(SHELL_CALL.GET_MAC_VIRTUAL_MIC_STATUS, buildMacVirtualMicStatus, {
     failure: '获取 macOS 虚拟麦克风状态失败:',
   })
@@ -63,6 +63,7 @@ export function serveMacSound({ channels, windows, quitStops }: Shell): void {
   })
 
   if (!isMac) return
+  captures.push(macVoiceMic)
   quitStops.push(
     { warning: '[macVirtualMic] 应用退出时停止 relay 失败:', stop: stopMacTranslationMic },
     {

@@ -14,7 +14,7 @@ const virtualMicRules = (failure: string): ChannelRules => ({
   refusal: 'Invalid virtual microphone window',
 })
 
-export function serveWindowsSound({ channels, windows, quitStops }: Shell): void {
+export function serveWindowsSound({ channels, windows, quitStops, captures }: Shell): void {
   channels.answer(
     SHELL_CALL.START_WINDOWS_SYSTEM_AUDIO_EXCLUDING_SELF,
     () => windowsSystemAudio.start(windows.main),
@@ -46,6 +46,7 @@ export function serveWindowsSound({ channels, windows, quitStops }: Shell): void
   )
 
   if (!isWindows) return
+  captures.push(windowsSystemAudio)
   quitStops.push(
     {
       warning: '[windowsSystemAudio] 应用退出时停止排除本应用的系统音频捕获失败:',

@@ -4,6 +4,7 @@ import { isMac, isWindows } from '@shared/systemName'
 import { readMainAppearanceMode } from '../services/appearance'
 import type { Shell } from '../shell'
 import { clientAddress, loadClient } from './loadClient'
+import { offerTextMenu } from './menu'
 import { ruleNewWindows } from './newWindows'
 import { installPermissionPolicy } from './permissions'
 import { reloadAfterFailures } from './recovery'
@@ -19,6 +20,8 @@ export const clientPageOptions = (): BrowserWindowConstructorOptions['webPrefere
   nodeIntegration: false,
   contextIsolation: true,
   webSecurity: true,
+  // Electron has nothing behind `navigator.share`, so the client must not find it.
+  disableBlinkFeatures: 'WebShare',
   backgroundThrottling: false,
 })
 
@@ -64,6 +67,14 @@ function finishRecordingsFirst(window: BrowserWindow, shell: Shell): void {
   })
 }
 
+/** A page that has gone can't stop its microphone, which the system would go on showing as in use. */
+function endCapturesWithPage(window: BrowserWindow, { captures }: Shell): void {
+  const end = (): void => captures.forEach((capture) => void capture.stop())
+  window.webContents.on('did-navigate', end)
+  window.webContents.on('render-process-gone', end)
+  window.on('closed', end)
+}
+
 export function closeFloatingWindow({ windows }: Shell, warning: string): void {
   try {
     windows.floating?.close()
@@ -94,9 +105,11 @@ export function createMainWindow(shell: Shell): BrowserWindow {
   const window = new BrowserWindow(windowOptions())
   shell.windows.main = window
   filterShortcuts(window, shell.stage.switchEnabled)
+  offerTextMenu(window)
   ruleNewWindows(window, shell.stage)
   installPermissionPolicy(window.webContents.session, shell.stage)
   finishRecordingsFirst(window, shell)
+  endCapturesWithPage(window, shell)
   window.webContents.on('did-navigate', () => applyMainWindowTheme(shell.windows.main))
   window.on('ready-to-show', () => {
     // A page that is loaded again behind another application must not take the focus from it.

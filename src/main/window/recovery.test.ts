@@ -50,3 +50,13 @@ it.each<[what: string, events: unknown[][], loads: number, notices: number]>([
   vi.runAllTimers()
   expect([load.mock.calls.length, showUnreachable.mock.calls.length]).toEqual([loads, notices])
 })
+
+it.each([
+  ['de-AT', 'de', 'Keine Verbindung'],
+  ['zh-HK', 'zh-Hant', '無法連線'],
+  ['zh-CN', 'zh', '无法连接'],
+  ['sv', 'en', 'Can’t connect'],
+])('gives the notice to a system in %s in "%s"', (locale, lang, title) => {
+  const page = decodeURIComponent(unreachablePage('https://app.rovuze.example/', locale))
+  expect(page).toContain(`<html lang="${lang}"><title>${title}</title>`)
+})

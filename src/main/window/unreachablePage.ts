@@ -2,18 +2,7 @@
  * What the main window shows while the client can't be loaded. Nothing can be fetched then, so the page is
  * all in its address. It has no origin, and so no shell call is open to it.
  */
-const ENGLISH = {
-  lang: 'en',
-  title: 'Can’t connect',
-  hint: 'Check your network. The app keeps trying, and opens as soon as it can.',
-  retry: 'Try again',
-}
-const CHINESE = {
-  lang: 'zh-Hans',
-  title: '无法连接',
-  hint: '请检查网络。应用会持续重试，连接恢复后自动打开。',
-  retry: '重试',
-}
+import { textsFor } from './texts'
 
 /** The window has no title bar of its own, so the page is what drags it. */
 const STYLE = `
@@ -32,7 +21,8 @@ const PREFIX = 'data:text/html;charset=utf-8,'
 export const isUnreachablePage = (address: string): boolean => address.startsWith(PREFIX)
 
 export function unreachablePage(clientAddress: string, locale: string): string {
-  const { lang, title, hint, retry } = locale.startsWith('zh') ? CHINESE : ENGLISH
+  const { lang, unreachable } = textsFor(locale)
+  const { title, hint, retry } = unreachable
   const link = clientAddress.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
   const page = `<!doctype html><html lang="${lang}"><title>${title}</title><style>${STYLE}</style>
 <main><h1>${title}</h1><p>${hint}</p><a href="${link}" draggable="false">${retry}</a></main>`

@@ -47,10 +47,7 @@ it('takes the helper that came with the application, whatever else is there', ()
 })
 
 it('builds in a development tree what is not there or older than its source', async () => {
-  await expect(resolveMacHelper(VOICE_MIC_HELPER)).rejects.toMatchObject({
-    message: expect.stringContaining('audio helper was not found'),
-    cause: 'macVoiceMicHelper.swift not found',
-  })
+  await expect(resolveMacHelper(VOICE_MIC_HELPER)).rejects.toThrow('macVoiceMicHelper.swift not found')
 
   const source = place(SOURCE, 2)
   const built = place(NAME, 2)
@@ -66,7 +63,7 @@ it('builds in a development tree what is not there or older than its source', as
 it('runs nothing in an installed application that did not come with it, unless told to', () => {
   app.isPackaged = true
   const built = place(NAME, 1)
-  expect(() => resolveMacHelper(VOICE_MIC_HELPER)).toThrow('audio helper was not found')
+  expect(() => resolveMacHelper(VOICE_MIC_HELPER)).toThrow(`Packaged macOS helper binary not found: ${NAME}`)
   vi.stubEnv('ROVUZE_ALLOW_RUNTIME_HELPER_BUILD', 'true')
   expect(resolveMacHelper(VOICE_MIC_HELPER)).toBe(built)
 })

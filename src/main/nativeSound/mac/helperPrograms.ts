@@ -25,10 +25,6 @@ export const VOICE_MIC_HELPER: MacHelper = {
   frameworks: ['AVFoundation', 'Foundation'],
 }
 
-/** People read this one; which file is missing goes into the log, as its cause. */
-const missingHelper = (cause: string): Error =>
-  new Error("The application's audio helper was not found. Install the application again.", { cause })
-
 function findPackaged({ name }: MacHelper): string | undefined {
   const resources: string | undefined = process.resourcesPath // only Electron has it
   if (!resources) return undefined
@@ -63,8 +59,8 @@ function findReady(helper: MacHelper): string | null {
   const packaged = findPackaged(helper)
   if (packaged) return log('packaged', helper, packaged)
   if (!mayBuild()) {
-    throw missingHelper(
-      `Packaged macOS helper binary not found: ${helper.name}. Rebuild the application after its helpers.`,
+    throw new Error(
+      `Packaged macOS helper binary not found: ${helper.name}. Build the helpers before packaging the application.`,
     )
   }
   const standIn = findStandIn(helper.name)
@@ -75,7 +71,7 @@ function findReady(helper: MacHelper): string | null {
 
 async function compile(helper: MacHelper): Promise<string> {
   const source = findSource(helper)
-  if (!source) throw missingHelper(`${helper.sourceFile} not found`)
+  if (!source) throw new Error(`${helper.sourceFile} not found`)
   const cache = join(tmpdir(), 'rovuze-helper-module-cache')
   mkdirSync(cache, { recursive: true })
   const built = builtCopy(helper)

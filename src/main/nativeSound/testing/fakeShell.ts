@@ -12,7 +12,7 @@ export function serveAlone(serve: ShellService, main: Partial<BrowserWindow> | n
   const channels = {
     answer: vi.fn<Channels['answer']>((name, handler) => void handlers.set(name, handler as Handler)),
   }
-  serve({ channels, quitStops, windows: { main } } as unknown as Shell)
+  serve({ channels, quitStops, captures: [], windows: { main } } as unknown as Shell)
   return {
     quitStops,
     channels,

@@ -7,6 +7,8 @@ import type { RecordingStorage } from '../storage'
 export interface OwnerState {
   /** The scope of its last request; a new object with every request. */
   scope: { key: string } | null
+  /** The last change to another scope. */
+  change: { key: string; generation: number; done: Promise<void> } | null
   authorization: { key: string; token: string } | null
   /** Raised by every revocation; long work fails when it has moved. */
   generation: number
@@ -27,6 +29,7 @@ export class RecordingOwners {
   stateOf(owner: number): OwnerState {
     const state = this.states.get(owner) ?? {
       scope: null,
+      change: null,
       authorization: null,
       generation: 0,
       inFlight: 0,
@@ -60,9 +63,13 @@ export class RecordingOwners {
       state.scope = { key }
       return undefined
     }
-    const revoked = this.finishOwner(owner)
-    const { generation } = state
-    return revoked.then(() => {
+    // A page asks several things of a new account at once. None of these calls may overtake the others.
+    if (state.change?.key !== key || state.change.generation !== state.generation) {
+      const done = this.finishOwner(owner)
+      state.change = { key, generation: state.generation, done }
+    }
+    const { generation, done } = state.change
+    return done.then(() => {
       if (state.generation !== generation || !isStillCalling())
         throw new RecordingError('Recording session changed')
       state.scope = { key }

@@ -82,6 +82,17 @@ it('ends all of one account before it answers for another', async () => {
   })
 })
 
+it('lets calls for another account that come together wait for the same change', async () => {
+  const { call, begin, service } = await start()
+  await begin()
+  const answers = Promise.all([call('info', OTHER_USER), call('list', OTHER_USER)])
+  expect(await answers).toEqual([expect.objectContaining({ fileCount: 0 }), []])
+  expect(service.hasOwner(1)).toBe(false)
+  const overtaken = expect(call('info', SCOPE)).rejects.toThrow('Recording session changed')
+  expect(await call('list', { ...SCOPE, userId: 44 })).toEqual([])
+  await overtaken
+})
+
 it('opens nothing for a token that is revoked, before or during the call', async () => {
   const { call, service } = await start()
   const token = await call('authorizeSession', SCOPE)
