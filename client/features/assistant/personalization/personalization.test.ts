@@ -75,15 +75,19 @@ it('waits while offline, and announces nothing that was learned meanwhile', asyn
   expect([loads(), store.view?.learningEventVersion, store.notice]).toEqual([1, 2, ''])
 })
 
-it('stops asking after the sign-in was refused, until another user comes', async () => {
+it('stops asking after the sign-in was refused, until Retry or another user', async () => {
   const { store, answers, loads } = await open()
   answers[PATCH] = () => Promise.reject(new BusinessError('no', { businessCode: 5013 }))
   expect(await store.setIncludeInContext(false)).toBe(false)
   await store.refresh()
   expect([loads(), store.view, store.available]).toEqual([0, null, false])
+  answers[READ] = () => Promise.reject(new BusinessError('no', { businessCode: 5013 }))
+  await store.retry()
+  expect([loads(), store.available]).toEqual([1, false])
+  answers[READ] = version(1)
   signInAs(8)
   await pass()
-  expect([loads(), store.available]).toEqual([1, true])
+  expect([loads(), store.available]).toEqual([2, true])
 })
 
 it('makes one change at a time, which no older load overwrites', async () => {

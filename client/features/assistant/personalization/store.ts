@@ -101,6 +101,12 @@ export const usePersonalizationStore = defineStore('personalization', () => {
     await runningLoad.value
   }
 
+  /** Somebody asks for it, so an earlier refusal no longer counts. */
+  function retry(): Promise<void> {
+    isBlocked = false
+    return refresh()
+  }
+
   async function change(kind: ChangeKind, send: () => Promise<PersonalizationView>): Promise<boolean> {
     if (pendingKind.value || !auth.isAuthenticated) return false
     polling.stop()
@@ -195,6 +201,7 @@ export const usePersonalizationStore = defineStore('personalization', () => {
     notice: updates.notice,
     start,
     refresh,
+    retry,
     onTaskCompleted,
     setGenerationEnabled,
     enable: () => change('primary', () => api.patch({ enabled: true })),

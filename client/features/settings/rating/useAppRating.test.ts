@@ -1,6 +1,8 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { useAuthStore } from '@/core/account'
+import { meetingPort } from '@/core/meeting'
+import { connectPort } from '@/core/port'
 import { useUiStore } from '@/core/ui'
 import { useAppRating } from './useAppRating'
 
@@ -49,7 +51,7 @@ it.each([
   expect(localStorage.getItem('last_rate_time') !== null).toBe(isOffered)
 })
 
-it('asks by itself from the second opening on, every 30 days, and never over an update', async () => {
+it('asks by itself from the second opening on, every 30 days, and never over an update or a meeting', async () => {
   const { showRatingOnAppOpen } = useAppRating()
   async function promptsAfter(days: number): Promise<number> {
     vi.setSystemTime(Date.now() + days * DAY_MS)
@@ -66,6 +68,9 @@ it('asks by itself from the second opening on, every 30 days, and never over an 
     await promptsAfter(1),
   ]
   expect(prompts).toEqual([0, 1, 0, 1])
+
+  onTestFinished(connectPort(meetingPort, { isInMeeting: () => true }))
+  expect(await promptsAfter(30)).toBe(0)
 })
 
 it('asks once at a time, and a request that failed starts no cooldown', async () => {

@@ -1,6 +1,7 @@
 import { computed } from 'vue'
 import { useAuthStore } from '@/core/account'
 import { recordExperiment } from '@/core/flags'
+import { meetingPort } from '@/core/meeting'
 import { readLocalText, writeLocalMark } from '@/core/platform'
 import { useUiStore } from '@/core/ui'
 import { automaticReview, hasReviewTarget, phoneReview, requestedReview } from './reviewTargets'
@@ -54,8 +55,9 @@ export function useAppRating() {
   const ui = useUiStore()
 
   function isScreenBlocked(): boolean {
-    const isBlocked = ui.showAppUpdateModal || ui.showAppUpdateDesktopModal || ui.showBootPrivacyModal
-    if (isBlocked) console.info('[AppRating] Skipped: another dialog is showing')
+    const hasDialog = ui.showAppUpdateModal || ui.showAppUpdateDesktopModal || ui.showBootPrivacyModal
+    const isBlocked = hasDialog || meetingPort.isInMeeting()
+    if (isBlocked) console.info('[AppRating] Skipped: a dialog or a meeting has the screen')
     return isBlocked
   }
 
