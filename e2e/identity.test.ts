@@ -22,8 +22,12 @@ it('is one person in two windows: signing in and out in one is followed by the o
   const first = visitor.page
   const second = await visitor.context.newPage()
   await Promise.all([first.goto(stage.client.url), second.goto(stage.client.url)])
-  await signIn(first)
+  await signInButton(second).click()
+  await second.getByRole('button', { name: 'Confirm' }).click()
+  await second.getByRole('dialog', { name: 'Welcome to Rovuze' }).waitFor()
+  await signIn(first, { again: true })
   await signInButton(second).waitFor({ state: 'detached' })
+  await second.getByRole('dialog').waitFor({ state: 'detached' })
 
   // A task that runs in one window ends with the sign-in that it belongs to, wherever that was lost.
   await first.bringToFront()

@@ -24,6 +24,10 @@ afterEach(() => visitor.close())
 
 async function signInOnMainland(page: Page): Promise<void> {
   await page.goto(`${stage.client.url}/cn`)
+  // The region brings its own language.
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('app_locale'))).toBe('zh-CN')
+  await page.evaluate(() => localStorage.setItem('app_locale', 'en-US'))
+  await page.goto(`${stage.client.url}/cn`)
   await page.getByRole('button', { name: 'Sign Up/In' }).click()
   await page.getByRole('button', { name: 'Confirm' }).click()
   const dialog = page.getByRole('dialog', { name: 'Welcome to Rovuze' })

@@ -3,36 +3,19 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
 import { allOrganisations } from '../local/service/organisation/model'
 import { expectAccessible } from './support/accessibility'
-import { endTask, readUntil, signIn, startButton } from './support/journey'
-import { openStage, openVisitor, type Stage, type Visitor, type VisitorOptions } from './support/stage'
+import { endTask, readUntil, startButton } from './support/journey'
+import { button, openOrganisationStage, type OrganisationStage } from './support/organisation'
 import { cause } from './support/tasks'
 
-let stage: Stage
-let visitors: Visitor[]
+let stage: OrganisationStage
 beforeEach(async () => {
-  stage = await openStage()
-  visitors = []
+  stage = await openOrganisationStage()
 })
-afterEach(async () => {
-  await Promise.all(visitors.map((visitor) => visitor.close()))
-  await stage.close()
-  expect(visitors.flatMap(({ problems }) => problems)).toEqual([])
-})
-
-async function arrive(address: string, options?: VisitorOptions): Promise<Page> {
-  const visitor = await openVisitor(stage, options)
-  visitors.push(visitor)
-  await visitor.page.goto(stage.client.url)
-  await signIn(visitor.page, { address })
-  return visitor.page
-}
+afterEach(() => stage.close())
 
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const press = (page: Page, name: string) => button(page, name).click()
 const row = (page: Page, address: string) => page.getByRole('row').filter({ hasText: address })
-const visit = (page: Page, tab: string) =>
-  page.goto(new URL(`/global/organization?tab=${tab}`, stage.client.url).href)
 const organisation = () => allOrganisations(stage.service.world).at(-1)!
 const file = (name: string, mimeType: string, content: string | Buffer) => ({
   name,
@@ -71,7 +54,7 @@ async function createOrganisation(page: Page, name: string): Promise<void> {
 
 it('takes a colleague from the invitation through a task to the removal', { timeout: 180_000 }, async () => {
   const BO = 'bo@example.com'
-  const ada = await arrive('ada@example.com')
+  const ada = await stage.arrive('ada@example.com')
   await createOrganisation(ada, 'Ravel & Sons')
 
   await press(ada, 'Set up the knowledge base')
@@ -106,11 +89,11 @@ it('takes a colleague from the invitation through a task to the removal', { time
   await press(ada, 'Confirm')
   await ada.getByText('Invitation cancelled').waitFor()
 
-  const bo = await arrive(BO)
+  const bo = await stage.arrive(BO)
   await press(bo, 'Join')
   await press(bo, 'Switch')
   await bo.getByRole('button', { name: 'Ravel & Sons Member · Current' }).waitFor()
-  await visit(bo, 'members')
+  await stage.visit(bo, 'members')
   await bo.getByText("You don't have admin permission").waitFor()
   await startButton(bo).waitFor()
   await expectAccessible(bo, 'a member who was turned away')
@@ -156,14 +139,14 @@ it('takes a colleague from the invitation through a task to the removal', { time
   })
   await expectAccessible(ada, "the owner's members")
 
-  await visit(ada, 'costTable')
+  await stage.visit(ada, 'costTable')
   await press(ada, `View usage details · ${BO}`)
   await button(ada, `Usage record details · ${BO} · #${task!.id}`).waitFor()
   await openTab(ada, 'Members')
 
   await Promise.all([bo.waitForResponse('**/account_contexts*'), bo.reload()])
   await startButton(bo).waitFor()
-  await visit(bo, 'settings')
+  await stage.visit(bo, 'settings')
   await button(bo, 'Exit Organization').waitFor()
   await expectAccessible(bo, "an administrator's settings")
 
@@ -181,6 +164,7 @@ it('takes a colleague from the invitation through a task to the removal', { time
 
   await bo.locator('[data-org-tab=members]').click()
   await bo.getByText('You no longer belong to this organisation').waitFor()
+  expect(await bo.getByText("You don't have admin permission").count()).toBe(0)
   await startButton(bo).click()
   await readUntil(bo, 0, 'Good morning')
   expect([...stage.service.world.tasks.values()].map(({ owner }) => owner.workspace)).toEqual([
@@ -190,7 +174,7 @@ it('takes a colleague from the invitation through a task to the removal', { time
 })
 
 it('lets the owner change the name and the logo, and delete the organisation', async () => {
-  const page = await arrive('ada@example.com')
+  const page = await stage.arrive('ada@example.com')
   const logged: string[] = []
   page.on('console', (message) => logged.push(`${message.text()} ${message.location().url}`))
   await createOrganisation(page, 'Ravel')
@@ -247,9 +231,9 @@ it(
   'serves an administrator in windows of all widths, from the settings and back',
   { timeout: 180_000 },
   async () => {
-    const page = await arrive('tomas@northlight.example', { colorScheme: 'dark' })
+    const page = await stage.arrive('tomas@northlight.example', { colorScheme: 'dark' })
     await cause(stage.service, { http: { path: '/enterprise/member/page', status: 500 } })
-    await visit(page, 'members')
+    await stage.visit(page, 'members')
     await press(page, 'Retry')
     await page.getByText('1–10 of 19').waitFor()
     await page.getByRole('textbox', { name: 'Search account' }).fill('okafor')

@@ -4,42 +4,19 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
 import { selectUsage, totalSeconds } from '../local/service/usage/ledger'
 import { expectAccessible } from './support/accessibility'
-import { endTask, readUntil, signIn, startButton } from './support/journey'
-import { openStage, openVisitor, type Stage, type Visitor, type VisitorOptions } from './support/stage'
+import { endTask, readUntil, startButton } from './support/journey'
+import { button, openOrganisationStage, type OrganisationStage } from './support/organisation'
 import { cause } from './support/tasks'
 
 const OWNER = 'maya@northlight.example'
 
-let stage: Stage
-let visitors: Visitor[]
+let stage: OrganisationStage
 beforeEach(async () => {
-  stage = await openStage()
-  visitors = []
+  stage = await openOrganisationStage()
 })
-afterEach(async () => {
-  await Promise.all(visitors.map((visitor) => visitor.close()))
-  await stage.close()
-  expect(visitors.flatMap(({ problems }) => problems)).toEqual([])
-})
+afterEach(() => stage.close())
 
-async function openWindow(path: string, options?: VisitorOptions): Promise<Page> {
-  const visitor = await openVisitor(stage, options)
-  visitors.push(visitor)
-  await visitor.page.goto(stage.client.url + path)
-  return visitor.page
-}
-
-async function arrive(address: string, options?: VisitorOptions): Promise<Page> {
-  const page = await openWindow('/', options)
-  await signIn(page, { address })
-  return page
-}
-
-const button = (within: Page | Locator, name: string | RegExp) =>
-  within.getByRole('button', { name, exact: true })
 const press = (within: Page | Locator, name: string | RegExp) => button(within, name).first().click()
-const visit = (page: Page, tab: string, region = 'global') =>
-  page.goto(`${stage.client.url}/${region}/organization?tab=${tab}`)
 
 /** The first line of every cell, row by row. */
 async function readTable(page: Page, name: string): Promise<string[][]> {
@@ -77,9 +54,9 @@ const sum = (rows: Row[], column: string): number =>
 
 it("finds a member's task in the reports and in an export", { timeout: 120_000 }, async () => {
   const MEMBER = 'priya@northlight.example'
-  const priya = await arrive(MEMBER)
+  const priya = await stage.arrive(MEMBER)
   // Being turned away from the administration leaves her in the organisation's workspace.
-  await visit(priya, 'costTable')
+  await stage.visit(priya, 'costTable')
   await priya.getByText("You don't have admin permission").waitFor()
   await startButton(priya).click()
   await readUntil(priya, 0, 'Good morning')
@@ -88,8 +65,8 @@ it("finds a member's task in the reports and in an export", { timeout: 120_000 }
   const seconds = totalSeconds(selectUsage(stage.service.world, owner).filter(({ taskId }) => taskId === id))
   expect(seconds).toBeGreaterThan(0)
 
-  const maya = await arrive(OWNER)
-  await visit(maya, 'costTable')
+  const maya = await stage.arrive(OWNER)
+  await stage.visit(maya, 'costTable')
   await press(maya, 'Members & seats')
   await maya.getByRole('textbox', { name: 'Search email or phone' }).fill('priya')
   await expect
@@ -112,7 +89,7 @@ it("finds a member's task in the reports and in an export", { timeout: 120_000 }
 })
 
 it('exports what each of the seven screens shows', { timeout: 120_000 }, async () => {
-  const page = await arrive(OWNER, { width: 1440, height: 900 })
+  const page = await stage.arrive(OWNER, { width: 1440, height: 900 })
 
   /** A table shows its first page; the file holds all of it. */
   async function expectSame(table: string, file: RegExp, cellsOf: (row: Row) => unknown[], within?: Locator) {
@@ -126,7 +103,7 @@ it('exports what each of the seven screens shows', { timeout: 120_000 }, async (
     return rows
   }
 
-  await visit(page, 'dashboard')
+  await stage.visit(page, 'dashboard')
   const ledger = await expectSame(
     'Transaction',
     /^enterprise-71-transactions-all-all-dates\.xlsx$/,
@@ -226,12 +203,12 @@ it('exports what each of the seven screens shows', { timeout: 120_000 }, async (
 })
 
 it('recovers from a failure, and fits a phone in the dark', async () => {
-  const page = await arrive(OWNER, { width: 390, colorScheme: 'dark' })
+  const page = await stage.arrive(OWNER, { width: 390, colorScheme: 'dark' })
   await cause(stage.service, { http: { path: '/enterprise/prepaid/transactions', status: 500 } })
-  await visit(page, 'dashboard')
+  await stage.visit(page, 'dashboard')
   await press(page, 'Retry')
   for (const tab of ['dashboard', 'costTable', 'invoice']) {
-    if (tab !== 'dashboard') await visit(page, tab)
+    if (tab !== 'dashboard') await stage.visit(page, tab)
     await page.getByRole('table').waitFor()
     await expectAccessible(page, tab)
     expect(await page.locator('.content-scroll').evaluate((one) => one.scrollWidth - one.clientWidth)).toBe(0)
@@ -246,7 +223,7 @@ it('recovers from a failure, and fits a phone in the dark', async () => {
 
 it('applies for the invoice of a top-up on the mainland, and keeps a balance alert', async () => {
   stage.service.world.settings.organisations = 1
-  const page = await openWindow('/cn')
+  const page = await stage.openWindow('/cn')
   // The region brings its own language.
   await expect.poll(() => page.evaluate(() => localStorage.getItem('app_locale'))).toBe('zh-CN')
   await page.evaluate(() => localStorage.setItem('app_locale', 'en-US'))
@@ -260,7 +237,7 @@ it('applies for the invoice of a top-up on the mainland, and keeps a balance ale
   await press(dialog, 'Login')
   await dialog.waitFor({ state: 'detached' })
 
-  await visit(page, 'dashboard', 'cn')
+  await stage.visit(page, 'dashboard', 'cn')
   await press(page, 'Edit')
   await dialog.getByRole('switch').click()
   await dialog.getByRole('spinbutton').fill('-1')

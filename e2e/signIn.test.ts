@@ -10,6 +10,7 @@ beforeAll(async () => {
 })
 afterAll(() => stage?.close())
 beforeEach(async () => {
+  stage.service.world.reset()
   visitor = await openVisitor(stage)
   await visitor.page.goto(stage.client.url)
   await visitor.page.getByRole('button', { name: 'Sign Up/In' }).click()
@@ -45,11 +46,40 @@ it('takes a click on the terms while the code is still awaited', async () => {
   expect(await page.getByRole('checkbox').isChecked()).toBe(true)
 })
 
-it('takes a referral code that was copied with spaces', async () => {
+it('takes a referral code that was copied with spaces, and tells what it brought', async () => {
   const { page } = visitor
   await page.getByRole('button', { name: /referral code/i }).click()
   const field = page.getByRole('textbox', { name: /referral code/i })
   await field.click()
   await page.keyboard.insertText('  abcd 2345 ')
   expect(await field.inputValue()).toBe('ABCD2345')
+  await page.keyboard.press('Enter')
+  await page.getByText('Valid: 30 free minutes').waitFor()
+  await page.getByRole('textbox', { name: 'Email' }).fill('grace@example.com')
+  await page.getByRole('textbox', { name: 'Verification code' }).fill(LOCAL_SIGN_IN_CODE)
+  await page.getByRole('checkbox').check()
+  await page.getByRole('button', { name: 'Login', exact: true }).click()
+  await page.getByText('You received 30 free minutes').waitFor()
+})
+
+it('signs another device out where the account is at its limit, and goes on by itself', async () => {
+  const { page } = visitor
+  stage.service.world.settings.maxDevices = 1
+  await fetch(`${stage.service.url}/api/user/loginWithVerifyCode`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ type: 'email', target: 'joan@example.com', code: LOCAL_SIGN_IN_CODE }),
+  })
+  await page.getByRole('textbox', { name: 'Email' }).fill('joan@example.com')
+  await page.getByRole('textbox', { name: 'Verification code' }).fill(LOCAL_SIGN_IN_CODE)
+  await page.getByRole('checkbox').check()
+  await page.getByRole('button', { name: 'Login', exact: true }).click()
+
+  const limit = page.getByRole('dialog', { name: 'Device limit reached' })
+  await limit.getByRole('radio').check()
+  await expectAccessible(page)
+  await limit.getByRole('button', { name: 'Log out & continue' }).click()
+  await page.getByText('Logged out Web device').waitFor()
+  await page.getByRole('button', { name: 'Profile' }).waitFor()
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
 })

@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import type { LoginAnswer } from '../../src/shared/service/signIn'
+import { fieldsOf } from '../../src/shared/util/record'
 import { text, type Answer, type AnyCall } from './http'
+import { redeemReferral } from './referral'
 import { deviceOf, openSession, sessionsOf, type Device } from './sessions'
 import { issueToken } from './tokens'
 import type { World } from './world'
@@ -15,6 +17,8 @@ export interface Entrance {
   loginType: string
   region: string
   device: Device
+  /** The referral code that came along, or empty. */
+  inviteCode: string
 }
 
 /** A sign-in that waits until the account has signed out enough other devices. */
@@ -41,11 +45,12 @@ export const entranceOf = (call: AnyCall, target: string, loginType: string): En
   loginType,
   region: regionOf(call),
   device: deviceOf(call.headers),
+  inviteCode: text(fieldsOf(call.body).inviteCode),
 })
 
 /** Signs in, or holds the sign-in back when the account is at its device limit. */
 export function enter(world: World, entrance: Entrance): Answer<LoginAnswer> {
-  const { target, loginType, region, device } = entrance
+  const { target, loginType, region, device, inviteCode } = entrance
   const id = world.userId(target)
   const known = sessionsOf(world, id)
   const sameDevice = device.id ? known.filter((session) => session.device.id === device.id) : []
@@ -66,5 +71,6 @@ export function enter(world: World, entrance: Entrance): Answer<LoginAnswer> {
   world.user({ id, target })
   const sid = randomUUID()
   openSession(world, { id, region, loginType, sid }, device)
-  return { data: { token: issueToken({ id, region, loginType, sid, target }), newUser } }
+  const inviteGift = redeemReferral(world, inviteCode, { userId: id, isNew: newUser })
+  return { data: { token: issueToken({ id, region, loginType, sid, target }), newUser, inviteGift } }
 }

@@ -3,6 +3,7 @@ import { signedIn } from '../access'
 import { serve, type HandlerFor } from '../contract'
 import { text, type Routes } from '../http'
 import { removeRecordsOf } from '../records/removal'
+import { checkReferral } from '../referral'
 import { endSession, sessionsOf } from '../sessions'
 import { removeUsage } from '../usage/ledger'
 import { answerInvitation, invitationsOf, organisationsOf } from '../workspaces'
@@ -10,8 +11,6 @@ import type { World } from '../world'
 import { LOCAL_SIGN_IN_CODE, wrongCode } from './signIn'
 
 const NO_SUCH_INVITATION = 5011
-/** Any other invitation code is valid. */
-const UNKNOWN_INVITE_CODE = 'unknown'
 
 /** The user's own account: who they are, which workspaces they have, and its end. */
 export function accountRoutes(world: World): Routes {
@@ -58,10 +57,7 @@ export function accountRoutes(world: World): Routes {
       return {}
     }),
 
-    'GET /kol-invite/validate': (call) => {
-      const code = text(call.query.get('code'))
-      return { data: { valid: code !== '' && code !== UNKNOWN_INVITE_CODE } }
-    },
+    'GET /kol-invite/validate': (call) => ({ data: checkReferral(text(call.query.get('code'))) }),
 
     'GET /user/account_contexts': signedIn(world, (call, user) => {
       const organisations = organisationsOf(world, user.id, call.base)

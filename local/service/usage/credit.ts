@@ -3,6 +3,7 @@ import { USAGE_LIMIT_HOURS } from '../../../src/shared/service/organisation'
 import type { TaskOwner } from '../live/task'
 import { allOrganisations, findMember } from '../organisation/model'
 import { currentPeriod } from '../organisation/seatPeriods'
+import { giftedSeconds } from '../referral'
 import { purseOf, type World } from '../world'
 import { selectUsage, totalSeconds } from './ledger'
 
@@ -24,5 +25,6 @@ export function creditOf(world: World, { userId, workspace }: TaskOwner): Credit
     const { from } = currentPeriod(member.seat ?? { startedAt: member.joinedAt })
     return credit(hours * 3600, totalSeconds(selectUsage(world, { workspace, from })))
   }
-  return credit(world.settings.creditSeconds, Math.round(world.used(purseOf(userId, workspace))))
+  const total = world.settings.creditSeconds + giftedSeconds(world, userId)
+  return credit(total, Math.round(world.used(purseOf(userId, workspace))))
 }

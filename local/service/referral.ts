@@ -1,0 +1,35 @@
+/** Referral codes, and the interpretation time that they bring a new account. */
+import type { KolInviteValidation } from '../../src/shared/service/account'
+import type { InviteGiftResult } from '../../src/shared/service/signIn'
+import type { World } from './world'
+
+const GIFT_SECONDS = 1800
+
+/** Any other code brings its gift. */
+const UNKNOWN_CODE = 'XXXXXXXX'
+const SPENT_CODE = 'ZZZZZZZZ'
+
+const gifts = (world: World): Map<string, number> => world.area('referral gifts', () => new Map())
+
+export const giftedSeconds = (world: World, userId: string): number => gifts(world).get(userId) ?? 0
+
+export const checkReferral = (code: string): KolInviteValidation => ({
+  valid: code !== '' && code !== UNKNOWN_CODE,
+  rewardAvailable: code !== SPENT_CODE,
+  giftSeconds: GIFT_SECONDS,
+})
+
+/** What a sign-in with the code brings, and why it may bring nothing. */
+export function redeemReferral(
+  world: World,
+  code: string,
+  { userId, isNew }: { userId: string; isNew: boolean },
+): InviteGiftResult {
+  const { valid, rewardAvailable } = checkReferral(code)
+  if (!code) return { giftStatus: 'NOT_PROVIDED' }
+  if (!valid) return { giftStatus: 'FAILED', failureReason: 'CODE_NOT_FOUND' }
+  if (!isNew) return { giftStatus: 'FAILED', failureReason: 'EXISTING_USER' }
+  if (!rewardAvailable) return { giftStatus: 'QUOTA_EXHAUSTED' }
+  gifts(world).set(userId, GIFT_SECONDS)
+  return { giftStatus: 'GRANTED', grantedSeconds: GIFT_SECONDS }
+}
