@@ -1,10 +1,12 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
+import { cloneOf } from '../local/service/areas/voiceClone'
 import { wavFile } from '../local/service/sound'
 import { readMark } from '../local/service/speech/markedTones'
 import { expectAccessible } from './support/accessibility'
 import { loudspeaker, openSpeechSettings, signIn, startButton } from './support/journey'
 import { type HeardClip, listenTo } from './support/listener'
+import { putIntoPhone } from './support/phone'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 import { readTimeCode } from './support/timeCodedSound'
 
@@ -164,6 +166,16 @@ it('clones a voice from the microphone, speaks with it, and forgets it', { timeo
   expect(visitor.problems).toEqual([])
 })
 
+it('uses a clone that was made on another device, in place of asking for a new one', async () => {
+  await arrive()
+  const [id] = stage.service.world.users.keys()
+  cloneOf(stage.service.world, { id: id!, region: 'global' }).hasClone = true
+  const settings = await openSpeechSettings(page)
+  await button('Reset Voice clone').and(page.locator('[aria-disabled=false]')).waitFor()
+  await button('Voice clone').click()
+  await settings.getByRole('button', { name: 'Voice clone', exact: true, pressed: true }).waitFor()
+})
+
 it('says when the microphone is refused, records once it is allowed, and closes it on leaving', async () => {
   await arrive('refused')
   await openRecordStep()
@@ -183,4 +195,19 @@ it('says when the microphone is refused, records once it is allowed, and closes 
   expect(await sampleTracks()).toEqual(['ended', 'live'])
   await dialog.getByRole('button', { name: 'Close' }).click()
   expect(await sampleTracks()).toEqual(['ended', 'ended'])
+})
+
+it('hands the sample to the player of a phone', { timeout: 120_000 }, async () => {
+  await arrive()
+  await putIntoPhone(visitor.context, 'android', ['mobile_native_audio'])
+  await visitor.context.addInitScript(`localStorage.setItem('privacy_agreed', 'true')`)
+  await page.setViewportSize({ width: 390, height: 844 })
+  await page.reload()
+  await openRecordStep()
+  await button('Start recording').click()
+  await page.getByText(/^0:1\d$/).waitFor()
+  await button('Stop recording').click()
+  await button('Play preview').click()
+  await expect.poll(() => page.evaluate(() => fakePhone.mobileAudio.callsOf('play').length)).toBe(1)
+  expect(visitor.problems).toEqual([])
 })

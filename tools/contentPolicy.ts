@@ -43,7 +43,15 @@ export function contentPolicy(env: BuildSettings): string {
     'img-src': ["'self'", 'data:', 'blob:', 'https:', ...(isLocal ? LOOPBACK : [])],
     'font-src': ["'self'", 'data:'],
     'media-src': ["'self'", 'data:', 'blob:', 'https:', `${RECORDING_SCHEME}:`, ...(isLocal ? LOOPBACK : [])],
-    'connect-src': ["'self'", 'https:', 'wss:', `${RECORDING_SCHEME}:`, ...(isLocal ? LOOPBACK : [])],
+    // A phone's own player takes sound that the page has made, and so has to read it.
+    'connect-src': [
+      "'self'",
+      'blob:',
+      'https:',
+      'wss:',
+      `${RECORDING_SCHEME}:`,
+      ...(isLocal ? LOOPBACK : []),
+    ],
     'frame-src': ['https:'],
     'object-src': ["'none'"],
     'base-uri': ["'none'"],

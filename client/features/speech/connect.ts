@@ -1,4 +1,7 @@
+import { watch } from 'vue'
 import { connectPort } from '@/core/port'
+import { getCurrentLocale } from '@/locales'
+import { refreshProductTtsCatalog } from '@/realtime/speech'
 import { speechPort } from '@/realtime/task'
 import { createVoiceCloneController } from './cloneController/createVoiceCloneController'
 import { createTtsConfigSync } from './serverConfig/createTtsConfigSync'
@@ -13,5 +16,10 @@ export function connectControllers(loadPlayers: () => void): void {
     refreshSpeechShareTtsCatalog,
     isSpeechShareTargetPlayable,
     speechShareTargetSupportsClone,
+  })
+  // Each interface language has catalogues of its own.
+  watch(getCurrentLocale, () => {
+    void refreshSpeechShareTtsCatalog()
+    void refreshProductTtsCatalog()
   })
 }

@@ -2,13 +2,8 @@
 export { VoiceCloneFlowDialog, VoiceCloneResetDialog } from './clone/dialogs'
 export { ensureSpeechLoaded, loadTtsSound } from './load'
 export type { NativeTtsPlayer } from './output/types'
+export { refreshSpeechShareTtsCatalog } from './serverConfig/speechShareCatalog'
 export {
-  refreshSpeechShareTtsCatalog,
-  speechShareTtsCatalog,
-  speechShareTtsCatalogStatus,
-} from './serverConfig/speechShareCatalog'
-export {
-  getSpeechShareTtsTarget,
   getSpeechShareTtsVoices,
   isSpeechShareTargetPlayable,
   resolveSpeechShareTtsVoice,
@@ -16,4 +11,4 @@ export {
   type SpeechShareVoiceOption,
 } from './serverConfig/speechShareVoices'
 export { loadTtsConfigDialog, TtsLocalPlaybackControls, VoiceList } from './settings/lazy'
-export { buildTtsVoiceGroupTabs, resolveTtsVoicePreviewUrl, voiceLabel } from './settings/voices'
+export { voiceLabel } from './settings/voices'

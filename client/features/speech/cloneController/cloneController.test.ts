@@ -71,6 +71,13 @@ describe('switching the clone on', () => {
     expect(cloneMessages().at(-1)).toEqual({ action: 'disableVoiceClone' })
   })
 
+  it('also works when the service could not say at the start that there is one', async () => {
+    fixture.store.setVoiceCloneEnabled(0, true)
+    config().global.voiceClone.hasClone = false
+    await fixture.start()
+    expect(cloneMessages()).toHaveLength(1)
+  })
+
   it.each([
     ['succeeds', 'voiceCloneResult', { success: true, ...HELD }, true],
     ['is refused', 'voiceCloneResult', { success: false, ...HELD }, false],

@@ -11,6 +11,7 @@ export function createVoiceCloneController(context: VoiceCloneContext): VoiceClo
   const switches = createCloneSwitches(context)
   const wait = createCloneWait(context.ttsSoundList)
   const status = createCloneStatus(context, switches, wait)
+  const enabling = createCloneEnabling(context, switches, wait)
   /** Counts tasks and users: a reset ends only the wait that it began. */
   let runtime = 0
 
@@ -35,10 +36,27 @@ export function createVoiceCloneController(context: VoiceCloneContext): VoiceClo
     }
   }
 
+  async function findCloneAndStart(failureLog: string): Promise<void> {
+    const began = runtime
+    try {
+      await status.exposed.refreshVoiceCloneStatus()
+    } catch (error) {
+      return console.warn('[TransRecord] voice clone status not loaded:', error)
+    }
+    if (began === runtime && context.taskStatus.value === 'running') {
+      enabling.startVoiceCloneForCurrentMode(failureLog)
+    }
+  }
+
   return {
     ...wait.exposed,
     ...status.exposed,
-    ...createCloneEnabling(context, switches, wait),
+    ...enabling,
+    startVoiceCloneForCurrentMode(failureLog) {
+      // On without a clone: the service was out of reach when the client asked whether there is one.
+      if (!switches.clone().hasClone && switches.isAnyOn()) void findCloneAndStart(failureLog)
+      return enabling.startVoiceCloneForCurrentMode(failureLog)
+    },
     speechShareVoiceCloneReady: computed(
       () => switches.currentScope() !== 'panel' && switches.eligibility().isReady,
     ),

@@ -9,7 +9,6 @@ import { healthOf } from './health'
 type State = TtsPlaybackHealth['state']
 
 export interface WebAudioPlayOptions {
-  /** Not the clip's address: the content policy lets the page play that, but not fetch it. */
   audioDataBase64: string
   player: HTMLAudioElement
   volume: number

@@ -143,6 +143,14 @@ describe('synthesis', () => {
     expect(said()).toEqual([t('voiceClone.playbackFailedFallbackToast')])
   })
 
+  it('speaks with the clone where there is no other voice', async () => {
+    const { player, config, say, asked } = await createPlayerFixture('zh-fr')
+    Object.assign(config.global.voiceClone, { provider: 'qwen_audio', hasClone: true })
+    player.setTtsOptions({ enabled: true, voiceCloneEnabled: true }, { persist: false })
+    await say(...sentences(1))
+    expect(asked).toMatchObject([{ voiceKind: 'clone', voiceId: 'clone' }])
+  })
+
   it('tells of failures and of a backup voice once an incident', async () => {
     const { say, fail, answer, said } = await createPlayerFixture()
     await say(...sentences(6))

@@ -1,11 +1,15 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { createTaskFixture, type TaskFixture } from '@/realtime/task/testing/taskFixture'
 import { useUserConfigStore } from '@/core/config'
-import { loadLocale } from '@/locales'
-import { refreshProductTtsCatalog } from '@/realtime/speech'
+import { loadLocale, setLocale } from '@/locales'
+import { getDefaultVoiceId, refreshProductTtsCatalog } from '@/realtime/speech'
 import { ensureSpeechLoaded } from '../load'
-import { fakeCatalog } from '../player/testing/fakeVoices'
-import { refreshSpeechShareTtsCatalog, speechShareTtsCatalogStatus } from './speechShareCatalog'
+import { fakeCatalog, serveVoices } from '../player/testing/fakeVoices'
+import {
+  refreshSpeechShareTtsCatalog,
+  speechShareTtsCatalog,
+  speechShareTtsCatalogStatus,
+} from './speechShareCatalog'
 import { getSpeechShareTtsVoices, isSpeechShareTargetPlayable } from './speechShareVoices'
 
 let fixture: TaskFixture
@@ -68,6 +72,15 @@ describe('the catalogue of audience voices', () => {
     expect(speechShareTtsCatalogStatus.value).toBe('notReady')
     expect(Object.keys(localStorage).filter((key) => key.includes(':speechShare:'))).toEqual([])
   })
+})
+
+it('goes on speaking while the voices are fetched in a new interface language', async () => {
+  onTestFinished(() => setLocale('en-US'))
+  serveVoices(() => {})
+  setLocale('de-DE')
+  expect(isSpeechShareTargetPlayable('ja')).toBe(true)
+  await fixture.run(10)
+  expect([speechShareTtsCatalog.value?.locale, getDefaultVoiceId('ja')]).toEqual(['de-DE', 'ann-id'])
 })
 
 it('tells the service a presentation’s voices, and whether it is to speak', async () => {

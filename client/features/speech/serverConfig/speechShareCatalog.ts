@@ -29,10 +29,12 @@ const isCurrent = ({ region, locale }: CatalogState): boolean =>
 function currentState(): CatalogState {
   if (state.value && isCurrent(state.value)) return state.value
   const [region, locale] = [getCurrentRegion(), getCurrentLocale()]
-  const catalog = readCachedTtsCatalog('speechShare', region, locale, parseSpeechShareTtsCatalog)
+  const cached = readCachedTtsCatalog('speechShare', region, locale, parseSpeechShareTtsCatalog)
+  // A task goes on speaking: only the voices' names differ from one interface language to another.
+  const standIn = state.value?.region === region ? state.value.catalog : null
   // What is on its way belongs to the place that was left.
   pending = null
-  state.value = { region, locale, catalog, status: catalog ? 'ready' : 'unavailable' }
+  state.value = { region, locale, catalog: cached ?? standIn, status: cached ? 'ready' : 'unavailable' }
   return state.value
 }
 

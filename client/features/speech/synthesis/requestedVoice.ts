@@ -3,7 +3,6 @@ import { useUserConfigStore } from '@/core/config'
 import {
   getCatalogDefaultVoiceId,
   getClonedVoiceSpeed,
-  getDefaultVoiceId,
   getVoiceProvider,
   normalizeVoiceCloneConfig,
   supportsVoiceCloneProvider,
@@ -19,11 +18,14 @@ export function cloneProviderOf(options: TtsOptions): string | null {
   return options.voiceCloneEnabled && hasClone ? provider : null
 }
 
+/** A clone goes by a preset voice of the language, or by this word where there is none. */
+export const clonedVoiceId = (target: string): string => getCatalogDefaultVoiceId(target) || 'clone'
+
 export function requestClonedVoice(target: string, options: TtsOptions): RequestedVoice | null {
   const provider = cloneProviderOf(options)
   if (!provider || !supportsVoiceCloneProvider(target, provider)) return null
   return {
-    voiceId: getCatalogDefaultVoiceId(target) || getDefaultVoiceId(target),
+    voiceId: clonedVoiceId(target),
     speed: getClonedVoiceSpeed(provider),
     platform: provider,
     voiceKind: 'clone',

@@ -3,10 +3,11 @@ import { computed, onScopeDispose, ref, type Ref, shallowRef, watch } from 'vue'
 import { createPreviewAudio, type PreviewAudio } from '@/audio/preview'
 import { isUiForeground } from '@/core/platform'
 import { t } from '@/locales'
-import { getCatalogDefaultVoiceId, ttsApi } from '@/realtime/speech'
+import { ttsApi } from '@/realtime/speech'
 import { createLatest } from '@shared/util/latest'
 import { showPlainToast } from '../../controls/plainToast'
 import { releaseAudio } from '../../controls/releaseAudio'
+import { clonedVoiceId } from '../../synthesis/requestedVoice'
 import { base64ToBlob } from '../audioData'
 import { flatBars } from '../bars'
 import { VOICE_CLONE_PREVIEW_SENTENCES } from '../texts/previewSentences'
@@ -104,7 +105,7 @@ export function useClonePreview({ readingLanguage, previewLanguage, provider }: 
     ttsApi.synthesize({
       text: sentence.value.text,
       transType: `${readingLanguage.value}-${previewLanguage.value}`,
-      voiceId: getCatalogDefaultVoiceId(previewLanguage.value) || 'clone',
+      voiceId: clonedVoiceId(previewLanguage.value),
       speed: SPEED,
       platform: provider.value,
       voiceKind: 'clone',

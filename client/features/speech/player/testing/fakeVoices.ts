@@ -15,9 +15,10 @@ const SPOKEN = {
   cloneProviders: ['fish', 'qwen_audio'],
 }
 
-/** German is known and has no voice. */
+/** German is known and has no voice. French is only spoken in the user's own. */
 export function fakeCatalog(scope: string) {
-  const languages = { en: SPOKEN, zh: SPOKEN, ja: SPOKEN, de: { enabled: true } }
+  const cloned = { ...SPOKEN, presetSupported: false, voiceKeys: [] }
+  const languages = { en: SPOKEN, zh: SPOKEN, ja: SPOKEN, de: { enabled: true }, fr: cloned }
   return {
     scope,
     schemaVersion: 2,
