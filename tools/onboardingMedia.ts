@@ -13,9 +13,9 @@ const SPEECH_BITS_PER_SECOND = 32_000
 const SPEAKER_TESTS = {
   'de-DE': 'Wenn Sie diese Stimme hören, funktioniert Ihr Lautsprecher.',
   'en-US': 'If you can hear this voice, your speaker is working.',
-  'es-ES': 'Si oye esta voz, su altavoz funciona.',
+  'es-ES': 'Si oyes esta voz, tu altavoz funciona.',
   'fr-FR': 'Si vous entendez cette voix, votre haut-parleur fonctionne.',
-  'it-IT': 'Se sente questa voce, il suo altoparlante funziona.',
+  'it-IT': 'Se senti questa voce, il tuo altoparlante funziona.',
   'ja-JP': 'この こえが きこえたら、スピーカーは せいじょうです。',
   'ko-KR': '이 목소리가 들리면 스피커가 정상입니다.',
   'pt-PT': 'Se consegue ouvir esta voz, o seu altifalante está a funcionar.',

@@ -12,13 +12,13 @@ export interface HeardClip {
 const LISTENER = `
   window.heardClips = []
   const play = HTMLMediaElement.prototype.play
-  let context
+  // Open from the start: a busy machine takes longer to open it than the first clip lasts.
+  const context = new AudioContext()
   HTMLMediaElement.prototype.play = async function () {
     const { src } = this
     await play.call(this)
     // Sound from another origin, such as a voice's preview, can't be listened to.
     if (src.startsWith('http')) return
-    context ??= new AudioContext()
     const analyser = new AnalyserNode(context, { fftSize: 4096, smoothingTimeConstant: 0 })
     const source = context.createMediaStreamSource(this.captureStream())
     const levels = new Float32Array(analyser.frequencyBinCount)
