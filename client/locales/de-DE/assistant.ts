@@ -7,15 +7,15 @@ export default {
     personal: 'Persönlich',
     organization: 'Organisation',
     keywords: 'Stichwörter',
-    keywordsDescription: 'für Begriffe, die beim Übersetzen vorkommen können.',
-    keywordsPlaceholder: 'Telemedizin, elektronische Patientenakte, Präzisionsmedizin',
+    keywordsDescription: 'Begriffe, die beim Übersetzen vorkommen können.',
+    keywordsPlaceholder: 'Telemedizin, Patientenakte, Präzisionsmedizin',
     context: 'Kontext',
     contextDescription: 'Was sollte Vavuze ZI über Sie wissen?',
     contextPlaceholder:
       'Ich arbeite in München im Auslandsvertrieb und bin auf Medizintechnik spezialisiert.',
     modelVersion: 'Nur Modelle mit „KI“-Kennzeichnung',
     modelVersionWithEnterpriseNote:
-      'Nur Modelle mit „KI“-Kennzeichnung · Änderungen nimmt der Admin der Organisation vor.',
+      'Nur Modelle mit „KI“-Kennzeichnung · Für Änderungen wenden Sie sich an den Admin der Organisation.',
     cannotModifyDuringTranslation: 'Während der Übersetzung lassen sich die KI-Einstellungen nicht ändern',
     editInOrganizationAdmin: 'Bitte in der Verwaltung der Organisation bearbeiten',
     onlySupports11Model: 'Nur Modelle mit „KI“-Kennzeichnung',
@@ -25,12 +25,12 @@ export default {
       'Ungültiges Wortpaar: Links vom Gleichheitszeichen fehlt der Text. Schreiben Sie Original=Übersetzung.',
     invalidFormatMissingRight:
       'Ungültiges Wortpaar: Rechts vom Gleichheitszeichen fehlt der Text. Schreiben Sie Original=Übersetzung.',
-    keywordsMaxLength: 'Stichwörter dürfen höchstens {max} Zeichen lang sein',
+    keywordsMaxLength: 'Alle Stichwörter zusammen dürfen höchstens {max} Zeichen lang sein',
     activationStatus: 'Status',
     examples: 'Beispiele',
     keywordsExample: 'Telemedizin, Präzisionsmedizin',
     cannotModifyEnterpriseKnowledgeBase: 'Nur Admins können die Wissensdatenbank der Organisation ändern',
-    keywordsSentence: 'Stichwörter für Begriffe, die beim Übersetzen vorkommen können.',
+    keywordsSentence: 'Stichwörter, die beim Übersetzen vorkommen können.',
   },
   aiSummary: {
     startSummary: 'Zusammenfassung gestartet',
@@ -41,7 +41,7 @@ export default {
     taskRunning: 'Die Zusammenfassung wird bereits erstellt',
     connectionFailed: 'Verbindung fehlgeschlagen. Bitte versuchen Sie es erneut.',
     startTaskFailed: 'Die Zusammenfassung konnte nicht gestartet werden. Bitte versuchen Sie es erneut.',
-    stopTaskFailed: 'Die Zusammenfassung konnte nicht abgebrochen werden. Bitte versuchen Sie es erneut.',
+    stopTaskFailed: 'Das Beenden ist fehlgeschlagen. Bitte versuchen Sie es erneut.',
     aiGenerated: '(KI-generiert)',
     errors: {
       inputTooShort: 'Texte mit weniger als {minChars} Zeichen lassen sich nicht zusammenfassen',
@@ -55,7 +55,7 @@ export default {
     summaryFinished: 'Zusammenfassung fertig',
   },
   aiFeatures: {
-    keywordLearning: 'Stichwörter lernen',
+    keywordLearning: 'KI lernt Stichwörter',
     personalization: 'KI-Personalisierung',
   },
   aiDataConsent: {
@@ -103,9 +103,10 @@ export default {
     noValidKeywords: 'Keine gültigen Stichwörter erkannt',
     limitExceededBy:
       'Mit diesen Stichwörtern wäre das Limit von {max} Zeichen um {exceeded} Zeichen überschritten. Kürzen Sie die Liste und laden Sie die Datei erneut hoch.',
-    recognitionCapacity: '{recognized} gültige Zeichen erkannt, nach dem Hinzufügen {current}/{max} Zeichen',
+    recognitionCapacity:
+      'Erkannte gültige Zeichen: {recognized}, nach dem Hinzufügen {current}/{max} Zeichen',
     recognitionCapacityWithDuplicates:
-      '{recognized} gültige Zeichen erkannt, nach dem Hinzufügen {current}/{max} Zeichen (doppelte Stichwörter werden automatisch zusammengeführt)',
+      'Erkannte gültige Zeichen: {recognized}, nach dem Hinzufügen {current}/{max} Zeichen (doppelte Stichwörter werden automatisch zusammengeführt)',
     formattingIssues: 'Fehler im Format:',
     removeFile: 'Datei entfernen',
     importSummary: 'Stichwörter: {hotWordCount}; Paare aus Stichwort und Zielwort: {pairCount}',
@@ -127,23 +128,23 @@ export default {
     duplicatesMerged: 'Einige Stichwörter gab es schon. Sie wurden zusammengeführt und aktualisiert.',
     csvHotWordHeader: 'Hot word',
     csvTargetWordHeader: 'Target word',
-    recognizedCharacterCount: '{count} gültige Zeichen erkannt',
+    recognizedCharacterCount: 'Erkannte gültige Zeichen: {count}',
     afterAddCharacterCount: 'Nach dem Hinzufügen {current}/{max} Zeichen',
     characterCount: '{current}/{max} Zeichen',
     issues: 'Fehler',
     fileSummary: 'Stichwörter: {hotWordCount}; Zielwörter: {targetWordCount}; {current}/{max} Zeichen',
     invalidHeader: 'Die Kopfzeile der CSV-Datei muss lauten: {hotWord},{targetWord}',
     invalidRow: 'Zeile {row} ist ungültig',
-    limitExceeded: 'Stichwörter dürfen höchstens {max} Zeichen lang sein',
+    limitExceeded: 'Alle Stichwörter zusammen dürfen höchstens {max} Zeichen lang sein',
     templateFileName: 'stichwoerter-vorlage.csv',
   },
   personalization: {
     includeInContext: 'In den Kontext aufnehmen',
     disableConfirm: {
-      title: 'KI-Personalisierung beenden?',
+      title: 'KI-Personalisierung ausschalten?',
       message:
         'Damit lernt die KI nichts Neues mehr, und alle gespeicherten Erinnerungen werden gelöscht. Schalten Sie die Personalisierung wieder ein, lernt sie aus neuen Übersetzungen.',
-      confirm: 'Beenden und löschen',
+      confirm: 'Ausschalten und löschen',
     },
     exampleBackground: 'Hat ein Unternehmen gegründet und entwickelt Produkte.',
     exampleLifestyle:
@@ -169,7 +170,7 @@ export default {
     noMemories: 'Noch keine gespeicherten Erinnerungen.',
     overview: 'Überblick',
     sections: {
-      career_work: 'Beruf & Arbeit',
+      career_work: 'Beruf & Karriere',
       recent: 'Aktuelles',
       learning: 'Lernen & Entwicklung',
       interest: 'Persönliche Interessen',
@@ -195,7 +196,7 @@ export default {
     keywordsAndContext: 'Stichwörter und Kontext',
     keywords: 'Stichwörter',
     keywordsDescription: 'Namen und Begriffe, die beim Übersetzen vorkommen können.',
-    keywordsPlaceholder: 'Telemedizin, elektronische Patientenakte, Präzisionsmedizin',
+    keywordsPlaceholder: 'Telemedizin, Patientenakte, Präzisionsmedizin',
     context: 'Kontext',
     contextDescription: 'Was sollte Vavuze ZI über Ihre Organisation wissen?',
     contextPlaceholder:

@@ -22,11 +22,11 @@ export default {
         body: 'Beide sprechen und hören die eigene Sprache, mit Untertiteln auf beiden Seiten.',
       },
     },
-    networkReconnecting: 'Die Verbindung ist instabil. Wird neu verbunden…',
+    networkReconnecting: 'Die Verbindung ist instabil und wird wiederhergestellt…',
     guestCloneUnavailable: 'Der Stimmklon ist gerade nicht verfügbar. Die gewählte Stimme liest vor.',
     instantCloneDescription:
       'Während dieses Anrufs wird Ihre Stimme aufgezeichnet und von einem externen Anbieter verarbeitet, damit die Sprachausgabe wie Sie klingt. Sie wird nur für diese Funktion verwendet. Das für diesen Anruf erstellte Stimmprofil wird gelöscht, sobald der Anruf endet.',
-    instantCloneAccept: 'Zustimmen',
+    instantCloneAccept: 'Zustimmen & nutzen',
     instantClonePrivateTooltip:
       'Ihre Stimmdaten werden nur für diesen Anruf verwendet. Sie bleiben privat und werden nicht mit anderen Nutzern geteilt.',
     instantCloneCollectingToast:
@@ -58,7 +58,7 @@ export default {
       'In WeChat funktioniert das Mikrofon möglicherweise nicht. Öffnen Sie diese Seite über das Menü oben rechts in Ihrem Browser.',
     crossRegionGuestNotice: 'Dieser Anruf läuft in einer anderen Region. Sie nehmen als Gast daran teil.',
     guestNotice:
-      'Dieser Anruf wird in Echtzeit transkribiert und übersetzt und in den Protokollen des Anrufers gespeichert.',
+      'Dieser Anruf wird in Echtzeit transkribiert und übersetzt und in den Protokollen des Hosts gespeichert.',
     micDenied:
       'Kein Zugriff auf das Mikrofon. Erlauben Sie ihn in den Browsereinstellungen und versuchen Sie es erneut.',
     speakerMe: 'Sie',
@@ -83,7 +83,7 @@ export default {
     clonedVoiceInUse: 'Ihr Stimmklon liest vor',
     yourVoice: 'Ihre Stimme',
     yourVoiceHint:
-      'Sie wählen die Stimme, mit der Ihr Gegenüber Ihre Übersetzung hört. Umgekehrt gilt das genauso.',
+      'Sie wählen die Stimme, mit der Ihr Gegenüber Ihre Übersetzung hört. Ihr Gegenüber wählt die Stimme, die Sie hören.',
     voiceClone: 'Stimmklon',
     resetClone: 'Stimmklon zurücksetzen',
     chargingNote:

@@ -58,7 +58,7 @@ export default {
     modeTwoWay: 'Beidseitig',
     modeMultilingual: 'Mehrsprachig',
     languageCounter: 'Sprachen ({count}/{max}):',
-    targetLanguageLimitExceeded: 'Mehr Zielsprachen sind nicht möglich. Maximum: {max}.',
+    targetLanguageLimitExceeded: 'Wählen Sie höchstens {max} Zielsprachen aus.',
     consumptionMultiplierLabel: 'Verbrauchsfaktor:',
     targetRequired: 'Wählen Sie mindestens eine Zielsprache aus.',
     multiTargetMinRequired: 'Wählen Sie für „Mehrsprachig“ mindestens {min} Sprachen aus.',

@@ -23,7 +23,7 @@ export default {
     pauseTaskFailed: 'Die Übersetzung konnte nicht pausiert werden. Bitte versuchen Sie es erneut.',
     resumeOnlyInPausedState: 'Nur eine pausierte Übersetzung lässt sich fortsetzen',
     resumeTaskFailed: 'Die Übersetzung konnte nicht fortgesetzt werden. Bitte versuchen Sie es erneut.',
-    stopTaskFailed: 'Die Übersetzung konnte nicht beendet werden. Bitte versuchen Sie es erneut.',
+    stopTaskFailed: 'Das Beenden ist fehlgeschlagen. Bitte versuchen Sie es erneut.',
     taskAlreadyEnded: 'Diese Übersetzung ist beendet. Bitte starten Sie eine neue.',
     resumableTaskTitle: 'Offene Übersetzung gefunden',
     resumableTaskMessage:
@@ -37,9 +37,9 @@ export default {
     reason: 'Grund',
     connectionFailedDuringStart: 'Verbindung beim Start fehlgeschlagen [Code: {code}] {reason}',
     autoReconnectSuccess: 'Die Verbindung steht wieder, die Übersetzung läuft weiter',
-    reconnectingBanner: 'Instabile Verbindung, wird neu verbunden…',
+    reconnectingBanner: 'Verbindung instabil, wird wiederhergestellt…',
     reconnectingBannerWithProgress:
-      'Instabile Verbindung, wird neu verbunden… (Versuch {current} von {total})',
+      'Verbindung instabil, wird wiederhergestellt… (Versuch {current} von {total})',
     reconnectFailedReason: 'Die Internetverbindung ist abgebrochen und ließ sich nicht wiederherstellen',
   },
   translatePanel: {
@@ -94,7 +94,7 @@ export default {
   },
   translation: {
     stopTitle: 'Übersetzung beenden',
-    stopMessage: 'Diese Übersetzung dauerte bisher ',
+    stopMessage: 'Bisherige Dauer dieser Übersetzung: ',
     stopMessageEnd: '. Der Inhalt wird automatisch gespeichert. Sie finden ihn in Ihrem Profil.',
     end: 'Beenden',
     start: 'Starten',
@@ -104,7 +104,7 @@ export default {
     multiTargetLanguages: 'Sprachen:',
     languageMultiplier: 'Sprachfaktor:',
     consumption: 'Verbrauch:',
-    participantPeak: 'Max. Teilnehmer:',
+    participantPeak: 'Höchste Teilnehmerzahl:',
     participantMultiplier: 'Teilnehmerfaktor:',
     totalMultiplier: 'Gesamtfaktor:',
     shareTranscriptWithParticipants: 'Transkript mit den Teilnehmern teilen',
@@ -300,7 +300,7 @@ export default {
     broadcasting: 'Sprachausgabe läuft…',
     playbackTemporarilyUnavailable:
       'Die Sprachausgabe ist vorübergehend nicht verfügbar. Versuchen Sie es später erneut oder wählen Sie eine andere Stimme.',
-    backlogJumpPrompt: 'Die Sprachausgabe hängt zurück. Offene Sätze: {count}',
+    backlogJumpPrompt: 'Sprachausgabe im Rückstand, offene Sätze: {count}',
     backlogJumpAction: 'Zum Neuesten',
     providerFallbackApplied:
       'Die gewählte Stimme ist vorübergehend nicht verfügbar. Eine Ersatzstimme liest vor und kann anders klingen.',
@@ -386,11 +386,11 @@ export default {
     microphoneDeniedMessage:
       'Zum Übersetzen wird das Mikrofon benötigt. Erlauben Sie den Zugriff in den Systemeinstellungen und versuchen Sie es erneut.',
     microphonePermissionDenied:
-      'Der Zugriff auf das Mikrofon wurde abgelehnt. Sie können ihn in den Einstellungen Ihres Telefons erlauben.',
+      'Der Zugriff auf das Mikrofon wurde abgelehnt. Sie können ihn in den Einstellungen Ihres Smartphones erlauben.',
     microphoneStreamFailed: 'Das Mikrofon liefert keinen Ton',
     microphoneDeniedTitle: 'Kein Zugriff auf das Mikrofon',
     microphoneDeniedMessageApp:
-      'Erlauben Sie dieser App in den Einstellungen Ihres Telefons das Mikrofon und versuchen Sie es erneut.',
+      'Erlauben Sie dieser App in den Einstellungen Ihres Smartphones das Mikrofon und versuchen Sie es erneut.',
     goToSettings: 'Einstellungen öffnen',
     cancel: 'Abbrechen',
     understood: 'Verstanden',

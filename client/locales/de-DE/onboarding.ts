@@ -99,7 +99,7 @@ export default {
       showGuide: 'Anleitung anzeigen: {title}',
       inPersonTitle: 'Gespräche vor Ort',
       inPersonDescription: 'Besprechungen, Unterricht und Reisen',
-      inPersonNote: 'Legen Sie das Gerät nahe zur sprechenden Person.',
+      inPersonNote: 'Legen Sie das Gerät in die Nähe der sprechenden Person.',
       meetingsTitle: 'Onlinemeetings',
       meetingsDescription: '{platforms} und mehr',
       meetingsNote: 'Mit der Desktop-App übersetzen Sie den Ton Ihres Computers.',
@@ -271,7 +271,7 @@ export default {
     title: 'Wie haben Sie von uns erfahren?',
     description: 'Bitte wählen Sie mindestens eine Antwort aus',
     confirm: 'Bestätigen',
-    skip: 'Nein danke',
+    skip: 'Überspringen',
     otherInputPlaceholder: 'Bitte eingeben',
     options: {
       friend: 'Freunde/Kollegen',
@@ -291,7 +291,7 @@ export default {
       tiktok: 'TikTok',
       blog: 'Blog/Artikel',
       newsletter: 'Newsletter',
-      other: 'Andere',
+      other: 'Sonstiges',
     },
   },
 }

@@ -22,7 +22,7 @@ export default {
     totalDeductTime: 'Abgerechnete Zeit gesamt',
     recordCount: 'Einträge',
     actualDeduction: 'Abgerechnet',
-    deductionSplit: 'Einzelheiten der Abrechnung',
+    deductionSplit: 'Details der Abrechnung',
     subscriptionUsage: 'Nutzung aus Abo',
     paygUsage: 'Nutzung aus Guthaben',
     deletedTask: 'Gelöschte Übersetzung',
@@ -31,7 +31,7 @@ export default {
   invoice: {
     automatic: {
       buyerKind: 'Art des Käufers',
-      chooseBuyerKind: 'Tatsächliche Art des Käufers auswählen',
+      chooseBuyerKind: 'Zutreffende Art auswählen',
       individual: 'Privatperson',
       government: 'Behörde',
       received: 'Ihre Anfrage wird automatisch bearbeitet. Die Rechnung kommt per E-Mail.',
@@ -151,13 +151,13 @@ export default {
     viewPeriodUsage: 'Nutzung anzeigen',
     subscriptionChargeHint:
       'Die Gesamtkosten enthalten auch Abogebühren. Der Nutzungsverlauf zeigt nur Übersetzungen. Abogebühren finden Sie unter „{dashboard}“ > „{transactions}“.',
-    usageRecordDetail: 'Einzelheiten zur Nutzung',
+    usageRecordDetail: 'Details zur Nutzung',
     recordId: 'Eintrags-ID',
     taskStartedAt: 'Gestartet',
     usageTrend: 'Kosten und Nutzung im Verlauf',
     previousPeriod: 'Vorheriger Zeitraum',
     nextPeriod: 'Nächster Zeitraum',
-    viewMemberUsage: 'Nutzung im Einzelnen',
+    viewMemberUsage: 'Nutzungsdetails anzeigen',
     resetDateRange: 'Zeitraum zurücksetzen',
     lastWeek: 'Letzte 7 Tage',
     monthToDate: 'Dieser Monat bis heute',

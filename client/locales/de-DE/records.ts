@@ -83,7 +83,7 @@ export default {
     deleteFolderFailed: 'Der Ordner konnte nicht gelöscht werden',
     deleteFolderTitle: 'Ordner löschen',
     deleteFolderMessage:
-      'Die Protokolle in diesem Ordner werden nicht gelöscht. Sie stehen danach wieder in der Protokollliste.',
+      'Die Protokolle in diesem Ordner werden nicht gelöscht. Sie stehen danach wieder unter „Protokolle“.',
     moveSuccess: 'Verschoben',
     moveRefreshFailed:
       'Verschoben, aber die Liste konnte nicht aktualisiert werden. Bitte versuchen Sie es später erneut.',
@@ -129,7 +129,7 @@ export default {
   },
   transTaskMobile: {
     loadingRecords: 'Meeting-Protokolle werden geladen',
-    recordList: 'Protokollliste',
+    recordList: 'Protokolle',
     pleaseSelectRecord: 'Bitte wählen Sie ein Meeting-Protokoll aus',
     original: 'Original',
     aiSummary: 'Zusammenfassung',
@@ -154,7 +154,7 @@ export default {
     notSynced: 'Aufnahmen werden weder hochgeladen noch mit anderen Geräten synchronisiert.',
     search: 'Aufnahmen suchen',
     selected: '{count} ausgewählt',
-    count: 'Dateien: {count}',
+    count: '{count} Datei | {count} Dateien',
     select: 'Auswählen',
     selectAll: 'Alle auswählen',
     delete: 'Löschen',
@@ -176,7 +176,7 @@ export default {
       'Auf diese Arbeitsbereiche haben Sie keinen Zugriff mehr. Ihre Aufnahmen sind noch auf diesem Gerät gespeichert.',
     workspaceUnavailable: 'Arbeitsbereich nicht mehr verfügbar',
     hiddenInOtherWorkspaces:
-      'Weitere Aufnahmen in anderen Arbeitsbereichen: {count}. Wechseln Sie den Arbeitsbereich, um sie anzusehen.',
+      '{count} weitere Aufnahme liegt in einem anderen Arbeitsbereich. Wechseln Sie dorthin, um sie anzusehen. | {count} weitere Aufnahmen liegen in anderen Arbeitsbereichen. Wechseln Sie dorthin, um sie anzusehen.',
     missing: 'Datei fehlt',
     unreadable: 'Datei nicht lesbar',
     active: 'Aufnahme läuft',
@@ -185,7 +185,7 @@ export default {
     showInFolder: 'In Ordner anzeigen',
     confirmTitle: 'Aufnahmen löschen?',
     confirmBody:
-      'Aufnahmen, die endgültig von diesem Gerät gelöscht werden: {count}. Das lässt sich nicht rückgängig machen.',
+      'Möchten Sie {count} Aufnahme endgültig von diesem Gerät löschen? Das lässt sich nicht rückgängig machen. | Möchten Sie {count} Aufnahmen endgültig von diesem Gerät löschen? Das lässt sich nicht rückgängig machen.',
     deleteAfterEnd:
       'Eine Aufnahme können Sie löschen, sobald die Übersetzung beendet ist, oder zusammen mit dem Protokoll.',
     deleting: 'Wird gelöscht…',

@@ -143,14 +143,14 @@ export default {
     cn: 'China',
     global: 'Global',
     cnSubtitle: 'Empfohlen für Festlandchina',
-    globalSubtitle: 'Empfohlen für alle anderen Länder',
+    globalSubtitle: 'Empfohlen außerhalb von Festlandchina',
   },
   deviceLimit: {
     title: 'Gerätelimit erreicht',
     description:
       'Sie sind auf {count} von {max} Geräten angemeldet. Melden Sie eines davon ab, um sich hier anzumelden.',
     descriptionMultiple:
-      'Angemeldete Geräte: {count}, erlaubt sind {max}. Wählen Sie {required} aus, um sie abzumelden und fortzufahren.',
+      'Sie sind auf {count} Geräten angemeldet, erlaubt sind {max}. Wählen Sie {required} zum Abmelden aus, um fortzufahren.',
     logoutContinue: 'Abmelden & fortfahren',
     logoutContinueMultiple: '{count} abmelden & fortfahren',
     signingIn: 'Sie werden angemeldet…',

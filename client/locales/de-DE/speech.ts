@@ -53,7 +53,7 @@ export default {
     resetModalDescription:
       'Ihr Stimmklon wird gelöscht. Schalten Sie ihn wieder ein, lernt er Ihre Stimme neu.',
     cancel: 'Abbrechen',
-    resetConfirm: 'Löschen',
+    resetConfirm: 'Zurücksetzen',
     resetFailedToast: 'Der Stimmklon konnte nicht zurückgesetzt werden.',
     flow: {
       instructionsTitle: 'So entsteht Ihr Stimmklon',
@@ -67,7 +67,7 @@ export default {
       idleHint: 'Starten Sie die Aufnahme, lesen Sie den Text oben vor und klicken Sie dann auf „Weiter“.',
       minDurationError: 'Bitte nehmen Sie zuerst mehr als 10 Sekunden auf.',
       audioTooShort: 'Die Aufnahme ist zu kurz.',
-      learningTitle: 'Ihre Stimme wird gelernt',
+      learningTitle: 'Ihr Stimmklon entsteht',
       learningDescription:
         'Das dauert 10–20 Sekunden. Vavuze ZI lernt Ihre Stimme und speichert sie verschlüsselt.',
       learningStepLearning: 'Wird gelernt…',
