@@ -1,4 +1,4 @@
-import type { App } from 'vue'
+import { type App, watchEffect } from 'vue'
 import { type Texts, flattenMessages } from './catalogues'
 import { FALLBACK_LOCALE, type Locale } from './choice'
 import { currentLocale, getCurrentLocale, loadOthersWhenIdle, ownTexts } from './current'
@@ -56,6 +56,8 @@ export const i18n = {
   locale: currentLocale,
   install(app: App): void {
     app.config.globalProperties.$t = t
+    // Chooses letter shapes, line breaks and a screen reader's voice. The root's changes only by choice.
+    watchEffect(() => (document.body.lang = currentLocale.value))
     setTimeout(() => void loadOthersWhenIdle(), OTHERS_AFTER_MS)
   },
 }

@@ -121,7 +121,7 @@ export default {
     },
     readFailed: 'この CSV ファイルを読み取れませんでした',
     fieldPunctuationWarning: '半角カンマは使えません。',
-    duplicatesMerged: '重複するキーワードがあったため、既存のキーワードに統合しました。',
+    duplicatesMerged: '重複するキーワードがあったため、既存のキーワードに統合しました',
     csvHotWordHeader: 'Hot word',
     csvTargetWordHeader: 'Target word',
     recognizedCharacterCount: '有効な文字数：{count}',

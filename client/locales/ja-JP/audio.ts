@@ -5,8 +5,8 @@ export default {
     computerAudioTip: 'オンライン会議で他の参加者の発言を翻訳するときは、これを選んでください。',
     phoneInternalAudio: 'スマホの音声',
     phoneInternalAudioTip: 'オンにすると読み上げは使えなくなります。',
-    phoneInternalAudioEnabled: 'スマホの音声をオンにしました。',
-    phoneInternalAudioDisabled: 'スマホの音声をオフにしました。',
+    phoneInternalAudioEnabled: 'スマホの音声をオンにしました',
+    phoneInternalAudioDisabled: 'スマホの音声をオフにしました',
     macTip: 'macOS 26 より前のバージョンで共有できるのは、ブラウザの他のタブの音声だけです。',
     windowsTip: 'Windows では、デスクトップアプリのダウンロードをおすすめします。',
     systemAudioEnabled: 'パソコンの音声をオンにしました',
@@ -33,27 +33,27 @@ export default {
     virtualMicSetupActive: 'オンにする',
     virtualMicSetupActivated: 'オン',
     virtualMicSetupTooltip: '会議の他の参加者には、翻訳の読み上げだけが聞こえます。',
-    virtualMicActivatedToast: '仮想マイクをオンにしました。',
+    virtualMicActivatedToast: '仮想マイクをオンにしました',
     virtualMicTurnOn: 'オンにする',
     virtualMicTurnOff: 'オフにする',
     virtualMicWinInstallAction: 'インストール',
     virtualMicWinInstalling: 'インストール中…',
     virtualMicWinInstallElevationHint:
-      'Vavuze ZI の仮想マイクのドライバーをインストールするため、Windows が管理者の許可を求めます。',
+      'Vavuze ZI の仮想マイクのドライバーをインストールするため、Windows が管理者の許可を求めます',
     virtualMicWinInstallCancelled:
       'ドライバーのインストールが許可されなかったため、仮想マイクはまだ使えません。もう一度「インストール」をクリックし、確認画面で「はい」を選んでください。',
     virtualMicWinInstallFailed:
       '仮想マイクのドライバーをインストールできませんでした（エラーコード {code}）。パソコンを再起動して、もう一度お試しください。解決しない場合は、このエラーコードを添えてサポートにお問い合わせください。',
     virtualMicWinInstallElevationFailed:
       '管理者の許可を求められなかったため、ドライバーをインストールできませんでした（エラーコード {code}）。セキュリティソフトが妨げている可能性があります。セキュリティソフトで Vavuze ZI を許可して、もう一度お試しください。',
-    virtualMicWinInstalledToast: '仮想マイクのドライバーをインストールしました。',
+    virtualMicWinInstalledToast: '仮想マイクのドライバーをインストールしました',
     virtualMicWinUnsupportedDescription:
       '64 ビット版の Windows 10 バージョン 2004（ビルド {build}）以降が必要です。それより古いシステムでは、他社製の仮想ケーブルの手順をご覧ください。',
     virtualMicWinStatusUnsupported: 'このバージョンの Windows には非対応',
     virtualMicWinStatusNotInstalled: 'ドライバー未インストール',
     virtualMicWinStatusReady: '準備完了',
     virtualMicWinStatusEnabled: 'オン',
-    virtualMicWinActivatedHint: '会議アプリのマイクに「{device}」を選んでください。',
+    virtualMicWinActivatedHint: '会議アプリのマイクに「{device}」を選んでください',
     virtualMicWinDescription:
       'Vavuze ZI の仮想マイクを一度インストールしたら、会議アプリのマイクに「{device}」を選んでください。他の参加者には翻訳した声だけが聞こえます。',
     virtualMicWinEnabledDescription:

@@ -31,8 +31,7 @@ export default {
     endAndSettleTask: '終了して精算',
     operationTooFast: '操作が速すぎます。少し待ってからもう一度お試しください。',
     autoPause: '自動で一時停止しました',
-    autoPauseDescription:
-      '次の理由で翻訳が中断されました。続けるには、もう一度翻訳の開始をクリックしてください。',
+    autoPauseDescription: '次の理由で翻訳が中断されました。続けるには、もう一度翻訳を開始してください。',
     reason: '理由',
     connectionFailedDuringStart: '開始時に接続できませんでした［コード：{code}］{reason}',
     autoReconnectSuccess: 'ネットワークが復旧し、翻訳を再開しました',
@@ -45,12 +44,12 @@ export default {
     targetLanguage: '翻訳先の言語',
     currentModelWithEnglish: '現在のモデル：{model}',
     fontSize: '文字サイズ',
-    text: 'テキスト',
+    text: '表示',
     originalOnly: '原文のみ表示',
     translationOnly: '訳文のみ表示',
     mixedView: '併記（原文＋訳文）',
     splitView: '分割（原文／訳文）',
-    flip: '反転',
+    flip: '上下反転',
     diarization: '話者識別',
     diarizationEnabled: '話者識別をオンにしました',
     diarizationDisabled: '話者識別をオフにしました',
@@ -100,12 +99,12 @@ export default {
     multiTargetLanguages: '言語：',
     languageMultiplier: '言語倍率：',
     consumption: '消費：',
-    participantPeak: '最大参加者数：',
+    participantPeak: 'ピーク参加者数：',
     participantMultiplier: '参加者倍率：',
     totalMultiplier: '合計倍率：',
     shareTranscriptWithParticipants: '文字起こしを参加者と共有',
     renameTitle: '名前を変更',
-    recordName: '会議の記録の名前',
+    recordName: '記録の名前',
     renameSuccess: '名前を変更しました',
     renameFailed: '名前を変更できませんでした',
     renameSubtitle: 'この記録に新しい名前を付けます',
@@ -129,7 +128,7 @@ export default {
     channelsMustUseSameModelTip:
       '両方のパネルで同じモデルを使う必要があるため、もう一方のパネルも変更しました。',
     notBidirectionalSwitchToDualChannel:
-      'この言語の組み合わせは一方向にしか翻訳できないため、2 パネルに切り替えました。',
+      'この言語の組み合わせは一方向にしか翻訳できないため、2 パネルに切り替えました',
     languages: {
       zh: '中国語',
       en: '英語',
@@ -230,8 +229,8 @@ export default {
     qwen3AsrFlashDesc: '短いやり取り向けの高速な音声認識',
     doubao2RealtimeAsrDesc: '中国語に強いリアルタイム認識',
     pulseLiveDesc: '多言語の会話向けの低遅延認識',
-    voxtralLiveDesc: '対応言語の広いリアルタイム認識',
-    gladiaLiveDesc: '多くの言語に対応した安定したリアルタイム認識',
+    voxtralLiveDesc: '対応言語の多いリアルタイム認識',
+    gladiaLiveDesc: '多くの言語で安定したリアルタイム認識',
     modelSwitched: 'モデルを {model} に切り替えました',
   },
   modelSelector: {
@@ -361,7 +360,7 @@ export default {
     pauseTranslation: '翻訳を一時停止',
     resumeTranslation: '翻訳を再開',
     stopTranslation: '翻訳を終了',
-    clickToStartTip: 'クリックでリアルタイム翻訳を開始',
+    clickToStartTip: 'クリックで翻訳を開始',
     mixedAudio: 'ミックス',
     phoneInternalAudio: 'スマホ',
     microphone: 'マイク',
@@ -376,7 +375,7 @@ export default {
   permission: {
     microphoneTitle: 'マイクの使用について',
     microphoneDescription:
-      'リアルタイム翻訳と読み上げを快適にご利用いただくには、このアプリにマイクの使用を許可していただく必要があります。',
+      'リアルタイム翻訳と読み上げを使うには、このアプリにマイクの使用を許可してください。',
     microphoneDeniedMessage:
       '音声の翻訳にはマイクの使用許可が必要です。システム設定でマイクを許可して、もう一度お試しください。',
     microphonePermissionDenied: 'マイクの使用が許可されませんでした。スマホの設定で許可できます。',
@@ -398,7 +397,7 @@ export default {
     iosAudioUnsupported:
       'このバージョンのアプリはスマホの音声に対応していません。最新版にアップデートしてください。',
     iosAudioBroadcastNotStarted: '先にスマホの音声をオンにしてください',
-    iosAudioResponseTimeout: 'スマホの音声がタイムアウトしました。もう一度お試しください。',
+    iosAudioResponseTimeout: 'スマホの音声から応答がありません。もう一度お試しください。',
     iosAudioRequestFailed: 'スマホの音声のリクエストに失敗しました。もう一度お試しください。',
     iosAudioStartFailed: 'スマホの音声を開始できませんでした：{reason}',
     audioSourceRollbackFailed: '{reason}（元の音源にも戻せませんでした：{rollbackReason}）',

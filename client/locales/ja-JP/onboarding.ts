@@ -22,7 +22,7 @@ export default {
       ratingDescription: '評価は今後の改善に役立てます。',
     },
     import: {
-      success: 'キーワードとコンテキストを取り込みました。',
+      success: 'キーワードとコンテキストを取り込みました',
       loadFailed: '保存済みのキーワードとコンテキストを読み込めませんでした。もう一度お試しください。',
       saveFailed:
         'キーワードとコンテキストを保存できませんでした。編集内容は残っています。もう一度お試しください。',
@@ -57,7 +57,7 @@ export default {
       devicesTitle: 'すべてのデバイスで使える',
       devicesDescription: 'iOS、Windows、macOS、Android、Web',
       aiTitle: '高度な AI モデル',
-      aiDescription: '高い精度に加え、AI アシスタント、キーワードとコンテキスト、メモリ、AI 議事録を搭載',
+      aiDescription: '高い精度に加え、AI アシスタント、キーワードとコンテキスト、メモリ、AI 要約を搭載',
       privacyTitle: 'データのプライバシー',
       privacyDescription: 'データは非公開で、AI の学習にも使われません',
     },
@@ -240,7 +240,7 @@ export default {
     title: '使い方ガイド',
     step1Description: '翻訳するものを選びます。マイク、パソコンの音声、またはその両方です。',
     step2Description: '話される言語と、読んだり聞いたりしたい言語を選びます。',
-    step3Description: '開始をクリックします。話している間、原文と訳文が並んで表示されます。',
+    step3Description: '「翻訳を開始」をクリックします。話している間、原文と訳文が並んで表示されます。',
     step4Description: 'パネルの読み上げをオンにすると、翻訳を声で聞けます。',
     step5Description:
       'AI アシスタントにキーワードとコンテキストを伝えておくと、名前や専門用語が正しく翻訳されます。',

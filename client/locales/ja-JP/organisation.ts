@@ -53,7 +53,7 @@ export default {
     identityVerification: '本人確認',
     verificationRequired: 'メンバーを削除するには、管理者の本人確認が必要です。',
     verificationCode: '確認コード',
-    memberRemoved: 'メンバーを組織から削除しました。',
+    memberRemoved: 'メンバーを組織から削除しました',
     cancelInvitation: '招待を取り消す',
     cancelInvitationConfirm: '{email} への招待を取り消しますか？',
     invitationCancelled: '招待を取り消しました',
@@ -166,7 +166,7 @@ export default {
     membershipFree: '無料',
     membershipPremium: 'プレミアム',
     monthsRemains: 'か月残り',
-    refund: '返金',
+    refund: '返金を依頼',
     subscriptionReview: {
       viewsLabel: 'メンバーの表示',
       renewals: '更新の確認',
@@ -305,11 +305,11 @@ export default {
     invalidFormat:
       'このファイル形式には対応していません。PNG、JPG、GIF、WEBP のいずれかの画像をアップロードしてください。',
     fileTooLarge: 'ファイルサイズが上限の 2 MB を超えています。',
-    uploadSuccess: 'ロゴをアップロードしました。',
+    uploadSuccess: 'ロゴをアップロードしました',
     uploadFailed: 'ロゴをアップロードできませんでした。もう一度お試しください。',
     uploadRateLimited: 'アップロードの回数が上限に達しました。しばらくしてからもう一度お試しください。',
-    deleteSuccess: 'ロゴを削除しました。',
-    deleteFailed: 'ロゴを削除できませんでした。',
+    deleteSuccess: 'ロゴを削除しました',
+    deleteFailed: 'ロゴを削除できませんでした',
     invalidUrl: 'ロゴのアドレスが正しくありません。',
   },
   orgSupport: {
@@ -376,7 +376,7 @@ export default {
       description: '音声はリアルタイムで処理され、会議のあとサーバーには残りません。',
     },
     training: {
-      title: '既定で AI の学習には不使用',
+      title: '既定で AI の学習に使いません',
       description: '会議、キーワード、コンテキストが AI モデルの学習に使われることはありません。',
     },
     network: {

@@ -1,8 +1,8 @@
 export default {
   transTaskPage: {
     summaryReport: {
-      title: '議事録を報告',
-      message: 'この議事録を報告しますか？',
+      title: '要約の問題を報告',
+      message: 'この AI 要約に問題があることを報告しますか？',
       confirm: '報告',
       success: '報告を送信しました',
       failed: '報告を送信できませんでした。もう一度お試しください。',
@@ -28,7 +28,7 @@ export default {
     starred: 'スター付き',
     record: '記録',
     showMore: 'もっと見る',
-    showLess: '少なく表示',
+    showLess: '折りたたむ',
     batchStar: 'スターを付ける',
     batchMoveToFolder: 'フォルダに移動',
     uncategorized: '未分類',
@@ -91,7 +91,7 @@ export default {
       sharing: '共有',
       sharingUpdateFailed: '共有の設定を変更できませんでした',
       download: 'ダウンロード',
-      report: '報告',
+      report: '問題を報告',
     },
     downloadContent: {
       summary: '要約',
@@ -191,7 +191,7 @@ export default {
     fileFailed: 'ファイルを開けませんでした。ファイルが残っているか確認してください。',
     switchWorkspace: 'この記録は別のワークスペースにあります。そのワークスペースに切り替えて開きますか？',
     playFailed: '録音を再生できませんでした。もう一度お試しください。',
-    pauseTranslation: '録音を再生する前に、翻訳を一時停止してください。',
+    pauseTranslation: '録音を再生する前に、翻訳を一時停止してください',
     lowSpace: 'ディスクの空き容量が 1 GB を切ったため、録音の保存を停止しました。翻訳は続いています。',
     newest: '新しい順',
     storage: 'ストレージ',

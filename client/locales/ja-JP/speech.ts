@@ -32,7 +32,7 @@ export default {
   },
   voiceClone: {
     entry: '音声クローン',
-    unsupported: 'この言語は現在、読み上げに対応していません。',
+    unsupported: 'この言語は現在、読み上げに対応していません',
     tooltipDescription:
       '翻訳タスクを開始して 10～20 秒話すと、読み上げが自動的にあなた自身の声に変わります。',
     private: 'プライバシーを保護',
@@ -41,8 +41,8 @@ export default {
     noTraining: 'AI の学習には不使用',
     noTrainingTooltip:
       '録音した声とクローン音声が AI モデルの学習に使われることはありません。この機能を提供するためにのみ使われます。',
-    enabledToast: '音声クローンをオンにしました。',
-    disableFailedToast: '音声クローンをオフにできませんでした。',
+    enabledToast: '音声クローンをオンにしました',
+    disableFailedToast: '音声クローンをオフにできませんでした',
     playbackFailedFallbackToast:
       'クローン音声を再生できませんでした。音声クローンをオフにして、元の声に戻しました。',
     reEnrollmentRequiredToast:
@@ -53,7 +53,7 @@ export default {
     resetModalDescription: 'クローン音声をリセットします。次にオンにすると、もう一度声を学習します。',
     cancel: 'キャンセル',
     resetConfirm: 'リセット',
-    resetFailedToast: '音声クローンをリセットできませんでした。',
+    resetFailedToast: '音声クローンをリセットできませんでした',
     flow: {
       instructionsTitle: '音声クローンについて',
       instructionsDescription:
@@ -94,6 +94,6 @@ export default {
     modalTitle: '音声クローン',
     modalDescription: 'タスクの開始後に 10～20 秒話すと、読み上げがあなた自身の声に変わります。',
     confirm: 'OK',
-    disabledToast: '音声クローンをオフにしました。',
+    disabledToast: '音声クローンをオフにしました',
   },
 }
