@@ -24,6 +24,7 @@ export { copyTextWithFeedback, normalizeNfc, writeClipboardText } from './clipbo
 export { type AppearanceMode, useAppearance } from './dialog/appearance'
 export { default as BaseDialog } from './dialog/BaseDialog.vue'
 export { default as CustomModal } from './dialog/CustomModal.vue'
+export { dropRepeat } from './dialog/dropRepeat'
 export { default as GlobalDialogHost } from './dialog/GlobalDialogHost.vue'
 export {
   ONBOARDING_DIALOG_MOTION_KEY,

@@ -133,12 +133,12 @@ describe('closing', () => {
     expect(openOnes()).toEqual(['it'])
   })
 
-  it('takes one Escape for one dialog, and none that the content has used', async () => {
+  it('takes one Escape for one dialog, however long it is held, and none that the content has used', async () => {
     const closes = { closeOnPressEscape: true }
     stageOf({ lower: closes, upper: closes })
     await open('lower')
     await open('upper')
-    await userEvent.keyboard('{Escape}')
+    await userEvent.keyboard('{Escape>3/}')
     await still()
     expect(openOnes()).toEqual(['lower'])
 

@@ -22,6 +22,10 @@ it('the ruler moves by a mark in six seconds, narrower in smaller windows', asyn
   Object.assign(state, { currentSeconds: 33, multiplier: 1.5 })
   await painted()
   expect([text(), start - strip.getBoundingClientRect().left]).toEqual(['00:00:331.5x', 55])
+  state.currentSeconds = 9 * 3600
+  await painted()
+  const { right } = document.querySelector('.timeline-ruler')!.getBoundingClientRect()
+  expect(strip.getBoundingClientRect().right).toBeGreaterThan(right)
   const widths: number[] = []
   for (const width of [1200, 900, 600]) {
     await page.viewport(width, 800)

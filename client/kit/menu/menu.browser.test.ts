@@ -31,7 +31,7 @@ const openMenus = (): number => document.querySelectorAll('[role=menu]').length
 async function openMenu(around = 'div', onNext?: () => void): Promise<void> {
   chosen = []
   stage = put(() => [
-    h(around, [
+    h(around, { style: 'display: inline-block' }, [
       h(
         DropdownMenu,
         { items: ITEMS, label: 'Actions', onSelect: (key) => chosen.push(key) },
