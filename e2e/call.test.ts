@@ -221,7 +221,11 @@ it(
     await button(host, 'Call mode').click()
     await button(host, 'Voice clone').click()
     // A phone's link names the public site.
-    await guest.goto(stage.client.url + new URL(await invite(host)).pathname)
+    const link = stage.client.url + new URL(await invite(host)).pathname
+    await button(guest, 'Call mode').click()
+    await button(guest, 'Join a call').click()
+    await guest.getByRole('textbox', { name: 'Invitation link' }).fill(link)
+    await guest.keyboard.press('Enter')
     await button(guest, 'Voice clone').click()
     await guest.getByText('Voice cloning is enabled for calls.').waitFor()
     expect(await guest.getByRole('textbox', { name: 'Your name' }).inputValue()).toBe('li')
@@ -232,6 +236,9 @@ it(
     await expect
       .poll(() => [call.status, call.host.isCloned, call.guest.isCloned])
       .toEqual(['active', true, true])
+    await guest.goBack()
+    await guest.getByRole('dialog', { name: 'End call' }).getByRole('button', { name: 'Cancel' }).click()
+    expect([call.status, guest.url()]).toEqual(['active', link])
     await host.locator('[data-duo-action=call-mute]').click()
     await button(host, 'Unmute').waitFor()
     await hangUp(host)

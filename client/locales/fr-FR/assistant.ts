@@ -8,7 +8,7 @@ export default {
     organization: 'Organisation',
     keywords: 'Mots-clés',
     keywordsDescription: 'susceptibles d’apparaître pendant la traduction.',
-    keywordsPlaceholder: 'Télémédecine, dossier patient, médecine de précision',
+    keywordsPlaceholder: 'Télémédecine, dossier patient, imagerie',
     context: 'Contexte',
     contextDescription: 'Que doit savoir Vavuze ZI sur vous ?',
     contextPlaceholder:
@@ -24,7 +24,7 @@ export default {
       'Un seul signe égal est possible par mot-clé. Utilisez la forme source=cible.',
     invalidFormatMissingLeft: 'Il manque le mot à gauche du signe égal. Utilisez la forme source=cible.',
     invalidFormatMissingRight: 'Il manque le mot à droite du signe égal. Utilisez la forme source=cible.',
-    keywordsMaxLength: 'Longueur maximale des mots-clés, en caractères : {max}',
+    keywordsMaxLength: 'Les mots-clés ne peuvent pas dépasser {max} caractères',
     activationStatus: 'État',
     examples: 'Exemples',
     keywordsExample: 'Télémédecine, médecine de précision',
@@ -134,7 +134,7 @@ export default {
     fileSummary: 'Mots : {hotWordCount} ; traductions : {targetWordCount} ; caractères : {current}/{max}',
     invalidHeader: 'L’en-tête du CSV doit être : {hotWord},{targetWord}',
     invalidRow: 'La ligne {row} n’est pas valide',
-    limitExceeded: 'Longueur maximale des mots-clés, en caractères : {max}',
+    limitExceeded: 'Les mots-clés ne peuvent pas dépasser {max} caractères',
     templateFileName: 'modele-mots-cles.csv',
   },
   personalization: {
@@ -165,7 +165,7 @@ export default {
     closed: 'Désactivée',
     details: 'Afficher les détails',
     empty:
-      'L’IA apprend votre contexte à partir des traductions terminées dans tous vos espaces. Les textes ci-dessous sont des exemples, pas des souvenirs enregistrés.',
+      'L’IA apprend votre contexte à partir des traductions terminées dans tous vos espaces de travail. Les textes ci-dessous sont des exemples, pas des souvenirs enregistrés.',
     noMemories: 'Aucun souvenir enregistré pour l’instant.',
     overview: 'Vue d’ensemble',
     sections: {
@@ -195,7 +195,7 @@ export default {
     keywordsAndContext: 'Mots-clés et contexte',
     keywords: 'Mots-clés',
     keywordsDescription: 'Noms et termes susceptibles d’apparaître pendant la traduction.',
-    keywordsPlaceholder: 'Télémédecine, dossier patient, médecine de précision',
+    keywordsPlaceholder: 'Télémédecine, dossier patient, imagerie',
     context: 'Contexte',
     contextDescription: 'Que doit savoir Vavuze ZI sur votre organisation ?',
     contextPlaceholder:

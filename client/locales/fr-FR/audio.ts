@@ -160,7 +160,7 @@ export default {
     virtualMicDetect: 'Relancer la détection',
     virtualMicOpenSettings: 'Ouvrir les réglages du son',
     virtualMicOutputSelected: 'Sortie audio virtuelle choisie',
-    virtualMicRoutingUpdated: 'Chemin du son mis à jour',
+    virtualMicRoutingUpdated: 'Sortie audio mise à jour',
     virtualMicEnableMissing: 'Installez d’abord un périphérique audio virtuel',
     virtualMicEnabledToast: 'Micro virtuel activé',
     virtualMicSetupPermissionMockTitle: 'Autoriser Vavuze ZI à enregistrer l’audio du système ?',

@@ -43,7 +43,7 @@ export default {
     reconnect: 'Se reconnecter',
     peerJoinedCall: '{name} a rejoint l’appel',
     connectionOpenedToast: 'L’invitation à l’appel est prête',
-    cloneEnableHint: 'Activez le clonage vocal pour que votre interlocuteur entende votre propre voix',
+    cloneEnableHint: 'Activer le clonage vocal pour que votre interlocuteur entende votre propre voix',
     cloneDisableHint: 'Désactiver le clonage vocal',
     cloneEnabledToast: 'Le clonage vocal est activé pour les appels.',
     cloneDisabledToast: 'Le clonage vocal est désactivé pour les appels.',

@@ -50,7 +50,7 @@ export default {
     releaseDisabled: 'Le mode présentation n’est pas disponible dans cette version.',
     shareUnavailableHover: 'Lancez une traduction en mode présentation avant de partager.',
     joinRoomTitle: 'Rejoindre une présentation',
-    modeLockedTip: 'Les réglages du mode présentation se modifient avant le début de la traduction.',
+    modeLockedTip: 'Les réglages du mode présentation ne se modifient qu’avant le début de la traduction.',
     modeSwitchLockedTip: 'Une traduction est en cours. Terminez-la avant de changer de mode.',
     translationModeTitle: 'Mode traduction',
     modeOneWay: 'Sens unique',

@@ -1,6 +1,7 @@
 export default {
   transRecord: {
-    uplinkSlow: 'L’envoi du son est lent. La traduction peut avoir du retard. Vérifiez votre connexion.',
+    uplinkSlow:
+      'L’envoi du son est lent. La traduction risque de prendre du retard. Vérifiez votre connexion.',
     uplinkDropped:
       'Une partie du son n’a pas pu être envoyée à temps et peut manquer dans la traduction. Vérifiez votre connexion.',
     startRecording: 'Traduction lancée',
@@ -32,7 +33,7 @@ export default {
     operationTooFast: 'Un instant, l’action précédente est encore en cours',
     autoPause: 'Pause automatique',
     autoPauseDescription:
-      'La traduction a été interrompue pour la raison ci-dessous. Pour continuer, relancez-la.',
+      'La traduction a été interrompue pour la raison ci-dessous. Pour continuer, reprenez-la.',
     reason: 'Raison',
     connectionFailedDuringStart: 'La connexion a échoué au démarrage [code : {code}] {reason}',
     autoReconnectSuccess: 'Réseau rétabli, la traduction a repris',
@@ -66,8 +67,9 @@ export default {
     cannotSwitchLanguageWhileTranslating: 'Impossible de changer de langue pendant la traduction',
     cannotSwitchToSingleChannelNotReciprocal:
       'Pour passer à un seul panneau, les deux panneaux doivent traduire entre les deux mêmes langues',
-    ttsNotSupportedTooltip: 'La lecture vocale n’existe pas pour cette langue',
-    diarizationLockedDuringTask: 'L’identification des intervenants se règle avant le début de la traduction',
+    ttsNotSupportedTooltip: 'La lecture vocale n’est pas disponible dans cette langue',
+    diarizationLockedDuringTask:
+      'L’identification des intervenants ne se règle qu’avant le début de la traduction',
     diarizationTemporarilyUnavailable:
       'L’identification des intervenants est momentanément indisponible. La traduction continue sans leurs noms.',
     fontSmallerTooltip: 'Réduire le texte',
@@ -202,7 +204,7 @@ export default {
     targetLanguage: 'Langue cible',
     autoSelectedModel: 'Modèle choisi automatiquement : {model}',
     sonioxAutoSwitchTip: 'Le modèle a été changé pour traduire entre ces deux langues',
-    ttsNotSupportedTooltip: 'La lecture vocale n’existe pas pour cette langue',
+    ttsNotSupportedTooltip: 'La lecture vocale n’est pas disponible dans cette langue',
     textDisplayOriginalOnly: 'Original uniquement',
     textDisplayTranslationOnly: 'Traduction uniquement',
     textDisplayMixed: 'Mixte',
@@ -320,14 +322,14 @@ export default {
     understood: 'Compris',
     systemAudioDetectionFailedTitle: 'Aucun son reçu de l’ordinateur',
     systemAudioDetectionFailedDescription: 'Vérifiez les points suivants :',
-    reportSystemAudioNoCapture: 'Un son est bien en lecture, envoyer un diagnostic',
+    reportSystemAudioNoCapture: 'Il y a bien du son, envoyer un diagnostic',
     systemAudioDiagnosticSubmitted: 'Diagnostic envoyé',
     openSystemAudioPermissionSettings: 'Ouvrir les autorisations audio du système',
     openSystemAudioPermissionSettingsFailed:
       'Impossible d’ouvrir les réglages du système. Ouvrez vous-même Confidentialité et sécurité dans Réglages Système.',
     suggestions: {
       desktopDesktop: {
-        checkAudio: 'Un son est-il en lecture sur l’ordinateur ?',
+        checkAudio: 'L’ordinateur diffuse-t-il du son ?',
         checkVolume: 'Le volume du système est-il assez élevé ?',
         checkSettings: 'Le bon périphérique est-il choisi dans « Réglages > Son > Sortie » ?',
       },
@@ -336,19 +338,18 @@ export default {
           'Vavuze ZI est-il activé dans Confidentialité et sécurité > Enregistrement de l’audio du système uniquement ?',
       },
       webTab: {
-        checkTabAudio: 'Un son est-il en lecture dans l’onglet ?',
-        checkTabVolume: 'Le son de l’onglet est-il coupé ?',
-        checkTabSelection:
-          'Avez-vous choisi le bon onglet ? Sinon, choisissez celui où un son est en lecture.',
+        checkTabAudio: 'L’onglet diffuse-t-il du son ?',
+        checkTabVolume: 'Le son de l’onglet est-il activé ?',
+        checkTabSelection: 'Avez-vous choisi le bon onglet ? Sinon, choisissez celui qui diffuse du son.',
       },
       webWindow: {
-        checkWindowAudio: 'Un son est-il en lecture dans la fenêtre choisie ?',
+        checkWindowAudio: 'La fenêtre choisie diffuse-t-elle du son ?',
         checkWindowVolume: 'Le volume de l’application de cette fenêtre est-il assez élevé ?',
         checkWindowSelection:
-          'Avez-vous choisi la bonne fenêtre ? Sinon, choisissez celle où un son est en lecture.',
+          'Avez-vous choisi la bonne fenêtre ? Sinon, choisissez celle qui diffuse du son.',
       },
       webScreen: {
-        checkScreenAudio: 'Une application à l’écran lit-elle un son ?',
+        checkScreenAudio: 'Une application à l’écran diffuse-t-elle du son ?',
         checkAppVolume: 'Le volume de cette application est-il assez élevé ?',
         checkScreenSettings: 'Le bon périphérique est-il choisi dans « Réglages > Son > Sortie » ?',
       },

@@ -96,7 +96,7 @@ export default {
       inPersonDescription: 'Réunions, cours et voyages',
       inPersonNote: 'Placez l’appareil près de la personne qui parle.',
       meetingsTitle: 'Réunions en ligne',
-      meetingsDescription: '{platforms} et plus',
+      meetingsDescription: '{platforms} et d’autres',
       meetingsNote: 'L’application de bureau traduit l’audio de l’ordinateur.',
       overseas: 'International',
       overseasPlatforms: 'Zoom, Teams, Google Meet, WhatsApp',
@@ -231,9 +231,9 @@ export default {
     trialMessages: {
       startTimeout: 'La traduction met trop de temps à démarrer. Réessayez.',
       languageUnsupported:
-        'La lecture vocale n’existe pas dans cette langue : {language}. Vous pouvez lire les sous-titres.',
+        'La lecture vocale n’est pas disponible dans cette langue : {language}. Vous pouvez lire les sous-titres.',
       bothUnsupported:
-        'La lecture vocale n’existe dans aucune des deux langues. Vous pouvez lire les sous-titres.',
+        'La lecture vocale n’est disponible dans aucune des deux langues. Vous pouvez lire les sous-titres.',
       catalogUnavailable:
         'Impossible de savoir si la lecture vocale est disponible. Vous pouvez toujours lire les sous-titres.',
       playbackFailed: 'La lecture vocale a échoué. Réessayez. Le texte traduit reste disponible.',

@@ -91,7 +91,7 @@ export default {
       ratesUnavailable: 'Les prix des abonnements sont indisponibles pour le moment.',
     },
     deleteEnterpriseConfirmEmpty:
-      'Cette organisation n’a aucun paiement à son actif. Voulez-vous vraiment la supprimer ? Toutes ses données seront effacées définitivement.',
+      'Cette organisation n’a effectué aucun paiement. Voulez-vous vraiment la supprimer ? Toutes ses données seront effacées définitivement et ne pourront pas être récupérées.',
     deleteEnterpriseSuccess: 'Organisation supprimée',
     exitOrganization: 'Quitter l’organisation',
     deleteOrganization: 'Supprimer l’organisation',

@@ -128,7 +128,7 @@ export default {
   },
   transTaskMobile: {
     loadingRecords: 'Chargement des comptes rendus',
-    recordList: 'Liste des comptes rendus',
+    recordList: 'Comptes rendus',
     pleaseSelectRecord: 'Choisissez un compte rendu',
     original: 'Original',
     aiSummary: 'Résumé',

@@ -49,8 +49,8 @@ export default {
   },
   settingsUsage: {
     duration: '{minutes} min {seconds} s',
-    total: 'Temps utilisé au total',
-    thisMonth: 'Temps utilisé ce mois-ci',
+    total: 'Utilisé au total',
+    thisMonth: 'Utilisé ce mois-ci',
     daily: 'Utilisation par jour',
     previous: 'Reculer de {count} mois',
     next: 'Avancer de {count} mois',

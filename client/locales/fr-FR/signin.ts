@@ -145,7 +145,7 @@ export default {
     cn: 'Chine',
     global: 'International',
     cnSubtitle: 'Recommandée en Chine continentale',
-    globalSubtitle: 'Recommandée partout ailleurs',
+    globalSubtitle: 'Recommandée hors de Chine',
   },
   deviceLimit: {
     title: 'Limite d’appareils atteinte',
@@ -154,7 +154,7 @@ export default {
     descriptionMultiple:
       'Appareils connectés : {count}, pour une limite de {max}. Choisissez-en {required} à déconnecter pour continuer.',
     logoutContinue: 'Déconnecter et continuer',
-    logoutContinueMultiple: 'Déconnecter ({count}) et continuer',
+    logoutContinueMultiple: 'En déconnecter {count} et continuer',
     signingIn: 'Connexion…',
     tryAgain: 'Réessayer',
     revokeFailed: 'Impossible de déconnecter cet appareil. Réessayez.',

@@ -14,7 +14,7 @@ export default {
       'Votre voix clonée est utilisée dans les langues cibles qui le permettent. Les autres gardent la voix choisie ci-dessous.',
     speechShareVoiceCloneUnsupported: 'Clonage impossible',
     speechShareVoiceCloneNoSupportedLanguage:
-      'Le clonage vocal n’existe dans aucune des langues cibles actuelles',
+      'Le clonage vocal n’est disponible dans aucune des langues cibles actuelles',
     voiceGroupMandarin: 'Mandarin',
     voiceGroupCantonese: 'Cantonais',
     voiceGroupDialect: 'Dialecte',
@@ -33,7 +33,7 @@ export default {
   },
   voiceClone: {
     entry: 'Voix clonée',
-    unsupported: 'La synthèse vocale n’existe pas encore dans cette langue.',
+    unsupported: 'La synthèse vocale n’est pas encore disponible dans cette langue.',
     tooltipDescription:
       'Lancez la traduction. Après 10 à 20 secondes de parole, la lecture vocale prend automatiquement votre propre voix.',
     private: 'Vos données restent privées',

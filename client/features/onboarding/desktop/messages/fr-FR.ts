@@ -54,7 +54,7 @@ export default {
     systemAudioTitle: 'Audio du système',
     scenarioInPersonTitle: 'Conversations en personne, vidéos et cours en ligne',
     scenarioInPersonBrief: 'Réunions sur place, discussions, cours, voyages et vidéos en ligne',
-    scenarioMeetingsBrief: '{platforms} et plus',
+    scenarioMeetingsBrief: '{platforms} et d’autres',
     scenarioInPersonTag: 'Ordinateur · Mobile',
     scenarioMeetingsTag: 'Ordinateur recommandé',
     scenarioMeetingsTitle: 'Réunions et appels en ligne',
