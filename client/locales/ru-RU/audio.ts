@@ -4,9 +4,9 @@ export default {
     microphoneAudio: 'Микрофон',
     computerAudioTip: 'Нужен, чтобы переводить речь других участников онлайн-встречи.',
     phoneInternalAudio: 'Звук телефона',
-    phoneInternalAudioTip: 'Со звуком телефона озвучка не работает.',
-    phoneInternalAudioEnabled: 'Звук телефона включён.',
-    phoneInternalAudioDisabled: 'Звук телефона выключен.',
+    phoneInternalAudioTip: 'Со звуком телефона озвучка не работает',
+    phoneInternalAudioEnabled: 'Звук телефона включён',
+    phoneInternalAudioDisabled: 'Звук телефона выключен',
     macTip: 'В macOS до версии 26 можно передавать звук только с других вкладок браузера.',
     windowsTip: 'В Windows лучше работает приложение для компьютера.',
     systemAudioEnabled: 'Звук компьютера включён',
@@ -23,7 +23,7 @@ export default {
     virtualMicMacLocalPlaybackDisabledToast: 'На этом компьютере озвучка звучать не будет',
     virtualMicStatusMissing: 'Подходящее устройство не найдено',
     virtualMicInstallHint:
-      'Чтобы на встречах звучал ваш переведённый голос, откройте приложение для macOS или Windows.',
+      'Чтобы на встречах звучал перевод вашей речи, откройте приложение для macOS или Windows.',
     virtualMicNotDetected:
       'Виртуальный микрофон ещё не готов. Завершите настройку macOS и проверьте ещё раз.',
     virtualMicOpenSettingsFailed: 'Не удалось открыть настройки звука',
@@ -33,7 +33,7 @@ export default {
     virtualMicSetupActive: 'Включить',
     virtualMicSetupActivated: 'Включено',
     virtualMicSetupTooltip: 'Другие участники встречи слышат только озвучку вашего перевода.',
-    virtualMicActivatedToast: 'Виртуальный микрофон включён.',
+    virtualMicActivatedToast: 'Виртуальный микрофон включён',
     virtualMicTurnOn: 'Включить',
     virtualMicTurnOff: 'Выключить',
     virtualMicWinInstallAction: 'Установить',
@@ -46,7 +46,7 @@ export default {
       'Не удалось установить драйвер виртуального микрофона (код ошибки: {code}). Перезагрузите компьютер и повторите попытку. Если не поможет, сообщите этот код в поддержку.',
     virtualMicWinInstallElevationFailed:
       'Не удалось запросить разрешение администратора, драйвер не установлен (код ошибки: {code}). Возможно, мешает антивирус: разрешите в нём Vavuze ZI и повторите попытку.',
-    virtualMicWinInstalledToast: 'Драйвер виртуального микрофона установлен.',
+    virtualMicWinInstalledToast: 'Драйвер виртуального микрофона установлен',
     virtualMicWinUnsupportedDescription:
       'Нужна 64-разрядная Windows 10 версии 2004 (сборка {build}) или новее. В более старых системах воспользуйтесь инструкцией для стороннего виртуального кабеля.',
     virtualMicWinStatusUnsupported: 'Не работает в этой версии Windows',
@@ -62,7 +62,7 @@ export default {
     virtualMicWinInstallRebootRequired:
       'Драйвер установлен. Перезагрузите Windows, затем снова включите виртуальный микрофон.',
     virtualMicWinStatusLoopbackUnsupported: 'Эта сборка Windows не передаёт звук приложений',
-    virtualMicWinFallbackLink: 'Взять сторонний виртуальный кабель',
+    virtualMicWinFallbackLink: 'Использовать сторонний виртуальный кабель',
     virtualMicWinFallbackDriverLoadFailed:
       'Windows не удалось загрузить драйвер виртуального микрофона Rovuze (код: {code}). Воспользуйтесь сторонним виртуальным кабелем.',
     virtualMicWinFallbackPackageMissing:

@@ -28,7 +28,7 @@ export default {
       'На этом устройстве остался незавершённый сеанс. Продолжите его или завершите: израсходованное время спишется.',
     resumeExistingTask: 'Продолжить',
     endAndSettleTask: 'Завершить',
-    operationTooFast: 'Слишком быстро. Повторите через мгновение.',
+    operationTooFast: 'Слишком быстро. Повторите через пару секунд.',
     autoPause: 'Автоматическая пауза',
     autoPauseDescription:
       'Перевод прервался по причине, указанной ниже. Чтобы продолжить, нажмите кнопку начала перевода ещё раз.',
@@ -298,7 +298,7 @@ export default {
     backlogJumpPrompt: 'Озвучка отстаёт. Фраз в очереди: {count}',
     backlogJumpAction: 'К последней',
     providerFallbackApplied:
-      'Выбранный голос временно недоступен. Пока звучит запасной, он может отличаться.',
+      'Выбранный голос временно недоступен. Пока звучит запасной — он может отличаться.',
     queueLength: 'Фраз в очереди: {count}',
     paused: 'Пауза',
     resume: 'Продолжить',
@@ -325,7 +325,7 @@ export default {
       desktopDesktop: {
         checkAudio: 'Играет ли звук на компьютере',
         checkVolume: 'Не слишком ли мала громкость системы',
-        checkSettings: 'То ли устройство вывода выбрано в «Настройки → Звук → Вывод»',
+        checkSettings: 'То ли устройство выбрано в разделе «Настройки → Звук → Вывод»',
       },
       macSystemAudioPermission: {
         checkPermission:
@@ -344,7 +344,7 @@ export default {
       webScreen: {
         checkScreenAudio: 'Играет ли звук в каком-либо приложении на экране',
         checkAppVolume: 'Не убавлена ли громкость этого приложения',
-        checkScreenSettings: 'То ли устройство вывода выбрано в «Настройки → Звук → Вывод»',
+        checkScreenSettings: 'То ли устройство выбрано в разделе «Настройки → Звук → Вывод»',
       },
       unknown: {
         checkConfig: 'Верно ли настроено аудиоустройство',
@@ -365,7 +365,7 @@ export default {
     phoneInternalAudio: 'Телефон',
     microphone: 'Микрофон',
     computerAudio: 'Компьютер',
-    audioSource: 'Источник',
+    audioSource: 'Звук',
     audioInitFailed: 'Не удалось подключить звук. Проверьте разрешения для устройств.',
     echoWarning: 'Чтобы не было эха, выключите озвучку одной из сторон',
     autoSourceEchoWarning:
