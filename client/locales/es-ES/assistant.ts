@@ -13,12 +13,12 @@ export default {
     contextDescription: '¿Qué debería saber Vavuze ZI sobre ti?',
     contextPlaceholder:
       'Trabajo en comercio exterior en Valencia y me especializo en la venta de equipos médicos.',
-    modelVersion: 'Solo modelos con la marca IA',
+    modelVersion: 'Solo modelos con la marca IA',
     modelVersionWithEnterpriseNote:
-      'Solo modelos con la marca IA · Para hacer cambios, habla con el administrador de la organización.',
+      'Solo modelos con la marca IA · Para hacer cambios, habla con el administrador de la organización.',
     cannotModifyDuringTranslation: 'Los ajustes de IA no se pueden cambiar durante la traducción',
     editInOrganizationAdmin: 'Esto se edita en la administración de la organización',
-    onlySupports11Model: 'Solo modelos con la marca IA',
+    onlySupports11Model: 'Solo modelos con la marca IA',
     invalidFormatMultipleEquals:
       'Formato no válido: solo puede haber un signo igual. Usa la forma origen=destino.',
     invalidFormatMissingLeft:
@@ -145,7 +145,7 @@ export default {
         'Si la desactivas, la IA dejará de aprender y se eliminarán todos los recuerdos personales guardados. Si vuelves a activarla, empezará a aprender con las nuevas traducciones.',
       confirm: 'Desactivar y eliminar',
     },
-    exampleBackground: 'Ha fundado una empresa y se dedica al producto.',
+    exampleBackground: 'Ha fundado una empresa y trabaja en producto.',
     exampleLifestyle:
       'Hace ejercicio con regularidad, sigue una dieta sana y se interesa por los temas de salud.',
     exampleInterests: 'Le interesan los contenidos de calidad.',
@@ -154,7 +154,7 @@ export default {
     private: 'Tus datos son privados',
     privateTooltip:
       'Tus recuerdos personales solo se usan para mejorar tus propias traducciones.\n\nSe guardan de forma segura y no se comparten con otros usuarios ni con tu organización.\n\nPuedes desactivar la personalización cuando quieras y se eliminarán todos los recuerdos guardados.',
-    noTraining: 'Sin entrenamiento de IA',
+    noTraining: 'No entrenan la IA',
     noTrainingTooltip:
       'Tus datos se tratan de forma anónima para ofrecerte esta función. Ni Vavuze ZI ni sus proveedores los usan para entrenar modelos de IA.',
     modelsTooltip:
@@ -165,11 +165,11 @@ export default {
     closed: 'Desactivada',
     details: 'Ver detalles',
     empty:
-      'La IA aprende el contexto de las traducciones que finalizas en todos tus espacios. Las etiquetas de abajo son ejemplos, no recuerdos guardados.',
-    noMemories: 'Aún no hay recuerdos guardados.',
+      'La IA aprende el contexto de las traducciones que finalizas en todos tus espacios de trabajo. Las etiquetas de abajo son ejemplos, no recuerdos guardados.',
+    noMemories: 'Aún no hay recuerdos guardados',
     overview: 'Resumen',
     sections: {
-      career_work: 'Carrera y trabajo',
+      career_work: 'Trayectoria profesional',
       recent: 'Temas recientes',
       learning: 'Aprendizaje y desarrollo',
       interest: 'Intereses personales',

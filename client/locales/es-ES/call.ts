@@ -67,7 +67,7 @@ export default {
     stateConnecting: 'Conectando…',
     stateWaitingPeer: 'Esperando a la otra persona…',
     peerDisconnected: 'Sin conexión',
-    peerNotJoined: 'Aún no está',
+    peerNotJoined: 'Aún no se ha unido',
     errorNotFound: 'Este enlace de llamada no existe',
     errorEnded: 'Esta llamada ha finalizado',
     errorSeatTaken: 'Otra persona ya se ha unido a esta llamada',
@@ -89,7 +89,7 @@ export default {
     resetClone: 'Restablecer la voz clonada',
     chargingNote:
       'El modo llamada consume más saldo de tiempo. Se descuenta desde que se establece la llamada.',
-    startCall: 'Iniciar llamada',
+    startCall: 'Llamar',
     waitingAnswer: 'Esperando respuesta',
     inviteSomeone: 'Invitar a alguien',
     inviteTitle: 'Invitar a alguien',

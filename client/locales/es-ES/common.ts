@@ -80,7 +80,7 @@ export default {
       nothingToCopy: 'No hay nada que copiar',
       copyFailed: 'No se ha podido copiar',
       content: 'Contenido',
-      copiedToClipboard: ' en el portapapeles',
+      copiedToClipboard: ' copiado al portapapeles',
     },
   },
   nav: {
@@ -103,7 +103,7 @@ export default {
     keywords: 'Palabras clave',
     context: 'Contexto',
     aiActivated: 'IA activada',
-    model11Only: 'Solo modelos con la marca IA',
+    model11Only: 'Solo modelos con la marca IA',
     unknown: 'Desconocido',
     aiAssistantTooltip: 'Ajustes del asistente de IA',
     downloadAppTooltip: 'Descargar la app',

@@ -347,8 +347,8 @@ export default {
         checkWindowSelection: 'Comprueba que la ventana elegida sea la correcta. Si no, elige la que suena.',
       },
       webScreen: {
-        checkScreenAudio: 'Comprueba que alguna app de la pantalla esté sonando',
-        checkAppVolume: 'Comprueba el volumen de la app que suena',
+        checkScreenAudio: 'Comprueba que alguna app de la pantalla esté reproduciendo audio',
+        checkAppVolume: 'Comprueba el volumen de la app que reproduce el audio',
         checkScreenSettings: 'Comprueba el dispositivo de salida en «Ajustes > Sonido > Salida»',
       },
       unknown: {
@@ -374,7 +374,7 @@ export default {
     audioInitFailed: 'No se ha podido iniciar el audio. Comprueba los permisos del dispositivo.',
     echoWarning: 'Para evitar el eco, desactiva la lectura en voz alta en uno de los dos lados',
     autoSourceEchoWarning:
-      'El idioma de origen se detecta automáticamente y el ordenador podría volver a captar la voz que lee. Usa auriculares, fija el idioma de origen o desactiva el audio del ordenador o la lectura.',
+      'El idioma de origen se detecta automáticamente y el audio del ordenador podría recoger la traducción leída y traducirla otra vez. Usa auriculares, fija el idioma de origen o desactiva el audio del ordenador o la lectura.',
     volume: 'Volumen',
   },
   permission: {

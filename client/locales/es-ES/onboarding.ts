@@ -212,7 +212,7 @@ export default {
       usersWorldwide: 'Más de 500.000 usuarios en todo el mundo',
       aiModel: 'Modelo de IA',
       optimization: 'Optimizado',
-      compliant: 'Certificado',
+      compliant: 'Conforme',
       subtitle: 'Ya puedes empezar a traducir.',
       tasksCompleted: 'Traducciones finalizadas',
       translationTime: 'Tiempo de traducción',

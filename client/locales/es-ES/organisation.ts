@@ -22,7 +22,7 @@ export default {
     inviteMemberShort: 'Invitar',
     clearMemberSearch: 'Borrar búsqueda',
     memberPageRange: '{start}–{end} de {total}',
-    noMatchingMembers: 'No hay miembros que coincidan.',
+    noMatchingMembers: 'No hay miembros que coincidan',
     memberDirectory: 'Lista de miembros',
     balanceDetails: 'Detalles del saldo',
     members: 'Miembros',
@@ -266,8 +266,8 @@ export default {
     },
     hours: 'h',
     transaction: 'Movimientos',
-    startDate: 'Fecha de inicio',
-    endDate: 'Fecha de fin',
+    startDate: 'Desde',
+    endDate: 'Hasta',
     orderName: 'Pedido',
     operatorAccount: 'Realizado por',
     targetAccount: 'Para',
@@ -333,7 +333,7 @@ export default {
   enterpriseSetup: {
     title: 'Primeros pasos',
     hideSidebar: 'Ocultar de la barra lateral. Puedes continuar en Ayuda y soporte.',
-    progress: 'Pasos completados: {done}/{total}',
+    progress: '{done} de {total} pasos',
     completed: 'Completado',
     syncUnavailable: 'El progreso no está disponible en este momento',
     tasks: {
@@ -358,7 +358,7 @@ export default {
         hint: 'Elige los idiomas e inicia y finaliza una traducción en este espacio de trabajo.',
       },
       viewUsage: {
-        title: 'Consulta el uso y los costes',
+        title: 'Consulta uso y costes',
         description: 'Mira cuántas horas han usado tus miembros y cuánto han costado.',
         action: 'Ver uso',
         hint: 'Cambia aquí entre las vistas de uso y de costes de tu organización.',
@@ -386,7 +386,7 @@ export default {
         'El audio se procesa en tiempo real y no se conserva en nuestros servidores tras la reunión.',
     },
     training: {
-      title: 'Sin entrenamiento de IA de forma predeterminada',
+      title: 'Por defecto, tus datos no entrenan la IA',
       description: 'Tus reuniones, palabras clave y contexto no se usan para entrenar modelos de IA.',
     },
     network: {

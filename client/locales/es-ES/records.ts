@@ -1,7 +1,7 @@
 export default {
   transTaskPage: {
     summaryReport: {
-      title: 'Informar sobre las notas de la reunión',
+      title: 'Informar de un problema con las notas',
       message: '¿Seguro que quieres informar de un problema con estas notas de la reunión?',
       confirm: 'Informar',
       success: 'Informe enviado',
@@ -92,7 +92,7 @@ export default {
       sharing: 'Compartir',
       sharingUpdateFailed: 'No se han podido cambiar los ajustes para compartir',
       download: 'Descargar',
-      report: 'Informar',
+      report: 'Informar de un problema',
     },
     downloadContent: {
       summary: 'Resumen',
@@ -146,7 +146,7 @@ export default {
     pause: 'Pausar',
     play: 'Reproducir',
     export: 'Exportar grabación',
-    saveToFiles: 'Guardar en archivos',
+    saveToFiles: 'Guardar en Archivos',
     localOnly: 'Solo en este dispositivo',
     notSynced: 'Las grabaciones no se suben ni se sincronizan con otros dispositivos.',
     search: 'Buscar grabaciones',

@@ -30,7 +30,7 @@ export default {
     leave: 'Salir',
     logout: 'Cerrar sesión',
     deleteAccount: 'Eliminar cuenta',
-    username: 'Nombre de usuario',
+    username: 'Usuario',
     show: 'Mostrar la cuenta completa',
     hide: 'Ocultar la cuenta completa',
     switchWorkspace: 'Cambiar de espacio de trabajo',
@@ -77,7 +77,7 @@ export default {
     presentation: 'Modo presentación',
     supportFeedback: 'Soporte y comentarios',
     supportHint: 'Contacta con nuestro equipo',
-    aiReport: 'Informar de contenido inapropiado de la IA',
+    aiReport: 'Informar de contenido inapropiado de la IA',
     aiReportHint: 'Escríbenos si hay problemas en las traducciones o los resúmenes de la IA',
     aiReportBody: 'Cuándo ocurrió:\nNombre del registro:\nDescripción:\n',
     intro: 'Aprende a sacarle todo el partido a Vavuze ZI.',
@@ -141,7 +141,7 @@ export default {
     confirmOne: '¿Cerrar la sesión en este dispositivo?',
     confirmOthers: '¿Cerrar la sesión en los otros dispositivos?',
     otherCount: 'Otros dispositivos: {count}',
-    revokeDescription: 'Para volver a usar tu cuenta en él habrá que iniciar sesión de nuevo.',
+    revokeDescription: 'Para volver a usar tu cuenta en ese dispositivo habrá que iniciar sesión de nuevo.',
     othersDescription:
       'Se cerrará la sesión de tu cuenta en los otros dispositivos. En este seguirá abierta.',
     keepLocalFiles: 'Cerrar la sesión no borra los archivos guardados en ese dispositivo.',
@@ -156,7 +156,7 @@ export default {
     aboveLimitNotice:
       'Tu límite actual es de {current} dispositivos, pero ahora el máximo es {max}. Cuando guardes otro límite, ya no podrás volver a {current}.',
     lowerError:
-      'Dispositivos con la sesión abierta: {count}. Cierra al menos {required} antes de bajar el límite a {limit}.',
+      'Dispositivos con la sesión abierta: {count}. Antes de bajar el límite a {limit}, cierra la sesión en {required} como mínimo.',
     continueTitle: 'Gestiona tus dispositivos para continuar',
     continueDescription:
       'Tu cuenta ha alcanzado el límite de dispositivos. Cierra la sesión en uno y continúa con el inicio de sesión.',
@@ -175,7 +175,7 @@ export default {
     minutes: 'min',
     hours: 'h',
     locations: 'Ubicaciones',
-    defaultLimit: '5 dispositivos de forma predeterminada',
+    defaultLimit: '5 dispositivos por defecto',
   },
   settingsStorage: {
     upgradeClear: 'Actualiza la app para poder borrar varias grabaciones a la vez.',
@@ -270,7 +270,7 @@ export default {
       'No capta lo que reproduce Rovuze. Puede que tampoco capte el audio de algunas apps de escritorio, como Teams.',
     windowsSystemAudioExcludeSelfEnabledToast: 'Rovuze queda excluido del audio del ordenador',
     windowsSystemAudioExcludeSelfDisabledToast:
-      'Rovuze ya no queda excluido. Se usa la captación compatible.',
+      'Rovuze ya no queda excluido. Se usa el modo de compatibilidad.',
     contactCustomerService: 'Contactar con soporte',
     feedback: 'Comentarios',
     aiSummary: 'Resumen con IA',

@@ -45,7 +45,7 @@ export default {
     googleLoginSuccess: 'Sesión iniciada con Google',
     appleLoginSuccess: 'Sesión iniciada con Apple',
     signing_in: 'Iniciando sesión…',
-    loginFailed: 'Error al iniciar sesión: ',
+    loginFailed: 'No se ha podido iniciar sesión. ',
     and: 'y la',
     regionSelectionTip:
       '1. Elige la región más cercana para que el servicio sea lo más rápido y estable posible.<br/>2. Cada región guarda sus cuentas y registros por separado.',
@@ -99,7 +99,7 @@ export default {
   placeholder: {
     phone: 'Escribe tu número de teléfono',
     email: 'Escribe tu correo electrónico',
-    verifyCode: 'Escribe el código de verificación',
+    verifyCode: 'Escribe el código',
     taskName: 'Escribe un nombre para la traducción',
   },
   verifyCode: {
@@ -155,9 +155,9 @@ export default {
     logoutContinueMultiple: 'Cerrar {count} y continuar',
     signingIn: 'Iniciando sesión…',
     tryAgain: 'Reintentar',
-    revokeFailed: 'No se ha podido cerrar la sesión en este dispositivo. Inténtalo de nuevo.',
+    revokeFailed: 'No se ha podido cerrar la sesión en ese dispositivo. Inténtalo de nuevo.',
     completeFailed:
-      'Se ha cerrado la sesión en el dispositivo, pero no has llegado a entrar. Inténtalo de nuevo.',
+      'Se ha cerrado la sesión en el dispositivo, pero aquí no se ha podido iniciar. Inténtalo de nuevo.',
     stillFull: 'Otro dispositivo ha ocupado el hueco libre. Elige de nuevo.',
     expired: 'El inicio de sesión ha caducado. Vuelve a empezar.',
     cannotRevoke: 'Las sesiones antiguas no se pueden cerrar una por una.',

@@ -38,7 +38,7 @@ export default {
     private: 'Tus datos son privados',
     privateTooltip:
       'Tus datos de voz solo se usan para crear y ofrecerte tu voz clonada. Se guardan de forma segura, son privados y no se comparten con otros usuarios.',
-    noTraining: 'Sin entrenamiento de IA',
+    noTraining: 'No entrenan la IA',
     noTrainingTooltip:
       'Tus grabaciones y tu voz clonada no se usan para entrenar modelos de IA. Solo sirven para ofrecerte esta función.',
     enabledToast: 'Clonación de voz activada',

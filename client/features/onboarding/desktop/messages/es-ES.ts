@@ -83,7 +83,7 @@ export default {
     freeTranslationPrivacy: 'Tus grabaciones y tu voz clonada no se usan para entrenar modelos de IA.',
     computer: 'Aprende a traducir el audio de tu ordenador:',
     remainPrivate: 'Siempre privados',
-    notForTraining: 'Sin entrenamiento de IA',
+    notForTraining: 'No entrenan la IA',
     granted: 'Permitido',
     micTryLabel: 'Prueba a decir',
     system: 'Prueba el audio del sistema',
