@@ -4,7 +4,8 @@ import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
 import { allOrganisations } from '../local/service/organisation/model'
 import { expectAccessible } from './support/accessibility'
 import { endTask, readUntil, startButton } from './support/journey'
-import { button, openOrganisationStage, type OrganisationStage } from './support/organisation'
+import { openOrganisationStage, type OrganisationStage } from './support/organisation'
+import { button, dialog } from './support/presentation'
 import { cause } from './support/tasks'
 
 let stage: OrganisationStage
@@ -13,7 +14,6 @@ beforeEach(async () => {
 })
 afterEach(() => stage.close())
 
-const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
 const press = (page: Page, name: string) => button(page, name).click()
 const row = (page: Page, address: string) => page.getByRole('row').filter({ hasText: address })
 const organisation = () => allOrganisations(stage.service.world).at(-1)!

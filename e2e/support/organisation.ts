@@ -1,4 +1,4 @@
-import type { Locator, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { signIn } from './journey'
 import { openStage, openVisitor, type Stage, type Visitor, type VisitorOptions } from './stage'
@@ -41,6 +41,3 @@ export async function openOrganisationStage(): Promise<OrganisationStage> {
     },
   }
 }
-
-export const button = (within: Page | Locator, name: string | RegExp): Locator =>
-  within.getByRole('button', { name, exact: true })

@@ -1,13 +1,14 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { answerSignIn, signIn, startButton } from './journey'
 import type { Stage } from './stage'
 
 /** A name of this machine on which a viewer is let in by ticket only, unlike on `localhost` and `127.0.0.1`. */
 export const strictOrigin = (stage: Stage): string => `http://rovuze.localhost:${stage.client.port}`
 
-export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+export const button = (within: Page | Locator, name: string | RegExp) =>
+  within.getByRole('button', { name, exact: true })
 export const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
 
 export async function choosePresentationMode(page: Page): Promise<void> {

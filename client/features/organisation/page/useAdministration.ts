@@ -1,6 +1,6 @@
 import { computed, onMounted, onScopeDispose, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
-import { useAccountContextStore } from '@/core/account'
+import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { getCurrentRegion } from '@/core/region'
 import { RouteName } from '@/core/routes'
 import { toast } from '@/kit/toast'
@@ -11,6 +11,7 @@ import { isAdministrator } from '../membership/membership'
 /** Lets in whoever administers the current organisation, for as long as they do. */
 export function useAdministration() {
   const account = useAccountContextStore()
+  const auth = useAuthStore()
   const task = useTransRecordStore()
   const router = useRouter()
   const pageReady = ref(false)
@@ -20,10 +21,12 @@ export function useAdministration() {
     () => account.isEnterpriseContext && isAdministrator(account.currentContext?.role),
   )
 
-  function turnAway(reason: MessageKey): void {
-    pageReady.value = false
-    toast.warning(t(reason))
+  const goHome = (): void =>
     void router.replace({ name: RouteName.HOME, params: { region: getCurrentRegion() } })
+
+  function turnAway(reason: MessageKey): void {
+    toast.warning(t(reason))
+    goHome()
   }
 
   async function enterFirstOrganisation(): Promise<void> {
@@ -40,13 +43,19 @@ export function useAdministration() {
 
   onMounted(async () => {
     if (task.taskStatus !== 'idle') return turnAway('profile.switchWhileTranslatingMessage')
+    // Asking the service would tell a guest that their login has expired.
+    if (!auth.isAuthenticated) return turnAway('auth.pleaseLoginFirst')
     if (!account.isEnterpriseContext || !account.currentContext) await enterFirstOrganisation()
     if (isGone) return
     if (mayAdminister.value) pageReady.value = true
     else turnAway('organization.noAdminPermission')
   })
   watch(mayAdminister, (may) => {
-    if (!may && pageReady.value) turnAway('organization.noAdminPermission')
+    if (may || !pageReady.value) return
+    pageReady.value = false
+    // Says nothing where a refusal of the service has just told the user why. Who has signed out knows.
+    if (auth.isAuthenticated) void account.handleAccountError(t('organization.noAdminPermission'))
+    goHome()
   })
   onScopeDispose(() => (isGone = true))
 
