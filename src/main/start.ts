@@ -13,7 +13,7 @@ import { installReleaseMenu } from './window/menu'
 import { createShellWindows } from './window/shellWindows'
 import { applyMainWindowTheme } from './window/theme'
 
-export interface ShellOptions {
+interface ShellOptions {
   services: ShellService[]
 }
 
@@ -25,7 +25,7 @@ export const cleanUserAgent = (userAgent: string): string =>
   userAgent.replaceAll('Dozoviro', 'VavuzeZI').replaceAll(/[^\x20-\x7e]/g, '')
 
 /** Starts every stop before it returns, because the process doesn't wait: later ones would never run. */
-export function stopNativeHelpersOnQuit(shell: Shell): void {
+function stopNativeHelpersOnQuit(shell: Shell): void {
   for (const { warning, stop } of shell.quitStops) {
     const warn = (error: unknown): void => console.warn(warning, error)
     try {

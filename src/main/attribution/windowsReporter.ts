@@ -14,7 +14,7 @@ const ACCEPTED = 202
 
 type EventType = 'first_open' | 'session' | 'inapp'
 
-export interface WindowsReporterOptions {
+interface WindowsReporterOptions {
   origin: string
   recordFile: string
   appVersion: string

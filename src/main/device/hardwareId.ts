@@ -12,7 +12,7 @@ const MAC_PROPERTY = /"IOPlatformUUID"\s*=\s*"([^"]+)"/
 const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
 
 /** Boards without an id report all zeros or all F. */
-export function normalizeHardwareUuid(text: string): string | null {
+function normalizeHardwareUuid(text: string): string | null {
   const id = text.trim().toLowerCase()
   return UUID.test(id) && !/^[0-]+$/.test(id) && !/^[f-]+$/.test(id) ? id : null
 }

@@ -17,7 +17,7 @@ export async function readInstallationId(file: string): Promise<string | null> {
   }
 }
 
-export interface IdentityOptions {
+interface IdentityOptions {
   hardwareType: AccessDeviceType
   installationFile: string
   probe(): Promise<HardwareProbe>

@@ -8,7 +8,7 @@ import { app } from 'electron'
 import { isMac, isWindows, systemName } from '@shared/systemName'
 import { shellVersionName } from '../versions'
 
-export interface PartPlaces {
+interface PartPlaces {
   /** The installed application's folder for resources; none in a development tree. */
   resources: string | undefined
   developmentTree: string | null

@@ -3,7 +3,7 @@ import { resolveWindowsHelper } from '../device/nativeParts'
 import { loadNativeModule } from './load'
 
 /** Opens the share sheet of Windows. */
-export interface WindowsShareModule {
+interface WindowsShareModule {
   show(windowHandle: Buffer, title: string, text: string): unknown
 }
 

@@ -8,7 +8,7 @@ import type { HelperRecord } from './helpers/recordReader'
 
 const STOP_WAIT_MS = 1000
 
-export interface CaptureHelper<Started> {
+interface CaptureHelper<Started> {
   /** As errors call it. */
   name: string
   tag: string

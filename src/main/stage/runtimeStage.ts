@@ -16,7 +16,7 @@ import {
 
 export const OVERRIDE_FILE = 'desktop-runtime-stage.override'
 
-export interface RuntimeStageOptions {
+interface RuntimeStageOptions {
   environment: BuildEnvironment
   overrideFile: string
   mainWindow(): Pick<BrowserWindow, 'loadURL'> | null

@@ -15,7 +15,7 @@ const FOR_THE_CLIENT = [
   'clipboard-sanitized-write',
 ]
 
-export const isOfferedToClient = (permission: string): boolean =>
+const isOfferedToClient = (permission: string): boolean =>
   FOR_THE_CLIENT.includes(permission) || (permission === 'fullscreen' && isWindows)
 
 export function installPermissionPolicy(session: Session, stage: Pick<RuntimeStage, 'isAppOrigin'>): void {

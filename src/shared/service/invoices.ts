@@ -16,7 +16,7 @@ export const InvoiceBusinessCode = {
 /** The `processingChannel` of requests that are invoiced without a person's help. */
 export const AUTOMATIC_CHANNEL = 'jiqiao'
 
-export const INVOICE_PROGRESS_STAGES = [
+const INVOICE_PROGRESS_STAGES = [
   'PENDING_PREPARE',
   'BLOCKED',
   'READY',

@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 
-export interface HelperOutput {
+interface HelperOutput {
   stdout: string
   stderr: string
 }

@@ -6,7 +6,7 @@ import { app } from 'electron'
 import { findStandIn } from '../../device/nativeParts'
 import { runHelperCommand } from '../helpers/runHelperCommand'
 
-export interface MacHelper {
+interface MacHelper {
   name: string
   sourceFile: string
   /** Parts of the system that it is linked with. */

@@ -20,7 +20,7 @@ export function macOsVersionFromDarwin(kernelRelease: string): string | null {
 }
 
 /** Patch levels don't count. */
-export function compareMacOsVersions(a: string, b: string): number {
+function compareMacOsVersions(a: string, b: string): number {
   const [majorA, minorA] = numbersOf(a)
   const [majorB, minorB] = numbersOf(b)
   return (majorA || 0) - (majorB || 0) || (minorA || 0) - (minorB || 0)

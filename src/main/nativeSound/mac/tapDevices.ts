@@ -48,7 +48,7 @@ async function runMacTapHelper(command: string, device: TapDevice, rest: string[
 }
 
 /** All processes of the application: each of them may play its sound. */
-export function collectDesktopPids(window: BrowserWindow | null): number[] {
+function collectDesktopPids(window: BrowserWindow | null): number[] {
   const pids = new Set([process.pid])
   const add = (list: () => number[]): void => {
     try {

@@ -9,20 +9,20 @@ export const ELEVATION_ERROR = 'ROVUZE_ELEVATION_ERROR: '
 /** How the shell marks that PowerShell was not started, or was ended. */
 export const LAUNCH_FAILURE = 'powershell launch failed: '
 
-export interface ElevatedRun {
+interface ElevatedRun {
   exitCode: number | null
   errorText: string
 }
 
 /** One argument as the usual reading of Windows command lines gives it back. */
-export function quoteWindowsArgument(argument: string): string {
+function quoteWindowsArgument(argument: string): string {
   if (argument && !/[\s"]/.test(argument)) return argument
   const escaped = argument.replaceAll(/(\\*)"/g, '$1$1\\"').replace(/\\+$/, '$&$&')
   return `"${escaped}"`
 }
 
 /** PowerShell also takes typographic single quotes for the end of a text. */
-export const quotePowerShellString = (text: string): string =>
+const quotePowerShellString = (text: string): string =>
   `'${text.replaceAll(/['\u2018\u2019\u201A\u201B]/g, '$&$&')}'`
 
 export function elevatedCommand(program: string, args: string[]): string {

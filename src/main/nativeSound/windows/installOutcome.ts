@@ -3,7 +3,7 @@ import type { WindowsVirtualMicInstallResult, WindowsVirtualMicStatus } from '@s
 import { ELEVATION_ERROR, LAUNCH_FAILURE } from './elevation'
 import { isVirtualMicDriverReady } from './virtualMicStatus'
 
-export type InstallOutcome = Omit<WindowsVirtualMicInstallResult, 'status' | 'rebootRequired'>
+type InstallOutcome = Omit<WindowsVirtualMicInstallResult, 'status' | 'rebootRequired'>
 
 const ERROR_CODES: [RegExp, string][] = [
   [/not bundled/i, 'driver_package_missing'],

@@ -6,7 +6,7 @@ import { OPEN, withFile } from '../disk/files'
 import { logFailure, RecordingError } from '../errors'
 import type { RecordingHelper } from './helper'
 
-export interface M4aOptions {
+interface M4aOptions {
   helper: RecordingHelper
   /** The target must lie outside of it. */
   libraryDirectory?: string

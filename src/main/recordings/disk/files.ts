@@ -51,7 +51,7 @@ const isSameFile = (one: BigIntStats, other: BigIntStats): boolean =>
   one.isFile() && other.isFile() && one.dev === other.dev && one.ino === other.ino
 
 /** Windows opens through a link whatever it is told, so the path is looked at before and after. */
-export async function openChecked(path: string, flags: number): Promise<FileHandle> {
+async function openChecked(path: string, flags: number): Promise<FileHandle> {
   const before = await lstat(path, { bigint: true }).catch((error: unknown) => {
     if (isMissing(error) && flags & O_CREAT) return null
     throw error

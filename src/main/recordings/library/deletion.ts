@@ -10,7 +10,7 @@ import { size } from './size'
 
 export type DeleteProgress = (result: RecordingDeleteResult) => void
 
-export interface DeleteOptions {
+interface DeleteOptions {
   onProgress?: DeleteProgress
   /** The length that the user has seen; a recording that has changed since then stays. */
   reviewedBytes?: number

@@ -3,7 +3,7 @@ import { FILE_ENDINGS } from '../disk/layout'
 import { isMissing, storageUnavailable } from '../errors'
 import type { Library } from './library'
 
-export interface SizeOptions {
+interface SizeOptions {
   /** A listing of the library; what it lacks isn't looked for. */
   names?: ReadonlySet<string>
   /** Leaves out a file that can't be measured. */
