@@ -54,16 +54,15 @@ async function cutOff(isCut: FileTest) {
   }
 }
 
-it(`shows a usable home screen with at most ${FIRST_SCREEN_LIMIT_KB} kB of script`, async () => {
+it(`shows a usable home screen with at most ${FIRST_SCREEN_LIMIT_KB} kB of script in any language`, async () => {
   await cutOff(isLaterScript)
   await page.goto(stage.client.url)
   await startButton(page).click({ trial: true })
   expect(await page.locator('body').ariaSnapshot()).not.toMatch(RAW_KEY)
 
-  const heaviest = firstScreen.contributors
-    .slice(0, 25)
-    .map(([name, size]) => `${size.toFixed(1)} kB ${name}`)
-  expect(firstScreen.kilobytes, `The heaviest:\n${heaviest.join('\n')}\n`).toBeLessThan(FIRST_SCREEN_LIMIT_KB)
+  const { kilobytes, contributors } = weighFirstScreen(CLIENT_DIST, 'first-russian')
+  const heaviest = contributors.slice(0, 25).map(([name, size]) => `${size.toFixed(1)} kB ${name}`)
+  expect(kilobytes, `The heaviest:\n${heaviest.join('\n')}\n`).toBeLessThan(FIRST_SCREEN_LIMIT_KB)
 })
 
 it.each(['guest', 'share-viewer'] as const)('keeps the home screen’s script from the %s screen', (screen) => {

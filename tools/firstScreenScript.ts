@@ -14,6 +14,8 @@ const FIRST_TEXTS = 'client/locales/en-US/first.ts'
 /** What a screen can't be drawn without. A call's guest begins at the form of their link. */
 const ROOTS = {
   first: [...FIRST_SCREEN, FIRST_TEXTS],
+  /** The language with the heaviest texts. The English ones come too, to stand in for them. */
+  'first-russian': [...FIRST_SCREEN, FIRST_TEXTS, 'client/locales/ru-RU/first.ts'],
   guest: [
     'client/app/main.ts',
     'client/features/call/guest/page/GuestCallPage.vue',

@@ -46,9 +46,9 @@ export async function measureOpening(browser: Browser): Promise<Figure[]> {
         aim: { amount: 1000 },
       },
       {
-        what: 'Opening: script before that, compressed with Brotli',
+        what: 'Opening: script before that in the heaviest language, compressed with Brotli',
         unit: 'kB',
-        ours: weighFirstScreen(CLIENT_DIST).kilobytes,
+        ours: weighFirstScreen(CLIENT_DIST, 'first-russian').kilobytes,
         aim: { amount: FIRST_SCREEN_LIMIT_KB },
       },
       {

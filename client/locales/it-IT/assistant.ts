@@ -42,7 +42,7 @@ export default {
     taskRunning: 'Il riepilogo è già in corso',
     connectionFailed: 'Connessione non riuscita. Riprova.',
     startTaskFailed: 'Impossibile avviare il riepilogo. Riprova.',
-    stopTaskFailed: 'Impossibile terminare. Riprova.',
+    stopTaskFailed: 'Impossibile interrompere il riepilogo. Riprova.',
     aiGenerated: '(Generato dall’IA)',
     errors: {
       inputTooShort: 'Per il riepilogo servono almeno {minChars} caratteri di testo',
@@ -73,7 +73,7 @@ export default {
   },
   keywordAssistant: {
     keywordLabel: 'Parola chiave',
-    learning: 'Apprendimento…',
+    learning: 'Analisi…',
     applied: 'Parola chiave\napplicata',
     added: 'Parola chiave\naggiunta',
     saveFailed: 'Impossibile salvare. Riprova: questa parola chiave resta in sospeso.',
@@ -82,8 +82,8 @@ export default {
     appliesAfterResume: 'Parola chiave salvata. Per applicarla, metti in pausa la sessione e riprendila.',
     source: 'Provenienza delle parole chiave',
     all: 'Tutte',
-    manuallyAdded: 'Aggiunte da te',
-    automaticallyAdded: 'Aggiunte in automatico',
+    manuallyAdded: 'Aggiunte manuali',
+    automaticallyAdded: 'Aggiunte automatiche',
     keep: 'Mantieni',
     autoLearning: 'Apprendimento automatico',
     manual: 'Manuale',
@@ -165,7 +165,7 @@ export default {
     closed: 'Disattivata',
     details: 'Vedi dettagli',
     empty:
-      'Il contesto delle tue traduzioni si impara dalle sessioni terminate in tutti i tuoi spazi di lavoro. Le etichette qui sotto sono esempi, non memorie salvate.',
+      'L’IA impara il contesto delle tue traduzioni dalle sessioni terminate in tutti i tuoi spazi di lavoro. Quelli qui sotto sono esempi, non memorie salvate.',
     noMemories: 'Ancora nessuna memoria salvata.',
     overview: 'Panoramica',
     sections: {
@@ -191,7 +191,7 @@ export default {
   },
   knowledgeBase: {
     guidanceDescription:
-      'È condivisa con tutti i membri e aiuta l’IA a riconoscere e tradurre i termini della tua organizzazione.',
+      'Sono condivisi con tutti i membri e aiutano l’IA a riconoscere e tradurre i termini della tua organizzazione.',
     keywordsAndContext: 'Parole chiave e contesto',
     keywords: 'Parole chiave',
     keywordsDescription: 'Nomi e termini che potrebbero comparire durante la traduzione.',

@@ -10,7 +10,7 @@ export default {
         body: 'Invia il link di invito o mostra il codice QR. Per partecipare non servono né app né account.',
       },
       step3: {
-        title: 'Passaggio 3: fai entrare l’ospite',
+        title: 'Passaggio 3: chiedi all’ospite di partecipare',
         body: 'L’ospite apre il link nel browser, scrive il suo nome e chiede di partecipare.',
       },
       step4: {
@@ -30,10 +30,10 @@ export default {
     instantClonePrivateTooltip:
       'I dati della tua voce vengono usati solo per questa chiamata. Restano privati e non vengono condivisi con altri utenti.',
     instantCloneCollectingToast:
-      'La clonazione vocale è attiva. Dopo qualche frase, l’altra persona sentirà la tua vera voce.',
-    instantCloneReadyToast: 'Ora l’altra persona sente la tua vera voce.',
+      'La clonazione vocale è attiva. Dopo qualche frase, l’altra persona sentirà la traduzione con la tua voce.',
+    instantCloneReadyToast: 'Ora l’altra persona sente la traduzione con la tua voce.',
     instantCloneFailedToast: 'Clonazione vocale non riuscita. Viene usata la voce scelta.',
-    peerCloneReadyToast: 'Ora senti la vera voce dell’altra persona.',
+    peerCloneReadyToast: 'Ora senti la traduzione con la voce dell’altra persona.',
     peerCloneOffToast: 'L’altra persona ha disattivato la clonazione vocale.',
     joinDescription: 'Incolla il link di invito dell’organizzatore o scansiona il suo codice QR.',
     joinWithLinkDescription: 'Per partecipare, incolla il link di invito dell’organizzatore.',
@@ -42,7 +42,7 @@ export default {
     reconnect: 'Riconnetti',
     peerJoinedCall: '{name} partecipa alla chiamata',
     connectionOpenedToast: 'Il link della chiamata è pronto',
-    cloneEnableHint: 'Attiva la clonazione vocale: l’altra persona sentirà la tua vera voce',
+    cloneEnableHint: 'Attiva la clonazione vocale: l’altra persona sentirà la traduzione con la tua voce',
     cloneDisableHint: 'Disattiva la clonazione vocale',
     cloneEnabledToast: 'Clonazione vocale attivata per le chiamate.',
     cloneDisabledToast: 'Clonazione vocale disattivata per le chiamate.',
@@ -85,10 +85,10 @@ export default {
     yourVoiceHint:
       'Scegli tu con quale voce l’altra persona sente le tue traduzioni. L’altra persona sceglie la voce che senti tu.',
     voiceClone: 'Voce clonata',
-    resetClone: 'Ripristina voce clonata',
+    resetClone: 'Reimposta voce clonata',
     chargingNote:
       'La modalità chiamata consuma più credito di tempo. L’addebito parte quando la chiamata si collega.',
-    startCall: 'Avvia chiamata',
+    startCall: 'Chiama',
     waitingAnswer: 'In attesa di risposta',
     inviteSomeone: 'Invita qualcuno',
     inviteTitle: 'Invita qualcuno',

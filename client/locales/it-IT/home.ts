@@ -23,7 +23,7 @@ export default {
     pauseTaskFailed: 'Impossibile mettere in pausa la sessione. Riprova.',
     resumeOnlyInPausedState: 'Puoi riprendere solo una sessione in pausa',
     resumeTaskFailed: 'Impossibile riprendere la sessione. Riprova.',
-    stopTaskFailed: 'Impossibile terminare. Riprova.',
+    stopTaskFailed: 'Impossibile terminare la sessione. Riprova.',
     taskAlreadyEnded: 'Questa sessione è terminata. Avviane una nuova.',
     resumableTaskTitle: 'C’è una sessione non terminata',
     resumableTaskMessage:
@@ -71,7 +71,7 @@ export default {
     diarizationLockedDuringTask:
       'Il riconoscimento degli interlocutori si cambia solo prima di avviare la sessione',
     diarizationTemporarilyUnavailable:
-      'Il riconoscimento degli interlocutori non è disponibile al momento. La traduzione continua senza i nomi.',
+      'Il riconoscimento degli interlocutori non è disponibile al momento. La traduzione continua senza distinguere chi parla.',
     fontSmallerTooltip: 'Testo più piccolo',
     fontBiggerTooltip: 'Testo più grande',
     hideSourceTooltip: 'Nascondi il testo originale',
@@ -331,7 +331,7 @@ export default {
         checkAudio: 'Controlla che il computer stia riproducendo audio',
         checkVolume: 'Controlla che il volume di sistema non sia troppo basso',
         checkSettings:
-          'Controlla che in «Impostazioni → Suono → Uscita» sia scelto il dispositivo di riproduzione giusto',
+          'Nelle impostazioni audio del computer, controlla di aver scelto il dispositivo di uscita giusto',
       },
       macSystemAudioPermission: {
         checkPermission:
@@ -341,18 +341,18 @@ export default {
         checkTabAudio: 'Controlla che la scheda del browser stia riproducendo audio',
         checkTabVolume: 'Controlla che l’audio della scheda non sia disattivato',
         checkTabSelection:
-          'Controlla di aver scelto la scheda giusta (scegline di nuovo una che riproduce audio)',
+          'Controlla di aver scelto la scheda giusta (altrimenti scegline una che riproduce audio)',
       },
       webWindow: {
         checkWindowAudio: 'Controlla che la finestra scelta stia riproducendo audio',
         checkWindowVolume: 'Controlla il volume dell’app nella finestra',
         checkWindowSelection:
-          'Controlla di aver scelto la finestra giusta (scegline di nuovo una che riproduce audio)',
+          'Controlla di aver scelto la finestra giusta (altrimenti scegline una che riproduce audio)',
       },
       webScreen: {
         checkScreenAudio: 'Controlla che un’app sullo schermo stia riproducendo audio',
         checkAppVolume: 'Controlla il volume dell’app in riproduzione',
-        checkScreenSettings: 'Controlla il dispositivo di riproduzione in «Impostazioni → Suono → Uscita»',
+        checkScreenSettings: 'Controlla il dispositivo di uscita nelle impostazioni audio del computer',
       },
       unknown: {
         checkConfig: 'Controlla che il dispositivo audio sia configurato correttamente',
@@ -368,7 +368,7 @@ export default {
     pauseTranslation: 'Metti in pausa',
     resumeTranslation: 'Riprendi traduzione',
     stopTranslation: 'Termina traduzione',
-    clickToStartTip: 'Premi per avviare la traduzione in tempo reale',
+    clickToStartTip: 'Premi per tradurre in tempo reale',
     mixedAudio: 'Misto',
     phoneInternalAudio: 'Interno',
     microphone: 'Microfono',

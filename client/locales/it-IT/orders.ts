@@ -138,7 +138,7 @@ export default {
     matchingTotals: 'Totali dell’utilizzo filtrato',
     notProvided: 'Non disponibile',
     deductionBreakdown: 'Tempo addebitato per fonte',
-    dailyBalanceCharges: 'Addebiti giornalieri sul saldo per data di registrazione',
+    dailyBalanceCharges: 'Addebiti giornalieri sul saldo, per data della sessione',
     unchanged: 'Nessuna variazione',
     sortDescending: 'Ordine decrescente per',
     memberCostRanking: 'Classifica dei costi per membro',

@@ -48,15 +48,15 @@ export default {
       'Impossibile riprodurre la voce clonata. La clonazione vocale è stata disattivata ed è tornata la voce originale.',
     reEnrollmentRequiredToast:
       'La clonazione vocale è stata migliorata. Per continuare, registra di nuovo la tua voce.',
-    resetTooltipTitle: 'Ripristina voce clonata',
+    resetTooltipTitle: 'Reimposta voce clonata',
     resetTooltipDescription:
-      'La voce clonata viene eliminata. Quando riattivi la funzione, impara di nuovo la tua voce.',
-    resetModalTitle: 'Ripristina voce clonata',
+      'La voce clonata viene eliminata. Quando riattivi la funzione, la tua voce viene clonata di nuovo.',
+    resetModalTitle: 'Reimposta voce clonata',
     resetModalDescription:
-      'La voce clonata viene eliminata. Quando riattivi la funzione, impara di nuovo la tua voce.',
+      'La voce clonata viene eliminata. Quando riattivi la funzione, la tua voce viene clonata di nuovo.',
     cancel: 'Annulla',
-    resetConfirm: 'Ripristina',
-    resetFailedToast: 'Impossibile ripristinare la voce clonata.',
+    resetConfirm: 'Reimposta',
+    resetFailedToast: 'Impossibile reimpostare la voce clonata.',
     flow: {
       instructionsTitle: 'Come funziona la clonazione vocale',
       instructionsDescription:
