@@ -25,7 +25,7 @@ export default {
     networkReconnecting: '네트워크가 불안정합니다. 다시 연결하는 중…',
     guestCloneUnavailable: '지금은 음성 복제를 사용할 수 없어 선택한 음성을 사용합니다.',
     instantCloneDescription:
-      '통화 중에 목소리를 수집하고 외부 음성 서비스 제공업체가 처리해 내 목소리와 비슷한 음성을 만듭니다. 이 기능에만 사용되며, 이번 통화에서 만든 음성 프로필은 통화가 끝나면 삭제됩니다.',
+      '통화 중에 수집한 목소리를 외부 음성 서비스 제공업체가 처리해 내 목소리와 비슷한 음성을 만듭니다. 이 기능에만 사용되며, 이번 통화에서 만든 음성 프로필은 통화가 끝나면 삭제됩니다.',
     instantCloneAccept: '동의하고 켜기',
     instantClonePrivateTooltip:
       '음성 데이터는 이번 통화에만 사용됩니다. 비공개로 유지되며 다른 사용자와 공유되지 않습니다.',
@@ -57,7 +57,7 @@ export default {
     openInBrowser:
       'WeChat 안에서는 마이크가 작동하지 않을 수 있습니다. 오른쪽 위 메뉴에서 이 페이지를 브라우저로 여세요.',
     crossRegionGuestNotice: '다른 지역에서 진행되는 통화입니다. 게스트로 참가합니다.',
-    guestNotice: '이 통화는 실시간으로 받아쓰고 번역되며 호스트의 기록에 저장됩니다.',
+    guestNotice: '통화 내용은 실시간으로 글로 옮겨지고 번역되며 호스트의 기록에 저장됩니다.',
     micDenied: '마이크를 사용할 수 없습니다. 브라우저 설정에서 마이크 접근을 허용하고 다시 시도하세요.',
     speakerMe: '나',
     speakerPeer: '상대방',
@@ -70,7 +70,7 @@ export default {
     errorSeatTaken: '다른 사람이 이미 이 통화에 참가했습니다',
     errorActiveExists: '이미 진행 중인 통화가 있습니다',
     errorDisabled: '아직 통화 번역을 사용할 수 없습니다',
-    errorGeneric: '문제가 발생했습니다. 잠시 후 다시 시도하세요',
+    errorGeneric: '문제가 발생했습니다. 잠시 후 다시 시도하세요.',
     setupTitle: '각자 자기 언어로 말하고 들을 수 있습니다.',
     otherPersonSpeaks: '상대방 언어',
     iSpeak: '내 언어',
@@ -89,9 +89,9 @@ export default {
     inviteSomeone: '초대하기',
     inviteTitle: '초대하기',
     inviteCountdown: '{time} 후 만료',
-    inviteHint: '스캔하거나 공유해 통화에 초대하세요.',
+    inviteHint: 'QR 코드를 보여 주거나 링크를 공유해 초대하세요.',
     copyFullInvite: '초대 내용 복사',
-    whatsAppInvite: 'WhatsApp으로 공유',
+    whatsAppInvite: 'WhatsApp 공유',
     inviteMessage:
       'Rovuze 번역 통화에 초대합니다. 서로 다른 언어({guestLang}, {hostLang})로 말해도 Rovuze가 실시간으로 번역합니다. 링크를 열면 브라우저에서 바로 참가할 수 있습니다.',
     inviteExpires: '이 초대는 약 {minutes}분 후 만료됩니다. 만료되기 전에 참가하세요.',

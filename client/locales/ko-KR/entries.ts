@@ -41,10 +41,10 @@ export default {
     shortCall: '통화',
     shortPresentation: '발표',
     modeTranslationTitle: '번역 모드',
-    modeTranslationDescription: '온라인 회의와 대면 회의에 알맞습니다. 대화를 듣고 실시간으로 번역합니다',
+    modeTranslationDescription: '온라인 회의와 대면 회의에 알맞습니다. 대화를 듣고 실시간으로 번역합니다.',
     modePresentationTitle: '발표 모드',
     modePresentationDescription:
-      '호스트의 말을 하나 이상의 언어로 번역합니다. 참가자는 각자의 기기에서 번역을 보고 들을 수 있습니다',
+      '호스트의 말을 하나 이상의 언어로 번역합니다. 참가자는 각자의 기기에서 번역을 보고 듣습니다.',
     releaseDisabled: '이 버전에서는 발표 모드를 사용할 수 없습니다.',
     shareUnavailableHover: '공유하려면 먼저 발표 모드로 작업을 시작하세요.',
     joinRoomTitle: '발표 참가',

@@ -204,7 +204,7 @@ export default {
     periodUsage: '기간 차감 사용량',
     currentPeriodUsage: '현재 기간 차감 사용량',
     previousPeriodUsage: '이전 기간 차감 사용량',
-    twoPeriodsAgoUsage: '2기간 전 차감 사용량',
+    twoPeriodsAgoUsage: '전전 기간 차감 사용량',
     memberPeriodDetail: '멤버 기간 상세 내역',
     operation: '관리',
     subscriptionPeriod: '구독 기간',

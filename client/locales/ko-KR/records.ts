@@ -79,12 +79,12 @@ export default {
     createFolderFailed: '폴더를 만들지 못했습니다',
     updateFolderFailed: '폴더를 업데이트하지 못했습니다',
     folderLimitReached: '폴더는 50개까지 만들 수 있습니다',
-    createFolderFirst: '아직 폴더가 없습니다. 먼저 폴더를 만드세요',
+    createFolderFirst: '아직 폴더가 없습니다. 먼저 폴더를 만드세요.',
     deleteFolderFailed: '폴더를 삭제하지 못했습니다',
     deleteFolderTitle: '폴더 삭제',
     deleteFolderMessage: '폴더를 삭제해도 안에 있는 기록은 삭제되지 않고 모두 기록 목록으로 돌아갑니다.',
     moveSuccess: '이동했습니다',
-    moveRefreshFailed: '이동했지만 목록을 새로 고치지 못했습니다. 잠시 후 다시 시도하세요',
+    moveRefreshFailed: '이동했지만 목록을 새로 고치지 못했습니다. 잠시 후 다시 시도하세요.',
     moreMenu: {
       textFilters: '텍스트 필터({count})',
       originalLanguage: '원문 언어',
@@ -106,7 +106,7 @@ export default {
     exportReadyMessage:
       '파일이 준비되었습니다: {filename}. 아래 버튼을 눌러 시스템 공유 창에서 저장하거나 보내세요.',
     shareExportFile: '파일 공유 / 저장',
-    shareExportUnsupported: '이 앱에서는 파일을 공유할 수 없습니다. 업그레이드하고 다시 시도하세요.',
+    shareExportUnsupported: '이 앱에서는 파일을 공유할 수 없습니다. 앱을 업데이트하고 다시 시도하세요.',
     issueReportCopied: '문제 보고서를 복사했습니다',
     translationRecords: '회의 기록',
     noSummaryContent: '아직 요약이 없습니다',

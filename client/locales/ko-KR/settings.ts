@@ -258,7 +258,7 @@ export default {
     nativeMacVoiceProcessingDescription:
       '기본적으로 웹 마이크를 사용합니다. 켜면 macOS 시스템 음성 처리로 전환해 스피커 소리가 마이크로 들어가는 것을 줄이지만, 다른 앱의 마이크 입력 음량이 낮아질 수 있습니다. 필요할 때만 켜세요.',
     nativeMacVoiceProcessingEnabledToast: '스피커 울림 줄이기를 켰습니다(시스템 음성 처리)',
-    nativeMacVoiceProcessingDisabledToast: '스피커 울림 줄이기를 껐습니다. 웹 마이크를 사용합니다',
+    nativeMacVoiceProcessingDisabledToast: '스피커 울림 줄이기를 껐습니다. 웹 마이크를 사용합니다.',
     windowsSystemAudioExcludeSelf: '시스템 오디오에서 Rovuze 제외',
     windowsSystemAudioExcludeSelfDescription:
       'Rovuze가 재생하는 소리를 제외합니다. Teams 등 일부 데스크톱 앱의 오디오를 가져오지 못할 수 있습니다.',
@@ -361,8 +361,8 @@ export default {
     plainTitle: 'Vavuze ZI 업데이트',
     preview: '업데이트 미리 보기',
     confirmUpdate: '지금 업데이트',
-    updateSuccess: '업데이트했습니다. 앱을 다시 시작하세요',
-    updateFailed: '업데이트하지 못했습니다. 잠시 후 다시 시도하세요',
+    updateSuccess: '업데이트했습니다. 앱을 다시 시작하세요.',
+    updateFailed: '업데이트하지 못했습니다. 잠시 후 다시 시도하세요.',
     downloadingProgress: '다운로드 중 {percent}%',
     installAndRestart: '설치 후 다시 시작',
     shellRestartNotice: '업데이트를 다운로드하면 앱이 다시 시작됩니다. 진행 중인 작업은 중단됩니다.',

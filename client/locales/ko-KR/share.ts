@@ -21,7 +21,7 @@ export default {
     primaryLanguage: '주 언어',
     minorLanguage: '보조 언어',
     presentationConfigMultiplierDescription:
-      '참가자 배율 {participantMultiplier}, 총 배율 {totalMultiplier}. 두 배율 모두 참가자가 늘수록 올라갑니다.',
+      '참가자 배율 {participantMultiplier}, 총 배율 {totalMultiplier}. 참가자가 늘수록 둘 다 올라갑니다.',
     presentationConfigAction: '시작',
     sourceLanguageLabel: '원본 언어',
     shareTabLink: '링크',
@@ -165,7 +165,7 @@ export default {
     hint: '발표 모드의 방 QR 코드나 통화 모드의 QR 코드를 스캔해 참가하세요',
     flashlightOn: '손전등 끄기',
     flashlightOff: '손전등 켜기',
-    cameraUnavailable: '카메라를 사용할 수 없습니다. 카메라 권한을 확인하고 다시 시도하세요',
+    cameraUnavailable: '카메라를 사용할 수 없습니다. 카메라 권한을 확인하고 다시 시도하세요.',
   },
   pip: {
     entry: 'PIP',

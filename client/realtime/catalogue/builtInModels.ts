@@ -65,7 +65,7 @@ export const BUILT_IN_REALTIME_MODELS: readonly RealtimeModelEntry[] = [
       'zh-CN': '针对日常对话优化，在中国区速度更快',
       'zh-TW': '針對日常對話最佳化，在中國區速度更快',
       'ja-JP': '日常会話向けに最適化され、中国リージョンでより高速に動作します',
-      'ko-KR': '일상 대화에 최적화되어 있으며 중국 리전에서 더 빠릅니다',
+      'ko-KR': '일상 대화에 최적화되어 있으며 중국 지역에서 더 빠릅니다',
     }),
     wsEndpoint: SPEECH_ENDPOINT,
   },
@@ -92,9 +92,9 @@ export const BUILT_IN_REALTIME_MODELS: readonly RealtimeModelEntry[] = [
       'en-US':
         'Real-time transcription built for rapid response and precise understanding, with full AI Assistant support.',
       'zh-CN': '为快速响应和精准理解打造的实时转写，全面支持 AI 助手。',
-      'zh-TW': '為快速回應和精準理解打造的即時轉寫，全面支援 AI 助理。',
+      'zh-TW': '為快速回應和精準理解打造的即時語音轉文字，全面支援 AI 助理。',
       'ja-JP': '素早い応答と正確な理解のためのリアルタイム文字起こし。AI アシスタントに完全対応。',
-      'ko-KR': '빠른 응답과 정확한 이해를 위한 실시간 전사. AI 어시스턴트를 완벽하게 지원합니다.',
+      'ko-KR': '빠른 응답과 정확한 이해를 위한 실시간 받아쓰기. AI 어시스턴트를 완벽하게 지원합니다.',
     }),
     description:
       'Real-time transcription engineered for rapid response, precise understanding, and seamless AI assistant support.',
