@@ -46,7 +46,7 @@ export default {
     errors: {
       inputTooShort: 'Para resumir, são precisos pelo menos {minChars} caracteres',
       contentInappropriate:
-        'O texto contém termos sensíveis, por isso não é possível gerar um resumo da IA. Pode copiar o original e resumi-lo por si.',
+        'O texto contém termos sensíveis, por isso não é possível gerar um resumo da IA. Pode copiar o original e fazer o seu próprio resumo.',
     },
     languages: {
       traditionalChinese: 'Chinês tradicional',
@@ -123,7 +123,7 @@ export default {
       noValidData: 'O CSV não contém palavras-chave válidas',
     },
     readFailed: 'Não foi possível ler este ficheiro CSV',
-    fieldPunctuationWarning: 'Os campos não podem conter vírgulas.',
+    fieldPunctuationWarning: 'Os campos não podem conter vírgulas',
     duplicatesMerged: 'Havia palavras-chave repetidas. As existentes foram unidas e atualizadas.',
     csvHotWordHeader: 'Hot word',
     csvTargetWordHeader: 'Target word',
@@ -158,7 +158,7 @@ export default {
     noTrainingTooltip:
       'Os seus dados são tratados de forma anónima para disponibilizar esta funcionalidade. Nem o Vavuze ZI nem os seus fornecedores os usam para treinar modelos de IA.',
     modelsTooltip: 'Antes de iniciar a tradução, pode mudar de modelo onde escolhe o par de idiomas.',
-    loadFailed: 'Não foi possível carregar as definições de personalização.',
+    loadFailed: 'Não foi possível carregar as definições de personalização',
     title: 'Personalização',
     settings: 'Definições de personalização',
     closed: 'Desativada',

@@ -18,7 +18,7 @@ export default {
     phoneDevice: 'Telemóvel',
     speakerAudio: 'Altifalante',
     speakerFailed: 'Não foi possível mudar de altifalante',
-    virtualMicMacLocalPlaybackToggle: 'Ouvir a tradução também aqui',
+    virtualMicMacLocalPlaybackToggle: 'Ouvir também neste computador',
     virtualMicMacLocalPlaybackEnabledToast: 'A tradução também se ouve neste computador',
     virtualMicMacLocalPlaybackDisabledToast: 'A tradução já não se ouve neste computador',
     virtualMicStatusMissing: 'Nenhum dispositivo compatível detetado',

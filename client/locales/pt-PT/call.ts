@@ -38,7 +38,7 @@ export default {
     joinDescription: 'Para entrar, cole o link do convite do anfitrião ou leia o código QR.',
     joinWithLinkDescription: 'Para entrar na chamada, cole o link do convite do anfitrião.',
     inviteLink: 'Link do convite',
-    invalidInviteLink: 'Introduza um link de convite válido.',
+    invalidInviteLink: 'Introduza um link de convite válido',
     reconnect: 'Voltar a ligar',
     peerJoinedCall: '{name} entrou na chamada',
     connectionOpenedToast: 'O link da chamada está pronto',

@@ -99,7 +99,7 @@ export default {
   header: {
     loginRegister: 'Iniciar sessão',
     records: 'Registos de reuniões',
-    aiAssistant: 'Assistente de IA',
+    aiAssistant: 'Assistente',
     keywords: 'Palavras-chave',
     context: 'Contexto',
     aiActivated: 'IA ativada',

@@ -51,7 +51,7 @@ export default {
     mixedView: 'Vista mista (original + tradução)',
     splitView: 'Vista dividida (original / tradução)',
     flip: 'Inverter',
-    diarization: 'Identificar oradores',
+    diarization: 'Oradores',
     diarizationEnabled: 'Identificação de oradores ativada',
     diarizationDisabled: 'Identificação de oradores desativada',
     diarizationDisableTooltip: 'Desativar a identificação de oradores',
@@ -98,7 +98,8 @@ export default {
     end: 'Terminar',
     start: 'Iniciar',
     multiTargetStartTitle: 'Consumo mais elevado',
-    multiTargetStartMessage: 'Esta tradução é feita para vários idiomas, por isso consome mais tempo.',
+    multiTargetStartMessage:
+      'Esta tradução é feita para vários idiomas, por isso gasta mais tempo do seu saldo.',
     multiTargetLanguages: 'Idiomas:',
     languageMultiplier: 'Multiplicador de idiomas:',
     consumption: 'Consumo:',
@@ -229,7 +230,7 @@ export default {
     rovuze11Desc: 'Mais precisão e assistente de IA, para uso profissional',
     rovuze10Desc: 'Rápido e leve, para conversas do dia a dia',
     qwen3LiveDesc: 'Transcrição em tempo real com resposta rápida',
-    qwen3AsrFlashDesc: 'Reconhecimento de voz rápido para trocas breves',
+    qwen3AsrFlashDesc: 'Reconhecimento de voz rápido para conversas curtas',
     doubao2RealtimeAsrDesc: 'Reconhecimento em tempo real, excelente em chinês',
     pulseLiveDesc: 'Reconhecimento com pouco atraso para conversas multilingues',
     voxtralLiveDesc: 'Reconhecimento em tempo real em muitos idiomas',
@@ -315,7 +316,7 @@ export default {
     playPermissionTitle: 'O navegador precisa da sua autorização para reproduzir áudio',
     startPlay: 'Reproduzir',
     understood: 'Entendi',
-    systemAudioDetectionFailedTitle: 'Não é detetado áudio do computador',
+    systemAudioDetectionFailedTitle: 'Não foi detetado áudio do computador',
     systemAudioDetectionFailedDescription: 'Faça as seguintes verificações:',
     reportSystemAudioNoCapture: 'Há áudio a tocar, enviar diagnóstico',
     systemAudioDiagnosticSubmitted: 'Diagnóstico enviado',
@@ -362,7 +363,7 @@ export default {
     pauseTranslation: 'Pausar tradução',
     resumeTranslation: 'Retomar tradução',
     stopTranslation: 'Terminar tradução',
-    clickToStartTip: 'Clique para iniciar a tradução em tempo real',
+    clickToStartTip: 'Clique para começar a traduzir',
     mixedAudio: 'Misto',
     phoneInternalAudio: 'Telemóvel',
     microphone: 'Microfone',
@@ -385,7 +386,7 @@ export default {
     microphoneStreamFailed: 'Não foi possível obter o áudio do microfone',
     microphoneDeniedTitle: 'Acesso ao microfone recusado',
     microphoneDeniedMessageApp:
-      'Permita o microfone a esta app nas definições do telemóvel e tente novamente.',
+      'Nas definições do telemóvel, permita que esta app use o microfone e tente novamente.',
     goToSettings: 'Abrir definições',
     cancel: 'Cancelar',
     understood: 'Entendi',
@@ -395,7 +396,7 @@ export default {
     iosAudioAppGroupUnavailable:
       'Não foi possível ligar ao componente de áudio do telemóvel. Reinicie a app e tente novamente.',
     iosAudioExtensionNotRunning:
-      'O Vudade Dodedaro Zovad não está em execução. Escolha Vudade Dodedaro Zovad na lista de gravação do ecrã do sistema.',
+      'O Vudade Dodedaro Zovad não está em execução. Escolha-o na lista de gravação de ecrã do sistema.',
     iosAudioStartTimeout: 'O áudio do telemóvel demorou demasiado a iniciar. Tente novamente.',
     iosAudioStopTimeout: 'O áudio do telemóvel demorou demasiado a parar. Tente novamente.',
     iosAudioUnsupported:
@@ -426,6 +427,6 @@ export default {
     loadStarredRecordsFailed: 'Não foi possível carregar os registos favoritos',
     loadFoldersFailed: 'Não foi possível carregar as pastas',
     autoDetectScope: 'O modelo atual, {model}, deteta automaticamente: {languages}',
-    autoDetectMoreLanguages: '{languages} e mais, {count} idiomas no total',
+    autoDetectMoreLanguages: '{languages} e outros ({count} idiomas no total)',
   },
 }

@@ -6,7 +6,7 @@ export default {
       contentLimit:
         'As palavras-chave podem ter até 2000 caracteres e o contexto até 800. Reduza-os antes de continuar.',
       generationFailed:
-        'Não foi possível gerar o conteúdo. Tente novamente, introduza-o por si ou continue sem ele.',
+        'Não foi possível gerar o conteúdo. Tente novamente, introduza-o manualmente ou continue sem ele.',
       partialResult: 'Não foi possível gerar uma parte do conteúdo. O resto e o que escreveu foram mantidos.',
       keywordsPlaceholder: 'Introduza termos ou termo = tradução',
       partKeywords: 'Palavras-chave',
@@ -18,7 +18,8 @@ export default {
       restoreKeywords: 'Repor palavras-chave',
       restoreContext: 'Repor contexto',
       knowledgePrefix: 'Com base nas suas respostas:',
-      generationUnavailable: 'De momento, não é possível gerar palavras-chave. Pode introduzi-las por si.',
+      generationUnavailable:
+        'De momento, não é possível gerar palavras-chave. Pode introduzi-las manualmente.',
       reviewGenerated: 'Verifique o conteúdo gerado antes de continuar.',
       ratingDescription: 'A sua avaliação ajuda-nos a melhorar.',
     },
@@ -59,7 +60,7 @@ export default {
       devicesDescription: 'iOS, Windows, macOS, Android, web',
       aiTitle: 'Modelo de IA avançado',
       aiDescription:
-        'Alta precisão, com assistente de IA, palavras-chave e contexto, memória e notas de reunião por IA',
+        'Alta precisão, com assistente de IA, palavras-chave e contexto, memória e resumos de reuniões',
       privacyTitle: 'Privacidade dos dados',
       privacyDescription: 'Os seus dados mantêm-se privados e não servem para treinar IA',
     },
@@ -85,7 +86,7 @@ export default {
       systemAllow: 'Permitir',
     },
     scenario: {
-      title: 'Como vai utilizar?',
+      title: 'Como vai usar a app?',
       description: 'Recomendamos a melhor forma de começar.',
       desktopTitle: 'Transfira a app para computador e experimente',
       downloadApp: 'Transfira a app para computador.',
@@ -97,7 +98,7 @@ export default {
       inPersonDescription: 'Reuniões, aulas e viagens',
       inPersonNote: 'Coloque o dispositivo perto de quem fala.',
       meetingsTitle: 'Reuniões online',
-      meetingsDescription: '{platforms} e mais',
+      meetingsDescription: '{platforms} e outras apps',
       meetingsNote: 'Para traduzir o áudio do computador, use a app para computador.',
       overseas: 'Global',
       overseasPlatforms: 'Zoom, Teams, Google Meet, WhatsApp',
@@ -142,7 +143,7 @@ export default {
       contextDescription: 'Ajuda a IA a entender melhor a sua utilização.',
       keywordUserLifecycle: 'Ciclo de vida do utilizador',
       keywordPrivateTraffic: 'Tráfego privado',
-      keywordLowFrequency: 'Pouco frequente, alto valor',
+      keywordLowFrequency: 'Baixa frequência, alto valor',
       keywordClosedLoop: 'Ciclo fechado',
       resizeKeywords: 'Redimensionar o painel das palavras-chave',
       resizeContext: 'Redimensionar o painel do contexto',
@@ -284,7 +285,7 @@ export default {
       tiktok: 'TikTok',
       blog: 'Blogue/artigo',
       newsletter: 'Newsletter',
-      other: 'Outra',
+      other: 'Outra forma',
     },
   },
 }

@@ -98,7 +98,7 @@ export default {
       titleNamePlaceholder: 'Nome da pessoa ou da organização',
       requiredPlaceholder: 'Obrigatório',
       optionalPlaceholder: 'Opcional',
-      setDefault: 'Predefinir',
+      setDefault: 'Usar por predefinição',
       saving: 'A guardar…',
       done: 'Concluir',
       requestReceived: 'Recebemos o seu pedido de fatura',

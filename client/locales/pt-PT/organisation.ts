@@ -21,7 +21,7 @@ export default {
     inviteMemberShort: 'Convidar',
     clearMemberSearch: 'Limpar pesquisa',
     memberPageRange: '{start}–{end} de {total}',
-    noMatchingMembers: 'Nenhum membro corresponde à pesquisa.',
+    noMatchingMembers: 'Nenhum membro corresponde à pesquisa',
     memberDirectory: 'Lista de membros',
     balanceDetails: 'Detalhes do saldo',
     members: 'Membros',
@@ -114,7 +114,7 @@ export default {
       customDescription: 'O limite próprio aplica-se apenas a este membro.',
       followDescription: 'A este membro aplica-se o limite da organização, de {hours} horas.',
       pendingHint: 'Só é possível definir limites depois de o membro aderir.',
-      invalidInput: 'Introduza um número inteiro de horas, de 40 a 2000.',
+      invalidInput: 'Introduza um número inteiro de horas, de 40 a 2000',
       loadFailed: 'Não foi possível carregar o limite. Tente novamente.',
       saveFailed: 'Não foi possível guardar. As suas alterações foram mantidas.',
       retry: 'Tentar novamente',
@@ -165,7 +165,7 @@ export default {
     membership: 'Subscrição',
     membershipFree: 'Gratuita',
     membershipPremium: 'Premium',
-    monthsRemains: 'mês(es) por usar',
+    monthsRemains: 'meses restantes',
     refund: 'Reembolso',
     subscriptionReview: {
       viewsLabel: 'Vistas dos membros',
@@ -202,12 +202,12 @@ export default {
     captchaFailed: 'A verificação falhou. Tente novamente.',
     formTitle: 'Criar organização',
     nameLabel: 'Nome',
-    namePlaceholder: 'A minha organização',
+    namePlaceholder: 'A minha empresa',
     nameRequired: 'Introduza o nome da organização',
     nameTooShort: 'O nome da organização tem de ter pelo menos 2 caracteres',
     nameTooLong: 'O nome da organização não pode exceder 50 caracteres',
     nameInvalidFormat:
-      'O nome da organização só pode conter letras, números, espaços e pontuação comum (-_. &())',
+      'O nome da organização só pode conter letras sem acentos, números, espaços e pontuação comum (-_. &())',
     tip3: 'Para saber mais, consulte a {link}.',
     tip3Link: 'documentação',
     createSuccess: 'Organização criada',
@@ -221,9 +221,9 @@ export default {
       durationValue: '{hours} h {minutes} min',
       estimateAria: 'Como se calcula a poupança estimada',
       estimateExplanationGlobal:
-        'Uma equipa de dois intérpretes custa cerca de $300 por hora ou $2400 por dia.',
+        'Uma equipa de dois intérpretes custa cerca de 300 $ por hora ou 2400 $ por dia.',
       estimateExplanationCn:
-        'Uma equipa de dois intérpretes custa cerca de ¥1500 por hora ou ¥12 000 por dia.',
+        'Uma equipa de dois intérpretes custa cerca de 1500 ¥ por hora ou 12 000 ¥ por dia.',
       cumulativeThrough: 'Acumulado até {date}',
       cumulativeHumanRoundingExplanation:
         'O custo dos intérpretes baseia-se no tempo real de tradução acumulado, arredondado para a hora seguinte, com um mínimo de uma hora quando há utilização.',
@@ -262,8 +262,8 @@ export default {
     },
     hours: 'h',
     transaction: 'Movimentos',
-    startDate: 'Data de início',
-    endDate: 'Data de fim',
+    startDate: 'Início',
+    endDate: 'Fim',
     orderName: 'Nome da compra',
     operatorAccount: 'Efetuado por',
     targetAccount: 'Destino',
@@ -281,7 +281,7 @@ export default {
     typeRefund: 'Reembolso',
     balanceTip2: 'Quando termina o tempo da subscrição de um membro, é usado o saldo da organização.',
     balanceRoundingTip:
-      'A utilização é cobrada por débito e arredondada ao cêntimo. Em valores pequenos, o arredondamento pode tornar o desconto menos visível; os detalhes do movimento mostram o valor final.',
+      'O valor da utilização é calculado por débito e arredondado ao cêntimo. Em valores pequenos, o arredondamento pode tornar o desconto menos visível; os detalhes do movimento mostram o valor final.',
     contactService: 'Contactar o apoio ao cliente',
     balance: 'Saldo',
     usageConsumption: 'Utilização',
@@ -340,8 +340,7 @@ export default {
       },
       setupKnowledgeBase: {
         title: 'Configure a base de conhecimento',
-        description:
-          'Adicione as palavras-chave e o contexto que as traduções de todos os membros devem conhecer.',
+        description: 'Adicione as palavras-chave e o contexto a usar nas traduções de todos os membros.',
         action: 'Abrir base de conhecimento',
         hint: 'Adicione aqui as palavras-chave e o contexto da organização. Aplicam-se às traduções de todos os membros.',
       },

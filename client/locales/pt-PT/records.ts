@@ -84,7 +84,7 @@ export default {
     deleteFolderTitle: 'Eliminar pasta',
     deleteFolderMessage:
       'Os registos que estão na pasta não são eliminados: voltam todos para a lista de registos.',
-    moveSuccess: 'Movido para a pasta',
+    moveSuccess: 'Movido',
     moveRefreshFailed:
       'O registo foi movido, mas não foi possível atualizar a lista. Tente novamente mais tarde.',
     moreMenu: {

@@ -151,7 +151,7 @@ export default {
     devicesUnit: 'no total',
     includesCurrent: 'Inclui este dispositivo. Cada app ou navegador conta separadamente.',
     limitRange: 'Escolha de 1 a {max} dispositivos. O valor predefinido é {default}.',
-    invalidLimit: 'Introduza um número inteiro de 1 a {max}.',
+    invalidLimit: 'Introduza um número inteiro de 1 a {max}',
     aboveLimitNotice:
       'O seu limite atual ({current}) é superior ao máximo permitido ({max}). Se guardar um novo limite, não poderá voltar a escolher {current}.',
     lowerError:
@@ -204,7 +204,7 @@ export default {
     manage: 'Gerir gravações',
     keepsText: 'Os seus registos de texto são mantidos.',
     partial: 'Gravações eliminadas: {count} ({size}). Não foi possível eliminar: {failed}.',
-    cleared: 'Gravações eliminadas: {count} ({size}).',
+    cleared: 'Gravações eliminadas: {count} ({size})',
   },
   settingsMembership: {
     retry: 'Tentar novamente',

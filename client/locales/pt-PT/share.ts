@@ -1,16 +1,17 @@
 export default {
   speechShare: {
     joinAction: 'Entrar',
-    shareOnlyAfterTaskStarted: 'Inicie primeiro a tradução e crie depois um link de partilha.',
+    shareOnlyAfterTaskStarted: 'Inicie primeiro a tradução e crie depois um link de partilha',
     enablePresentationTitle: 'Ativar o modo de apresentação',
     presentationIntroLead: 'No ',
-    presentationIntroMiddle: ', o público acompanha a tradução do que diz, cada pessoa no seu dispositivo. ',
-    presentationIntroCharge: 'O tempo é contado consoante o número de participantes e de idiomas.',
+    presentationIntroMiddle:
+      ', o público acompanha a tradução da sua intervenção, cada pessoa no seu dispositivo. ',
+    presentationIntroCharge: 'O tempo gasto depende do número de participantes e de idiomas.',
     presentationIntroAudience:
       'Os participantes entram com um link, um código QR ou o ID da sala, e cada um escolhe o seu idioma.',
     joinRoomDescription: 'Introduza o ID da sala que o anfitrião partilhou consigo.',
     joinRoomScanQr: 'ou leia o código QR',
-    joinRoomInvalid: 'Introduza um ID de sala válido.',
+    joinRoomInvalid: 'Introduza um ID de sala válido',
     joinRoomNotFound: 'Este ID de sala não existe. Verifique-o e tente novamente.',
     viewerJoining: 'A entrar na reunião…',
     peakMultiplierLabel: 'Multiplicador por pico de participantes',
@@ -52,7 +53,7 @@ export default {
     statusClosed: 'Terminada',
     statusUnavailable: 'Indisponível',
     linkUnavailable: 'O link de partilha não está disponível',
-    viewerConnectionError: 'De momento, não é possível ligar à apresentação.',
+    viewerConnectionError: 'De momento, não é possível ligar à apresentação',
     viewerPlaybackUnavailable:
       'A leitura em voz alta está temporariamente indisponível. Tente novamente mais tarde.',
     viewerDisconnected: 'A ligação à apresentação perdeu-se. A restabelecer…',
@@ -109,9 +110,9 @@ export default {
       step3: 'Veja como se calcula o multiplicador e clique em «Seguinte».',
       step4: 'Escolha o idioma que fala e até 10 idiomas de destino.\nDepois, clique em «Iniciar».',
       step5:
-        'Partilhe a apresentação com o público:\npode ler o código QR, abrir o link\nou introduzir o ID da sala.',
+        'Partilhe a apresentação com o público,\nque pode ler o código QR, abrir o link\nou introduzir o ID da sala.',
       step6: 'Vê a transcrição enquanto cada participante acompanha a tradução no idioma que escolheu.',
-      step7: 'Quando acabar, termine a tradução. A apresentação fecha para todos.',
+      step7: 'Quando acabar, termine a tradução. A apresentação encerra para todos.',
       hostPerspective: 'O que vê o anfitrião',
       audiencePerspective: 'O que vê o público',
     },

@@ -49,7 +49,7 @@ export default {
     and: 'e a',
     regionSelectionTip:
       '1. Para o serviço mais rápido e estável, escolha a região mais próxima de si.<br/>2. Cada região tem as suas próprias contas e registos.',
-    lastUsed: 'Último usado',
+    lastUsed: 'Usado por último',
     inviteCodeValid: 'Código válido: ao criar conta, recebe {minutes} min de tradução gratuita',
     inviteCodeQuotaExhausted: 'Este código é válido, mas as ofertas esgotaram-se',
     inviteCodeUnavailable: 'Este código de recomendação não está disponível',
@@ -99,7 +99,7 @@ export default {
   placeholder: {
     phone: 'Introduza o seu número de telefone',
     email: 'Introduza o seu email',
-    verifyCode: 'Introduza o código de verificação',
+    verifyCode: 'Introduza o código',
     taskName: 'Introduza um nome para o registo',
   },
   verifyCode: {
@@ -111,7 +111,7 @@ export default {
   },
   wxLogin: {
     binding: 'A associar o WeChat…',
-    notStartedHere: 'Este início de sessão com o WeChat não começou aqui.',
+    notStartedHere: 'Este início de sessão com o WeChat não começou aqui',
     logging: 'A iniciar sessão com o WeChat…',
     initFailed: 'Não foi possível abrir o início de sessão com o WeChat',
     loadFailed: 'Não foi possível carregar o código QR',
@@ -148,7 +148,7 @@ export default {
   deviceLimit: {
     title: 'Limite de dispositivos atingido',
     description:
-      'Dispositivos com sessão iniciada: {count} de {max}. Para entrar neste, escolha um e termine a sessão nele.',
+      'Dispositivos com sessão iniciada: {count} de {max}. Para entrar neste, escolha em qual pretende terminar a sessão.',
     descriptionMultiple:
       'Dispositivos com sessão iniciada: {count}, acima do seu limite de {max}. Para continuar, escolha {required} e termine a sessão neles.',
     logoutContinue: 'Terminar sessão e continuar',
@@ -160,7 +160,7 @@ export default {
       'A sessão no outro dispositivo terminou, mas não foi possível iniciar sessão aqui. Tente novamente.',
     stillFull: 'Outro dispositivo ocupou o lugar livre. Escolha novamente.',
     expired: 'Este início de sessão expirou. Inicie sessão novamente.',
-    cannotRevoke: 'Não é possível terminar sessões antigas uma a uma.',
+    cannotRevoke: 'Não é possível terminar sessões antigas uma a uma',
     activeNow: 'Ativo agora',
     loggedOut: 'Sessão terminada',
     successTitle: 'Sessão iniciada',

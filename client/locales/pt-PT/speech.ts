@@ -65,9 +65,9 @@ export default {
         'Ao usar a clonagem de voz, confirma que tem a autorização da pessoa a quem a voz pertence. Não use esta funcionalidade para fraude, usurpação de identidade, assédio, conteúdos enganosos, violação de direitos ou qualquer outro fim ilegal ou abusivo.',
       recordTitle: 'Grave a sua voz',
       readText: 'Texto a ler',
-      idleHint: 'Clique para começar a gravar, leia em voz alta o texto acima e clique em Seguinte.',
-      minDurationError: 'Primeiro, grave mais de 10 segundos de áudio.',
-      audioTooShort: 'O áudio é demasiado curto.',
+      idleHint: 'Clique para começar a gravar, leia em voz alta o texto acima e clique em «Seguinte».',
+      minDurationError: 'Primeiro, grave mais de 10 segundos de áudio',
+      audioTooShort: 'O áudio é demasiado curto',
       learningTitle: 'A aprender a sua voz',
       learningDescription:
         'Aguarde 10 a 20 segundos. O Vavuze ZI está a aprender a sua voz e guarda-a encriptada.',

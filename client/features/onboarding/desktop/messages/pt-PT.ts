@@ -54,7 +54,7 @@ export default {
     systemAudioTitle: 'Áudio do sistema',
     scenarioInPersonTitle: 'Conversas presenciais, vídeos e aulas online',
     scenarioInPersonBrief: 'Reuniões presenciais, conversas, aulas, viagens e vídeos online',
-    scenarioMeetingsBrief: '{platforms} e mais',
+    scenarioMeetingsBrief: '{platforms} e outras apps',
     scenarioInPersonTag: 'Computador · Telemóvel',
     scenarioMeetingsTag: 'Computador recomendado',
     scenarioMeetingsTitle: 'Reuniões e chamadas online',
