@@ -97,7 +97,7 @@ export default {
     virtualMicSetupStep2Visual: '语音播报开关',
     virtualMicSetupStep2Description: '只为其他人需要听到的语言开启语音播报，并将播报延迟设为“即时”。',
     virtualMicSetupStep3Visual: '开始翻译任务',
-    virtualMicSetupStep3Description: '点击开始翻译任务（必需）',
+    virtualMicSetupStep3Description: '点击开始翻译任务（必需步骤）',
     virtualMicSetupStep4Visual: '会议软件的麦克风输入',
     virtualMicSetupStep4Description: '在会议软件中选择 Vavuze ZI Translation Mic 作为麦克风输入。',
     virtualMicSetupStep4DescriptionPrefix: '在会议软件中选择 ',

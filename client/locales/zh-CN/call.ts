@@ -95,7 +95,7 @@ export default {
     inviteExpiresSoon: '此邀请即将过期，请立即加入。',
     inviteExpired: '此邀请已失效，请返回通话页面。',
     whatsAppOpenFailed: '无法打开 WhatsApp。请重试，或复制链接发送。',
-    systemShareFailed: '无法打开分享。请复制邀请后发送。',
+    systemShareFailed: '无法打开系统分享面板。请复制邀请后发送。',
     shareInvite: '分享邀请',
     incomingSubtitle: '请求加入你的通话',
     slideToAnswer: '滑动接听',

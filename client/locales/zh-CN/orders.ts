@@ -202,7 +202,7 @@ export default {
     periodUsage: '周期计费时长',
     currentPeriodUsage: '当前周期计费时长',
     previousPeriodUsage: '上一周期计费时长',
-    twoPeriodsAgoUsage: '上上周期计费时长',
+    twoPeriodsAgoUsage: '上上个周期计费时长',
     memberPeriodDetail: '成员周期详情',
     operation: '操作',
     subscriptionPeriod: '订阅周期',

@@ -374,7 +374,7 @@ export default {
     downloadManually: '手动下载',
   },
   updateNotification: {
-    newUpdate: '有新功能可用',
+    newUpdate: '有新功能',
     understood: '知道了',
   },
   systemNotification: {

@@ -57,7 +57,7 @@ export default {
         '使用声音克隆服务，即表示你确认已获得声音所有者的授权。请勿将此功能用于欺诈、冒充他人、骚扰、误导、侵权或任何违法用途。',
       recordTitle: '录制声音',
       readText: '朗读文本',
-      idleHint: '点击开始录制，大声朗读上方文字，然后点击“下一步”。',
+      idleHint: '点击开始录制，大声朗读上方文字，然后点击“继续”。',
       minDurationError: '请先录制一段 10 秒以上的音频',
       audioTooShort: '音频太短',
       learningTitle: '正在学习声音',

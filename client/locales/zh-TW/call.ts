@@ -95,7 +95,7 @@ export default {
     inviteExpiresSoon: '這個邀請即將失效，請立即加入。',
     inviteExpired: '這個邀請已無法使用，請返回通話畫面。',
     whatsAppOpenFailed: '無法開啟 WhatsApp。請再試一次，或複製連結後傳送。',
-    systemShareFailed: '無法開啟分享。請複製邀請後再傳送。',
+    systemShareFailed: '無法開啟系統的分享選單。請複製邀請後再傳送。',
     shareInvite: '分享邀請',
     incomingSubtitle: '想加入你的通話',
     slideToAnswer: '滑動接聽',

@@ -374,11 +374,11 @@ export default {
     downloadManually: '手動下載',
   },
   updateNotification: {
-    newUpdate: '有新功能可用',
+    newUpdate: '有新功能',
     understood: '知道了',
   },
   systemNotification: {
     defaultTitle: '通知',
-    defaultAction: '查看詳情',
+    defaultAction: '查看詳細資料',
   },
 }

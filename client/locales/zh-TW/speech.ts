@@ -57,7 +57,7 @@ export default {
         '使用聲音複製服務，即表示你確認已取得聲音本人的授權。請勿將這項功能用於詐騙、冒充他人、騷擾、誤導、侵權或任何違法用途。',
       recordTitle: '錄製聲音',
       readText: '朗讀文字',
-      idleHint: '點選開始錄製，大聲朗讀上方文字，然後點選「下一步」。',
+      idleHint: '點選開始錄製，大聲朗讀上方文字，然後點選「繼續」。',
       minDurationError: '請先錄製一段 10 秒以上的音訊',
       audioTooShort: '音訊太短',
       learningTitle: '正在學習聲音',

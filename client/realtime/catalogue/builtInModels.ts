@@ -121,7 +121,7 @@ export const BUILT_IN_REALTIME_MODELS: readonly RealtimeModelEntry[] = [
     'en-US':
       'A Speechmatics-backed realtime route with broader language coverage and lower pay-as-you-go cost',
     'zh-CN': '基于 Speechmatics 的实时线路，语言覆盖更广，按量付费成本更低',
-    'zh-TW': '基於 Speechmatics 的即時線路，語言涵蓋更廣，按量付費成本更低',
+    'zh-TW': '基於 Speechmatics 的即時線路，語言涵蓋更廣，隨用隨付成本更低',
     'ja-JP': '対応言語が広く従量課金の費用を抑えた、Speechmatics ベースのリアルタイムルート',
     'ko-KR': '더 넓은 언어 지원과 더 낮은 종량제 비용의 Speechmatics 기반 실시간 경로',
   }),

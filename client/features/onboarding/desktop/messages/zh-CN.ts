@@ -54,7 +54,7 @@ export default {
     systemAudioTitle: '系统音频',
     scenarioInPersonTitle: '面对面交流、视频与网课',
     scenarioInPersonBrief: '线下会议、聊天、课堂、旅行和在线视频',
-    scenarioMeetingsBrief: '{platforms}等',
+    scenarioMeetingsBrief: '{platforms} 等',
     scenarioInPersonTag: '电脑 · 手机',
     scenarioMeetingsTag: '推荐使用电脑',
     scenarioMeetingsTitle: '线上会议与通话',
