@@ -204,7 +204,7 @@ it('offers a retry after a declined consent and a failed generation, keeps what 
   await addKeyword('Kestrel')
   await button('Try again').click()
   await page.getByText('We generated keywords and context').waitFor()
-  await page.getByText('1 terms').waitFor()
+  await page.getByText('1 term').waitFor()
 
   await page.route('**/onboarding/sessions/**', () => undefined)
   await press('Skip', 'Real-time Translation')

@@ -2,7 +2,7 @@ import type { FrameLocator, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
 import { expectAccessible } from './support/accessibility'
-import { signIn } from './support/journey'
+import { signIn, signInOnMainland } from './support/journey'
 import { launchBrowser, openStage, openVisitorIn, type Stage, type Visitor } from './support/stage'
 
 let stage: Stage
@@ -22,25 +22,9 @@ beforeEach(async () => {
 })
 afterEach(() => visitor.close())
 
-async function signInOnMainland(page: Page): Promise<void> {
-  await page.goto(`${stage.client.url}/cn`)
-  // The region brings its own language.
-  await expect.poll(() => page.evaluate(() => localStorage.getItem('app_locale'))).toBe('zh-CN')
-  await page.evaluate(() => localStorage.setItem('app_locale', 'en-US'))
-  await page.goto(`${stage.client.url}/cn`)
-  await page.getByRole('button', { name: 'Sign Up/In' }).click()
-  await page.getByRole('button', { name: 'Confirm' }).click()
-  const dialog = page.getByRole('dialog', { name: 'Welcome to Rovuze' })
-  await dialog.getByRole('textbox', { name: 'Phone' }).fill('13800138000')
-  await dialog.getByRole('textbox', { name: 'Verification code' }).fill(LOCAL_SIGN_IN_CODE)
-  await dialog.getByRole('checkbox').check()
-  await dialog.getByRole('button', { name: 'Login', exact: true }).click()
-  await dialog.waitFor({ state: 'detached' })
-}
-
 it('requests an invoice under the name that the service corrects, and fetches its file', async () => {
   const { page } = visitor
-  await signInOnMainland(page)
+  await signInOnMainland(page, stage.client.url)
   await page.goto(`${stage.client.url}/cn/order`)
   await page.getByRole('button', { name: 'Get invoice' }).click()
   const dialog = page.getByRole('dialog')

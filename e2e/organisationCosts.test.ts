@@ -1,10 +1,9 @@
 import ExcelJS from 'exceljs'
 import type { Locator, Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
 import { selectUsage, totalSeconds } from '../local/service/usage/ledger'
 import { expectAccessible } from './support/accessibility'
-import { endTask, readUntil, startButton } from './support/journey'
+import { endTask, readUntil, signInOnMainland, startButton } from './support/journey'
 import { openOrganisationStage, type OrganisationStage } from './support/organisation'
 import { button } from './support/presentation'
 import { cause } from './support/tasks'
@@ -224,21 +223,11 @@ it('recovers from a failure, and fits a phone in the dark', async () => {
 
 it('applies for the invoice of a top-up on the mainland, and keeps a balance alert', async () => {
   stage.service.world.settings.organisations = 1
-  const page = await stage.openWindow('/cn')
-  // The region brings its own language.
-  await expect.poll(() => page.evaluate(() => localStorage.getItem('app_locale'))).toBe('zh-CN')
-  await page.evaluate(() => localStorage.setItem('app_locale', 'en-US'))
-  await page.goto(`${stage.client.url}/cn`)
-  const dialog = page.getByRole('dialog')
-  await press(page, 'Sign Up/In')
-  await press(page, 'Confirm')
-  await dialog.getByRole('textbox', { name: 'Phone' }).fill('13800138000')
-  await dialog.getByRole('textbox', { name: 'Verification code' }).fill(LOCAL_SIGN_IN_CODE)
-  await dialog.getByRole('checkbox').check()
-  await press(dialog, 'Login')
-  await dialog.waitFor({ state: 'detached' })
+  const page = await stage.openWindow('/')
+  await signInOnMainland(page, stage.client.url)
 
   await stage.visit(page, 'dashboard', 'cn')
+  const dialog = page.getByRole('dialog')
   await press(page, 'Edit')
   await dialog.getByRole('switch').click()
   await dialog.getByRole('spinbutton').fill('-1')

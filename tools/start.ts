@@ -39,7 +39,7 @@ async function start(): Promise<Running> {
     ? await startService(0, { folder: dataFolder('service-cn'), settings: FIRST_RUN_SETTINGS })
     : undefined
   const { url } = await serveOnLastPort(apiBase, cn?.url)
-  if (!realBase) console.log(`Local service: ${SIGN_IN_HINT}.`)
+  if (!realBase) console.log(`Local service: ${apiBase} (${SIGN_IN_HINT})`)
   if (!hasScreen()) {
     console.log(`There is no display here. Open ${url} in a browser.`)
     return { url, desktop: null }

@@ -21,6 +21,7 @@ export const ACCOUNT_PAGES: readonly RouteName[] = [
   RouteName.USAGE,
   RouteName.ORGANIZATION,
 ]
+export const isAccountPage = (name: unknown): boolean => ACCOUNT_PAGES.some((page) => page === name)
 
 export interface Page {
   name: RouteName

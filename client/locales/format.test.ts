@@ -1,5 +1,7 @@
 import { afterEach, expect, it } from 'vitest'
-import { formatDate, formatFileSize, formatNumber, type Locale, setLocale } from '.'
+import type { Locale } from './choice'
+import { setLocale } from './current'
+import { formatDate, formatFileSize, formatNumber } from './format'
 
 afterEach(() => setLocale('en-US'))
 

@@ -29,6 +29,21 @@ export async function answerSignIn(
   await dialog.waitFor({ state: 'detached' })
 }
 
+/** The mainland's own region signs in by phone. */
+export async function signInOnMainland(page: Page, clientUrl: string): Promise<void> {
+  // A change of region would bring its own language.
+  await page.addInitScript(() => localStorage.setItem('app_region', 'cn'))
+  await page.goto(`${clientUrl}/cn`)
+  await page.getByRole('button', { name: 'Sign Up/In' }).click()
+  await page.getByRole('button', { name: 'Confirm' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Welcome to Rovuze' })
+  await dialog.getByRole('textbox', { name: 'Phone' }).fill('13800138000')
+  await dialog.getByRole('textbox', { name: 'Verification code' }).fill(LOCAL_SIGN_IN_CODE)
+  await dialog.getByRole('checkbox').check()
+  await dialog.getByRole('button', { name: 'Login', exact: true }).click()
+  await dialog.waitFor({ state: 'detached' })
+}
+
 export const startButton = (page: Page) => page.getByRole('button', { name: 'Start Translation' })
 
 /** From the home screen into the settings, and there to a section by its name. */

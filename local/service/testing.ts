@@ -73,6 +73,11 @@ export class Line {
     return this.ear.next((message) => message.action === action && fits(message.data))
   }
 
+  /** With 1001 for a page that is gone. */
+  close(code: number): void {
+    this.socket.close(code)
+  }
+
   /** Sends sound: speech, or silence. */
   sound(ms: number, level = SPEECH): void {
     const pcm = frame(level)

@@ -19,8 +19,9 @@ it.each<[string, boolean, string, string, string | null]>([
   expect(labelMicrophone({ deviceId, label }, headset)).toBe(name)
 })
 
-it('lists the default first and once, and nothing that could not be chosen', () => {
-  const devices = ['', 'one', 'default', 'two'].map((deviceId) => ({ deviceId, label: deviceId }))
+it('lists the default first and once, and nothing that could not or should not be chosen', () => {
+  const ids = ['', 'one', 'default', 'Vavuze ZI System Audio', 'Vavuze ZI Translation Mic (Virtual)', 'two']
+  const devices = ids.map((deviceId) => ({ deviceId, label: deviceId }))
   expect(withDefault(devices).map(({ deviceId }) => deviceId)).toEqual(['default', 'one', 'two'])
 })
 

@@ -1,4 +1,5 @@
 /** The rows of the device lists: what they are called, and how a choice is told from its row. */
+import { SYSTEM_AUDIO_NAME, TRANSLATION_MIC_NAME } from '@shared/desktop/soundDevices'
 import type { AudioDeviceOption } from '../types'
 import { isApp } from '@/core/platform'
 import { t } from '@/locales'
@@ -16,10 +17,16 @@ export interface DeviceRow {
 
 type Device = Pick<AudioDeviceOption, 'deviceId' | 'label'>
 
+/** The client would translate its own voice, or the computer's sound as the speaker's. */
+const isMadeByShell = ({ label }: Device): boolean =>
+  [SYSTEM_AUDIO_NAME, TRANSLATION_MIC_NAME].some((name) => label.startsWith(name))
+
 /** Browsers hide the ids until a microphone was allowed; a device without one can't be chosen. */
 export const withDefault = (devices: readonly Device[]): Device[] => [
   { deviceId: DEFAULT_DEVICE, label: '' },
-  ...devices.filter(({ deviceId }) => deviceId && deviceId !== DEFAULT_DEVICE),
+  ...devices.filter(
+    (device) => device.deviceId && device.deviceId !== DEFAULT_DEVICE && !isMadeByShell(device),
+  ),
 ]
 
 export const isSameDevice = (one: string, other: string): boolean =>

@@ -53,5 +53,12 @@ it('raises the conflict after three failed recoveries in a row, not for single o
     await vi.advanceTimersByTimeAsync(3000)
   }
   expect(onConflict).toHaveBeenCalledOnce()
+
+  // Resumed after that loss, the next one is given as much time.
+  state.recordingState = 'PAUSED'
+  state.recordingState = 'RECORDING'
+  forceReinitializeAudioStream.mockResolvedValueOnce(false)
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(onConflict).toHaveBeenCalledOnce()
   window.removeEventListener(AUDIO_CONFLICT_EVENT, onConflict)
 })

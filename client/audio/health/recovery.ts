@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import { reportAudioDiagnostic } from '@/core/diagnostics'
 import type { BuildAudioDiagnosticSnapshot } from '../devices/diagnosticSnapshot'
 import type { EvidenceRecorder } from '../evidence/recorder'
@@ -41,6 +42,12 @@ export function createStreamRecovery(
 ): StreamRecovery {
   let healthCheck: ReturnType<typeof setInterval> | undefined
   let failures = 0
+  // A recording that goes on after a lost input has its whole patience again.
+  watch(
+    () => state.recordingState,
+    () => (failures = 0),
+    { flush: 'sync' },
+  )
 
   const hasSource = (): boolean =>
     state.microphoneEnabled || state.systemEnabled || isNativeCaptureActive(state)

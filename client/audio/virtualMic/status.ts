@@ -1,8 +1,6 @@
 /** What the shell says of the virtual microphones, and whether they can be used. */
+import { TRANSLATION_MIC_NAME } from '@shared/desktop/soundDevices'
 import type { MacVirtualMicStatus, WindowsVirtualMicStatus } from '@shared/desktop/virtualMic'
-
-/** The input that meeting applications see. The shell gives it this name on both systems. */
-const RELAY_DEVICE_NAME = 'Vavuze ZI Translation Mic'
 
 /** Stands for a shell that has no virtual microphone of macOS. */
 export const defaultMacVirtualMicStatus: Readonly<MacVirtualMicStatus> = {
@@ -15,7 +13,7 @@ export const defaultMacVirtualMicStatus: Readonly<MacVirtualMicStatus> = {
   microphoneAccess: 'unknown',
   screenAccess: 'unknown',
   nativeHelperReady: false,
-  relayDeviceName: RELAY_DEVICE_NAME,
+  relayDeviceName: TRANSLATION_MIC_NAME,
 }
 
 export const createDefaultWindowsVirtualMicStatus = (): WindowsVirtualMicStatus => ({
@@ -41,7 +39,7 @@ export const createDefaultWindowsVirtualMicStatus = (): WindowsVirtualMicStatus 
   activeCaptureStreams: 0,
   writers: 0,
   relayRunning: false,
-  relayDeviceName: RELAY_DEVICE_NAME,
+  relayDeviceName: TRANSLATION_MIC_NAME,
 })
 
 /** The driver is there and speaks the relay's language. Shells that name no version expect the first. */

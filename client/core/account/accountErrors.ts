@@ -1,5 +1,5 @@
 /** What happens when the service refuses to work in the selected organisation. */
-import { ACCOUNT_PAGES, RouteName } from '../routes'
+import { isAccountPage, RouteName } from '../routes'
 import { accountPort } from './ports'
 
 const QUIET_MS = 2000
@@ -14,11 +14,9 @@ interface Dependencies {
   reload(): Promise<unknown>
 }
 
-/** The guest of a call and the viewer of a presentation stay: that is no work in their own account. */
-const isAccountPage = (name?: string | null): boolean => ACCOUNT_PAGES.some((page) => page === name)
-
 async function leaveOrganisationPages(always: boolean): Promise<void> {
   const { name, path } = accountPort.currentRoute()
+  // The guest of a call and the viewer of a presentation stay: that is no work in their own account.
   const isAffected = always
     ? isAccountPage(name) && name !== RouteName.HOME
     : name === RouteName.ORGANIZATION || path.includes('/organization')

@@ -65,7 +65,8 @@ function onKeyDown(event: KeyboardEvent): void {
   if (document.querySelector(`${TELEPORTED_LIST}[aria-hidden='false']`)) return
   event.preventDefault()
   event.stopPropagation()
-  open.at(-1)?.close('escape')
+  // A held key is still the same Escape.
+  if (!event.repeat) open.at(-1)?.close('escape')
 }
 
 function listen(change: 'addEventListener' | 'removeEventListener'): void {

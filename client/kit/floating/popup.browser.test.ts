@@ -37,12 +37,12 @@ const press = async (name: string): Promise<void> => {
   await still()
 }
 
-it('one Escape closes the newest and gives the focus back, one press beside them closes all', async () => {
+it('one Escape, however long it is held, closes the newest and gives the focus back, one press beside them closes all', async () => {
   stage = put(() => [h('p', 'elsewhere'), nested()])
   await press('open outer')
   await press('open inner')
   expect([open.outer, open.inner, focused()]).toEqual([true, true, 'inner'])
-  await userEvent.keyboard('{Escape}')
+  await userEvent.keyboard('{Escape>3/}')
   expect([open.outer, open.inner, focused()]).toEqual([true, false, 'open inner'])
   await press('open inner')
   await press('item')

@@ -118,6 +118,7 @@ export default {
   },
   titleBar: {
     refresh: 'Neu laden',
+    refreshInterrupts: 'Das unterbricht die laufende Übersetzung oder den Anruf.',
     toggleAlwaysOnTop: 'Immer im Vordergrund',
     update: 'Update',
     updating: 'Update läuft…',

@@ -94,7 +94,7 @@ export default {
       desktopTitle: 'Desktop-App herunterladen und ausprobieren',
       downloadApp: 'Laden Sie die Desktop-App herunter.',
       turnOnComputerAudio: 'Schalten Sie Computeraudio ein.',
-      checkAudio: 'Prüfen Sie Audioeingang und -ausgang.',
+      checkAudio: 'Prüfen Sie Audioeingang und ‑ausgang.',
       chooseLanguagePair: 'Wählen Sie ein Sprachpaar und starten Sie die Übersetzung.',
       showGuide: 'Anleitung anzeigen: {title}',
       inPersonTitle: 'Gespräche vor Ort',

@@ -77,7 +77,7 @@ export default {
     supportFeedback: 'Support & Feedback',
     supportHint: 'Schreiben Sie unserem Team',
     aiReport: 'Unangemessene KI-Inhalte melden',
-    aiReportHint: 'Schreiben Sie uns bei Problemen mit KI-Übersetzungen oder -Zusammenfassungen',
+    aiReportHint: 'Schreiben Sie uns bei Problemen mit KI-Übersetzungen oder ‑Zusammenfassungen',
     aiReportBody: 'Zeitpunkt:\nName des Protokolls:\nBeschreibung:\n',
     intro: 'So holen Sie das meiste aus Vavuze ZI heraus.',
     docs: 'Dokumentation',

@@ -117,6 +117,7 @@ export default {
   },
   titleBar: {
     refresh: 'Refresh',
+    refreshInterrupts: 'This interrupts your current translation or call.',
     toggleAlwaysOnTop: 'Toggle always on top',
     update: 'Update',
     updating: 'Updating…',

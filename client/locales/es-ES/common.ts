@@ -118,6 +118,7 @@ export default {
   },
   titleBar: {
     refresh: 'Recargar',
+    refreshInterrupts: 'Se interrumpirá la traducción o la llamada en curso.',
     toggleAlwaysOnTop: 'Mantener siempre visible',
     update: 'Actualizar',
     updating: 'Actualizando…',

@@ -117,6 +117,7 @@ export default {
   },
   titleBar: {
     refresh: 'Actualiser',
+    refreshInterrupts: 'La traduction ou l’appel en cours sera interrompu.',
     toggleAlwaysOnTop: 'Garder au premier plan',
     update: 'Mettre à jour',
     updating: 'Mise à jour…',

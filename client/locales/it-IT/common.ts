@@ -116,7 +116,8 @@ export default {
     chatroomMode: 'Chat',
   },
   titleBar: {
-    refresh: 'Aggiorna',
+    refresh: 'Ricarica',
+    refreshInterrupts: 'La sessione o la chiamata in corso verrà interrotta.',
     toggleAlwaysOnTop: 'Sempre in primo piano',
     update: 'Aggiorna',
     updating: 'Aggiornamento…',

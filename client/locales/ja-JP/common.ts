@@ -117,6 +117,7 @@ export default {
   },
   titleBar: {
     refresh: '再読み込み',
+    refreshInterrupts: '進行中のタスクまたは通話が中断されます。',
     toggleAlwaysOnTop: '常に手前に表示',
     update: 'アップデート',
     updating: 'アップデート中…',

@@ -117,6 +117,7 @@ export default {
   },
   titleBar: {
     refresh: '새로 고침',
+    refreshInterrupts: '진행 중인 작업이나 통화가 중단됩니다.',
     toggleAlwaysOnTop: '항상 위에 표시',
     update: '업데이트',
     updating: '업데이트 중…',

@@ -118,6 +118,7 @@ export default {
   },
   titleBar: {
     refresh: 'Atualizar página',
+    refreshInterrupts: 'A tradução ou a chamada em curso será interrompida.',
     toggleAlwaysOnTop: 'Manter sempre visível',
     update: 'Atualizar',
     updating: 'A atualizar…',

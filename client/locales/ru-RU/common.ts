@@ -117,6 +117,7 @@ export default {
   },
   titleBar: {
     refresh: 'Обновить страницу',
+    refreshInterrupts: 'Текущий сеанс перевода или звонок прервётся.',
     toggleAlwaysOnTop: 'Поверх других окон',
     update: 'Обновить',
     updating: 'Обновление…',

@@ -117,6 +117,7 @@ export default {
   },
   titleBar: {
     refresh: '刷新',
+    refreshInterrupts: '正在进行的任务或通话将会中断。',
     toggleAlwaysOnTop: '窗口置顶',
     update: 'Update',
     updating: '正在更新…',

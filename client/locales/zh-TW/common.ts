@@ -117,6 +117,7 @@ export default {
   },
   titleBar: {
     refresh: '重新整理',
+    refreshInterrupts: '正在進行的任務或通話將會中斷。',
     toggleAlwaysOnTop: '視窗置頂',
     update: 'Update',
     updating: '正在更新…',

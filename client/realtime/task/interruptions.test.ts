@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { watch } from 'vue'
 import { shown } from './testing/fakeToasts'
 import { createTaskFixture, type TaskFixture } from './testing/taskFixture'
 
@@ -119,6 +120,17 @@ describe('a lost connection', () => {
     await fixture.run(3000)
     expect(store.taskStatus).toBe('running')
     expect(open).toHaveBeenCalledOnce()
+  })
+
+  it('tries again when the capture fails while it opens', async () => {
+    const { microphone } = fixture
+    await drop(1006)
+    microphone.onFailure(new Error('worklet'))
+    const open = vi.spyOn(microphone, 'open')
+    open.mockImplementationOnce(async () => microphone.onFailure(new Error('worklet')))
+    await fixture.run(8000)
+    expect([store.taskStatus, microphone.state.value]).toEqual(['running', 'RECORDING'])
+    expect(open).toHaveBeenCalledTimes(2)
   })
 
   it('stays lost when the user gives up, also in the middle of a try', async () => {
@@ -249,10 +261,14 @@ describe('a server that goes away', () => {
 
   it('leaves the rest to the patient way when the new one does not answer', async () => {
     service.answers.resume = () => undefined
+    const onStaysPaused = vi.fn()
+    const stopWatching = watch(() => store.staysPaused, onStaysPaused, { flush: 'sync' })
     announce('server_draining')
     await fixture.run(12_100)
+    stopWatching()
     expect(store.taskStatus).toBe('paused')
     expect(store.isAutoReconnecting).toBe(true)
+    expect(onStaysPaused).not.toHaveBeenCalled()
   })
 
   it.each([

@@ -84,7 +84,7 @@ export const useTransRecordStore = defineStore('transRecord', () => {
     pendingVoiceClonePanelIndex: voiceClone.pendingVoiceClonePanelIndex,
     isAutoReconnecting: reconnect.isAutoReconnecting,
     /** Paused, and it stays so. Between the tries of a reconnection the microphone is still heard. */
-    staysPaused: computed(() => taskStatus.value === 'paused' && !reconnect.isAutoReconnecting.value),
+    staysPaused: computed(() => taskStatus.value === 'paused' && !reconnect.isReconnecting()),
     autoReconnectInfo: reconnect.autoReconnectInfo,
     isSignInInDoubt: reconnect.isSignInInDoubt,
     isDrainingReconnecting: reconnect.isDrainingReconnecting,

@@ -10,6 +10,7 @@ import type { MessageHandler } from '../socket/dispatcher'
 import { WsAction } from '../socket/protocol'
 import { watchListening } from './effects/listening'
 import { createSpeechLoss } from './effects/speechLoss'
+import { TransError, TransErrorType } from './feedback/errors'
 import { createTaskConnection } from './lifecycle/connection'
 import { createPause, createPauseTimeout } from './lifecycle/pause'
 import { createPreflight } from './lifecycle/preflight'
@@ -185,7 +186,11 @@ export function createTaskControl<Operation>(options: TaskControlOptions<Operati
     showSuccess(): void {
       if (!speechLoss.tell()) notices.success('transRecord.autoReconnectSuccess')
     },
-    showFailure: () => options.showAutoPause(notices.text('transRecord.reconnectFailedReason')),
+    showFailure(cause): void {
+      // The line may be back, and only the microphone gone.
+      const isDeviceGone = cause instanceof TransError && cause.type === TransErrorType.DEVICE_ERROR
+      options.showAutoPause(isDeviceGone ? cause.message : notices.text('transRecord.reconnectFailedReason'))
+    },
   })
   const { cancelAutoReconnect, isReconnecting } = reconnect
   const speechLoss = createSpeechLoss({

@@ -109,6 +109,16 @@ describe.each(['1.1', '1.0'])('with model %s', (model) => {
     expect(service.heard[0]).toBeGreaterThan(resumedAt)
   })
 
+  it('a reconnection that only lacks a microphone does not blame the network', async () => {
+    fixture.microphone.validate = () => {
+      throw new Error('无活动音频流')
+    }
+    cutLine(0)
+    await fixture.run(30_000)
+    expect(store.taskStatus).toBe('paused')
+    expect(fixture.ui.showAutoPauseModalInfo).toBe('Audio initialization failed, please try again')
+  })
+
   it('speech that went into a dead line is told as lost', async () => {
     service.last.isDead = true
     await fixture.run(30_000)

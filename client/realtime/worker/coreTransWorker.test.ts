@@ -260,9 +260,9 @@ describe('connection', () => {
     speak(79)
     worker.handle({ type: 'connect', requestId: 2, nextConnectionId: 2, url: 'ws://localhost:8080/2' })
     worker.handle({ type: 'audio-clear' })
-    // The page knows the first connection only, and believes nothing about others.
-    const believed = postedOf('uplink-health').filter(({ connectionId }) => connectionId === 1)
-    expect(believed.map(({ state }) => state).slice(-2)).toEqual(['dropped', 'healthy'])
+    // The page knows the first connection only, and ignores what is said about others.
+    const heard = postedOf('uplink-health').filter(({ connectionId }) => connectionId === 1)
+    expect(heard.map(({ state }) => state).slice(-2)).toEqual(['dropped', 'healthy'])
   })
 
   it('fails a connect whose address the platform refuses, without quoting it', () => {

@@ -40,7 +40,7 @@ export class CoreTransWorker {
   private socket: WebSocket | null = null
   private url = ''
   private connectionId = 0
-  /** The newest that ever opened: the page believes nothing about others. */
+  /** The newest that ever opened. The page ignores what is said about others. */
   private openedConnectionId = 0
   private ready = false
   private capture = false

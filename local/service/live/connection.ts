@@ -13,6 +13,7 @@ export type Message = Fields & { action: string }
 /** Of a live task, or of a call. */
 type Reply = Extract<ServiceMessage, { data: object }> | { action: CallEventAction; data: object }
 
+const PAGE_GONE = 1001
 const LOST = 1006
 const DEFAULT_DELAY_MS = 1000
 
@@ -32,10 +33,13 @@ export class Connection {
     readonly workspace: string | null,
   ) {
     world.connections.add(this)
-    socket.on('close', () => {
+    socket.on('close', (code) => {
       world.connections.delete(this)
       for (const timer of this.timers) clearTimeout(timer)
-      if (this.task?.connection === this) this.task.connection = null
+      if (this.task?.connection !== this) return
+      this.task.connection = null
+      // Only a presentation is taken up again by a page that was closed or loaded anew.
+      if (code === PAGE_GONE && !this.task.isPresentation) this.task.end()
     })
   }
 

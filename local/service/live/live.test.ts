@@ -120,6 +120,18 @@ it('goes on counting after a pause, and keeps the task as a record with its spea
   expect(await again.hears('error')).toMatchObject({ reasonCode: 'task_already_completed' })
 })
 
+it.each([
+  ['ends with its page', PAIR, 1001, 'ended'],
+  ['waits for its page when the line is lost', PAIR, 3000, 'running'],
+  ['outlives its page as a presentation', PRESENTATION, 1001, 'running'],
+])('a task %s', async (_what, data, code, state) => {
+  const line = await client.begin(token, data)
+  const task = service.world.tasks.get(1001)!
+  line.close(code)
+  await expect.poll(() => task.connection).toBeNull()
+  expect(task.state).toBe(state)
+})
+
 it('offers a presentation that lost its presenter, and speaks to its audience', async () => {
   const line = await client.begin(token, PRESENTATION)
   line.say('tts_subscribe', { enabled: true, transTypes: ['en-ja'] })

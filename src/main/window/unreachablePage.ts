@@ -25,6 +25,7 @@ export function unreachablePage(clientAddress: string, locale: string): string {
   const { title, hint, retry } = unreachable
   const link = clientAddress.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
   const page = `<!doctype html><html lang="${lang}"><title>${title}</title><style>${STYLE}</style>
-<main><h1>${title}</h1><p>${hint}</p><a href="${link}" draggable="false">${retry}</a></main>`
+<main><h1>${title}</h1><p>${hint}</p><a href="${link}" draggable="false">${retry}</a></main>
+<script>addEventListener('online', () => document.querySelector('a').click())</script>`
   return PREFIX + encodeURIComponent(page)
 }

@@ -122,6 +122,22 @@ it('reloads the page, and shows the pin as the shell answers', async () => {
   expect([await press(), await press()]).toEqual(['true', 'true'])
   expect(setAlwaysOnTop.mock.calls).toEqual([[true], [false]])
   button('Refresh').click()
+  await vi.waitFor(() => expect(windowReload).toHaveBeenCalledOnce())
+})
+
+it('asks before a press on Refresh interrupts the meeting', async () => {
+  const windowReload = vi.fn(async () => {})
+  onTestFinished(connectPort(meetingPort, { isInMeeting: () => true }))
+  await open(shellOf('darwin', { windowReload }))
+  const answer = async (name: string): Promise<void> => {
+    button('Refresh').click()
+    const question = page.getByRole('dialog', { name: 'Refresh' })
+    await userEvent.click(question.getByRole('button', { name }))
+    await vi.waitFor(() => expect(question.query()).toBeNull())
+  }
+  await answer('Cancel')
+  expect(windowReload).not.toHaveBeenCalled()
+  await answer('Refresh')
   expect(windowReload).toHaveBeenCalledOnce()
 })
 

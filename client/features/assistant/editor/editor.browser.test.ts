@@ -58,6 +58,18 @@ it('filters the tags, resizes a box by its handle, and saves the context when th
   expect(getComputedStyle(document.body).cursor).toBe('auto')
 })
 
+it('saves the context once when the application goes out of sight, and stays open', async () => {
+  const { sent, leave } = await embed({})
+  await page.getByRole('textbox', { name: 'Context' }).fill('Support')
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  document.dispatchEvent(new Event('visibilitychange'))
+  hidden.mockRestore()
+  const saved = [{ isActivated: true, context: 'Support' }]
+  await expect.poll(() => sent('PATCH /user/ai-config')).toEqual(saved)
+  leave()
+  expect(sent('PATCH /user/ai-config')).toEqual(saved)
+})
+
 it.each([
   ['## Work\n\nFirst [link](https://example.com).\n\nSecond.', 'First link.'],
   ['# Work\n\n## Topics\n\nFirst.', ''],

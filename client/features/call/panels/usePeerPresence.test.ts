@@ -1,5 +1,6 @@
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope } from 'vue'
+import { toast } from '@/kit/toast'
 import { createCallState } from '../runtime/state'
 import { usePeerPresence } from './usePeerPresence'
 
@@ -16,4 +17,15 @@ it('speaks of an unstable network only once there was a connection to lose', () 
   ] as const
   const isTold = steps.map((step) => (Object.assign(call, step), notice.value !== ''))
   expect(isTold).toEqual([false, false, true, true])
+})
+
+it('says once that the other side has joined, however often the panels come back', () => {
+  const say = vi.spyOn(toast, 'success')
+  const call = Object.assign(createCallState(), { peerState: 'connected' })
+  for (let visits = 0; visits < 2; visits += 1) {
+    const scope = effectScope()
+    scope.run(() => usePeerPresence(call, () => 'Li'))
+    scope.stop()
+  }
+  expect(say).toHaveBeenCalledOnce()
 })

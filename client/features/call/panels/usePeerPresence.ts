@@ -20,7 +20,8 @@ export function usePeerPresence(call: CallState, peerName: () => string) {
   watch(
     () => call.peerState === 'connected' && peerName().trim() !== '',
     (hasJoined) => {
-      if (!hasJoined || joinedNotice) return
+      if (!hasJoined || call.isPeerAnnounced) return
+      call.isPeerAnnounced = true
       const message = t('callLink.peerJoinedCall', { name: peerName() })
       joinedNotice = toast.success({ message, duration: JOINED_NOTICE_MS, showClose: false })
     },

@@ -159,6 +159,7 @@ export function createMessages({
       transcript = EMPTY_TRANSCRIPT
       state.lines = transcript.lines
       state.callStartedAt = null
+      state.isPeerAnnounced = false
     },
     setOnMigration: (callback: () => void): void => void (onMigration = callback),
   }

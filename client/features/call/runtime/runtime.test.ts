@@ -112,7 +112,7 @@ describe('the socket', () => {
 })
 
 describe('the microphone', () => {
-  it('never replaces a chosen one that is unplugged, and goes on with the next choice', async () => {
+  it('never replaces a chosen one that is unplugged, and goes on with it or the next choice', async () => {
     const { call, say, isHeard, devices, reports } = await openCall({ microphone: 'headset' })
     say('start_response')
     devices.plug('inputs', 'headset', false)
@@ -122,6 +122,11 @@ describe('the microphone', () => {
       false,
       ['audioSource.microphoneFailed'],
     ])
+    devices.plug('inputs', 'headset', true)
+    await pass(100)
+    expect([call.inputUnavailable, isHeard(), call.inputDeviceId]).toEqual([false, true, 'headset'])
+    devices.plug('inputs', 'headset', false)
+    await pass(100)
     void call.switchMicrophone('default')
     await pass(100)
     expect([call.inputUnavailable, isHeard()]).toEqual([false, true])

@@ -40,6 +40,8 @@ export interface CallProgress {
 export interface CallState extends CallProgress {
   /** Outlasts reconnects. */
   callStartedAt: number | null
+  /** The notice that the other side has joined was shown. The panels may go and come back meanwhile. */
+  isPeerAnnounced: boolean
   lines: readonly CallTranscriptLine[]
 
   micActive: boolean
@@ -85,6 +87,7 @@ export const createCallState = (): CallState =>
   shallowReactive({
     ...NO_PROGRESS,
     callStartedAt: null,
+    isPeerAnnounced: false,
     lines: [],
     micActive: false,
     micMuted: false,

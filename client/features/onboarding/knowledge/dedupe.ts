@@ -1,4 +1,4 @@
-/** Joining without repeating. The first screen's script holds this, and no more of the knowledge. */
+/** Joins lists and texts without repeats. Apart from the other rules, since the first screen loads it. */
 
 /** The texts of a list, trimmed and without blanks. Of those that differ only in case the first stays. */
 export function dedupeOnboardingKeywords(entries: readonly unknown[]): string[] {

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { nextTick, reactive, ref } from 'vue'
+import { connectPort } from '@/core/port'
+import { accountPort } from '@/core/account'
 import { acceptAiDataConsent } from '../consent/consent'
 import { cancelRegionRequest } from '../consent/regionRequest'
 import type { PlaybackOutcome } from '../playback/watchTrialAudioPlayback'
@@ -237,9 +239,11 @@ it('begins empty with another pair', async () => {
 })
 
 it.each([
-  [false, ['ended', 1]],
-  [true, ['idle', 0]],
-])('restores a used-up session, but not in a replay (%s)', async (replay, expected) => {
+  [false, 'ended', 1],
+  [true, 'idle', 0],
+])('restores a used-up session, but not in a replay (%s)', async (replay, expected, count) => {
+  const told = vi.fn<typeof accountPort.toast>()
+  const disconnect = connectPort(accountPort, { toast: told })
   const session = sessionOf('old', {
     remainingMs: 0,
     content: { sentences: { 1: { sourceText: 'Hello.' } } },
@@ -248,7 +252,10 @@ it.each([
   service.sessions.set('old', session)
   const { state, paragraphs } = setUp(replay)
   await expect.poll(() => service.names()).toEqual(['old'])
-  await expect.poll(() => [state.value, paragraphs.value.length]).toEqual(expected)
+  await expect
+    .poll(() => [state.value, paragraphs.value.length, told.mock.calls.length])
+    .toEqual([expected, count, count])
+  disconnect()
 })
 
 describe('speech', () => {

@@ -1,6 +1,6 @@
 /** The three minutes of translation before an account exists. It has a session and a socket of its own. */
 import { computed, onScopeDispose, watch } from 'vue'
-import { useAuthStore } from '@/core/account'
+import { createOnboardingLightMessage, useAuthStore } from '@/core/account'
 import { refreshProductTtsCatalog } from '@/realtime/speech'
 import { localText } from '../desktop/messages'
 import type { OnboardingKnowledge } from '../knowledge/keywords'
@@ -15,6 +15,8 @@ import { createSpeechQueue } from './speechQueue'
 import { createTrialTranscript } from './transcript'
 import type { TrialState } from './types'
 
+const ENDED_NOTICE = { duration: 4000, zIndex: 10_000 }
+
 export interface TrialOptions {
   /** The trial's step is shown, and not as a preview. */
   active: () => boolean
@@ -26,6 +28,9 @@ export interface TrialOptions {
   replay?: boolean
   allowSystemAudio?: boolean
 }
+
+/** Ids of the sessions whose end has been told. */
+const exhaustedNoticeShown = new Set<string>()
 
 function describeState(state: TrialState, errorCode: string): string {
   if (state === 'ended') return onboardingTrialMessage('trial_exhausted')
@@ -91,6 +96,16 @@ export function useOnboardingTrial(options: TrialOptions) {
     transcript.forget()
   }
 
+  function tellEnd(): void {
+    const id = transcript.session.value?.id
+    if (state.value !== 'ended' || !isActive() || !id || exhaustedNoticeShown.has(id)) return
+    exhaustedNoticeShown.add(id)
+    createOnboardingLightMessage(true).info({
+      ...ENDED_NOTICE,
+      message: onboardingTrialMessage('trial_exhausted'),
+    })
+  }
+
   watch(
     active,
     (isShown, wasShown) => {
@@ -100,6 +115,7 @@ export function useOnboardingTrial(options: TrialOptions) {
     { immediate: true, flush: 'sync' },
   )
   watch([source, target], followPair)
+  watch(state, tellEnd)
   watch(
     () => auth.user?.id,
     (_, previous) => previous && leaveSession(),

@@ -1,10 +1,13 @@
+import { isAxiosError } from 'axios'
 import { fieldsOf } from '@shared/util/record'
 import { describeFailure } from '@/core/http'
 import { type MessageKey, t } from '@/locales'
 
-/** The service's words about a failure, else the error's, else ours. */
+/** The service's words about a failure, else the error's, else ours. Those of a transport are for the log. */
 export const failureText = (error: unknown, fallback: MessageKey): string =>
-  describeFailure(error).responseMessage || (error instanceof Error && error.message) || t(fallback)
+  describeFailure(error).responseMessage ||
+  (error instanceof Error && !isAxiosError(error) && error.message) ||
+  t(fallback)
 
 /** The service was not reached, or didn't answer in time. */
 export const isUnanswered = (error: unknown): boolean =>

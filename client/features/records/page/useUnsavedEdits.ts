@@ -2,6 +2,7 @@
 import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, shallowRef, watch } from 'vue'
 import { onBeforeRouteLeave } from 'vue-router'
+import { askBeforeLeaving } from '@/core/leaving'
 import { isDesktop } from '@/core/platform'
 import { provideEditWatch, type WatchedEdit } from '../editing/editWatch'
 
@@ -31,6 +32,7 @@ export function useUnsavedEdits() {
     (isUnsaved) => isUnsaved || answer(false),
   )
   onBeforeRouteLeave(mayLeave)
+  askBeforeLeaving(mayLeave)
   // A browser asks before a reload or a closed tab. The desktop window would refuse to close, without a word.
   useEventListener(
     () => (edit.value?.isUnsaved.value && !isDesktop() ? window : null),

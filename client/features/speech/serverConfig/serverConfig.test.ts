@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { createTaskFixture, type TaskFixture } from '@/realtime/task/testing/taskFixture'
 import { useUserConfigStore } from '@/core/config'
+import { request } from '@/core/http'
 import { loadLocale, setLocale } from '@/locales'
 import { getDefaultVoiceId, refreshProductTtsCatalog } from '@/realtime/speech'
 import { ensureSpeechLoaded } from '../load'
@@ -74,11 +75,16 @@ describe('the catalogue of audience voices', () => {
   })
 })
 
-it('goes on speaking while the voices are fetched in a new interface language', async () => {
+it('goes on speaking until the voices can be had in a new interface language', async () => {
   onTestFinished(() => setLocale('en-US'))
   serveVoices(() => {})
+  const failing = vi.spyOn(request, 'request').mockRejectedValue(new Error('offline'))
   setLocale('de-DE')
+  await fixture.run(10)
   expect(isSpeechShareTargetPlayable('ja')).toBe(true)
+  failing.mockRestore()
+  void refreshProductTtsCatalog()
+  void refreshSpeechShareTtsCatalog()
   await fixture.run(10)
   expect([speechShareTtsCatalog.value?.locale, getDefaultVoiceId('ja')]).toEqual(['de-DE', 'ann-id'])
 })

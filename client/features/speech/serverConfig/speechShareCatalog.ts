@@ -80,6 +80,7 @@ function keepAfterFailure(error: unknown): SpeechShareTtsCatalog | null {
     update({ catalog: null, status: 'notReady' })
     return null
   }
-  if (status !== 'notReady') update({ status: catalog ? 'ready' : 'unavailable' })
+  // One that stands in for another language's isn't ready now either, so the next refresh asks again.
+  if (!catalog && status !== 'notReady') update({ status: 'unavailable' })
   return catalog
 }

@@ -133,6 +133,18 @@ test('followed text stands at its end in every frame, also when its last line co
   expect(list.distanceToEnd()).toBeLessThanOrEqual(1)
 })
 
+test('text is followed although its earliest rows leave the page', async () => {
+  list = mountList(paragraphs(50))
+  await painted()
+  for (let at = 0; at < 12; at++) {
+    list.change((items) => items.push(paragraph(sentence(`new${at}`, textOf(5 + at)))))
+    await painted()
+    await painted()
+    expect(list.distanceToEnd()).toBeLessThanOrEqual(1)
+  }
+  expect(list.events.away).toBe(0)
+})
+
 test('a hand on the text is never pulled along, and tells the host when it leads away', async () => {
   list = mountList(paragraphs(80))
   await painted()

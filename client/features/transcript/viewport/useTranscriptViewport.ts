@@ -9,6 +9,7 @@
 import {
   type InjectionKey,
   onBeforeUnmount,
+  onBeforeUpdate,
   onMounted,
   onUpdated,
   provide,
@@ -326,9 +327,12 @@ export function useTranscriptViewport(
     schedule()
   })
 
+  // Rows measure themselves while they are drawn. The browser must never find the text too short for the
+  // view's place meanwhile: it would move the view, and that looks like a reader who scrolls back.
+  onBeforeUpdate(() => placement?.placeSpacers())
+
   // At once, so that whatever comes before the next frame finds the view where it belongs.
   onUpdated(() => {
-    placement?.placeSpacers()
     settle('version')
     diagnostics.sample('update')
     // Marked words that are replaced take their selection along without an event.

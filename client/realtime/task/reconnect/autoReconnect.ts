@@ -37,8 +37,8 @@ export interface AutoReconnectOptions {
   report(name: string, properties: Record<string, unknown>): void
   reportPauseReason(reason: string, properties: Record<string, unknown>): void
   showSuccess(): void
-  /** Every try failed, or the user gave up. */
-  showFailure(): void
+  /** Every try failed, the last one of this; or the user gave up. */
+  showFailure(cause?: unknown): void
 }
 
 interface Run {
@@ -213,7 +213,7 @@ export function createAutoReconnect(options: AutoReconnectOptions) {
     options.reportPauseReason('auto_reconnect_exhausted', { ...attempt, ...cause })
     end()
     if (options.waitsForResponse()) options.releaseMicrophone()
-    options.showFailure()
+    options.showFailure(error)
   }
 
   function attemptAutoReconnect(close: SocketCloseEvent, isSignInGood?: Promise<boolean>): void {

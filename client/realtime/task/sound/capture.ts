@@ -43,6 +43,7 @@ export function createTaskCapture(source: CaptureSource): TaskCapture {
       if (wished() === 'pause') pause()
       if (wished() === 'stop') stop()
     }
+    if (wished() !== 'run') throw new Error('The capture was given up while it opened')
   }
 
   return { run, pause, stop, isOpen: () => ['RECORDING', 'PAUSED'].includes(source.getRecordingState()) }

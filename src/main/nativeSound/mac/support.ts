@@ -1,10 +1,10 @@
 /** Which macOS this is, and what of the system's sound it lets the shell use. */
 import { release } from 'node:os'
 import { systemPreferences } from 'electron'
+import { TRANSLATION_MIC_NAME } from '@shared/desktop/soundDevices'
 import type { MacVirtualMicStatus } from '@shared/desktop/virtualMic'
 import { isMac, systemName } from '@shared/systemName'
 import { isSystemPlayed } from '../../device/nativeParts'
-import { TRANSLATION_MIC_NAME } from '../names'
 
 /** The first version that can tap the sound of single programs. */
 const MINIMUM_VERSION = '14.2'

@@ -4,11 +4,11 @@
  */
 import { app, type BrowserWindow } from 'electron'
 import type { MacSystemAudioStartResult } from '@shared/desktop/nativeSound'
+import { SYSTEM_AUDIO_NAME, TRANSLATION_MIC_NAME } from '@shared/desktop/soundDevices'
 import type { MacVirtualMicStatus } from '@shared/desktop/virtualMic'
 import { isMac } from '@shared/systemName'
 import { APP_ID } from '../../stage/build'
 import { runHelperCommand } from '../helpers/runHelperCommand'
-import { TRANSLATION_MIC_NAME } from '../names'
 import { isMacHelperAvailable, resolveMacHelper, TAP_HELPER } from './helperPrograms'
 import { getMacVirtualMicSupport } from './support'
 
@@ -20,7 +20,7 @@ interface TapDevice {
 
 const SYSTEM_AUDIO: TapDevice = {
   aggregateUid: `${APP_ID}.systemaudio.exclude-self.aggregate`,
-  name: 'Vavuze ZI System Audio',
+  name: SYSTEM_AUDIO_NAME,
   tapUuid: '9D5F8C2A-8B6F-4B4B-9A76-2DE5FDE6D0D3',
 }
 

@@ -1,9 +1,9 @@
 /** Whether the virtual microphone of Windows can work on this machine, and what is missing. */
+import { TRANSLATION_MIC_NAME } from '@shared/desktop/soundDevices'
 import type { WindowsVirtualMicStatus, WindowsVirtualMicSupportReason } from '@shared/desktop/virtualMic'
 import { isWindows, systemName } from '@shared/systemName'
 import { isWindowsHelperAvailable, resolveWindowsHelper } from '../../device/nativeParts'
 import { runHelperCommand } from '../helpers/runHelperCommand'
-import { TRANSLATION_MIC_NAME } from '../names'
 import { findVirtualMicDriverInf } from './driverPackage'
 import { VIRTUAL_MIC_HELPER } from './helperPrograms'
 import { virtualMicRelay } from './relay'

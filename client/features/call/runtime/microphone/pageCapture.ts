@@ -71,6 +71,15 @@ function capturePage(context: AudioContext, first: OpenedStream, needs: CaptureN
     })
   }
 
+  /** A loose cable, or a headset that connects again. */
+  function recoverReturned(): void {
+    if (!state.inputUnavailable || isSwitching) return
+    switchTo(state.inputDeviceId, true).catch((error: unknown) =>
+      logFailure('The microphone is not back', error),
+    )
+  }
+  navigator.mediaDevices.addEventListener('devicechange', recoverReturned)
+
   async function switchTo(deviceId: string | null, isStrict: boolean): Promise<void> {
     const isLatest = switches.begin()
     isSwitching = true
@@ -93,6 +102,7 @@ function capturePage(context: AudioContext, first: OpenedStream, needs: CaptureN
     switchTo,
     applyMute: () => muteTracks(tap.stream, state.micMuted),
     close() {
+      navigator.mediaDevices.removeEventListener('devicechange', recoverReturned)
       switches.cancel()
       tap.close()
       closeContext(context)

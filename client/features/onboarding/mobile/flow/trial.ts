@@ -36,9 +36,12 @@ export function useMobileTrial(choices: Choices, replay: boolean) {
       get: () => language.value,
       set(code) {
         const { keywords, context } = choices.knowledge()
+        const result = generation.result.value
         language.value = code
         generation.keywords.value = keywords
         generation.context.value = context
+        // It tells the generated keywords from the person's own, should they choose another field later.
+        generation.result.value = result
       },
     })
   const pair = useOnboardingLanguageChange({

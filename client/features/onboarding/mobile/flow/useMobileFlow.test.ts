@@ -117,6 +117,21 @@ it.each([false, true])(
   },
 )
 
+it('still tells generated keywords from own ones after another language was tried', async () => {
+  const { step, field, next, back, trial, generation } = open({ step: 'field', field: 'legal' })
+  await next()
+  generation.keywords.value = ['Kestrel', 'liability']
+  await next()
+  await trial.pair.change('en', 'de')
+  expect([step.value, generation.keywords.value]).toEqual(['translation', ['Kestrel', 'liability']])
+  back()
+  back()
+  field.value = 'finance'
+  outside.generate.mockResolvedValue({ ...GENERATED, keywords: { source: 'ai', value: ['yield'] } })
+  await next()
+  expect(generation.keywords.value).toEqual(['Kestrel', 'yield'])
+})
+
 it('restores a long list of short keywords whole', () => {
   const keywords = Array.from({ length: 300 }, (_, at) => `k${at}`)
   expect(open({ step: 'glossary', field: 'legal', keywords }).generation.keywords.value).toEqual(keywords)

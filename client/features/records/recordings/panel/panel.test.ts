@@ -73,6 +73,15 @@ it.each([
   expect(store.playing).toBe(plays)
 })
 
+it('plays on after a double click', async () => {
+  const { store } = await open([recordingRow(1)])
+  for (const detail of [1, 2]) {
+    firstRow().dispatchEvent(new MouseEvent('click', { detail, bubbles: true }))
+    await settle()
+  }
+  expect(store.playing).toBe(true)
+})
+
 it('lists again when the user comes back to the window', async () => {
   const { onPhone } = await open([recordingRow(1)])
   window.dispatchEvent(new Event('blur'))

@@ -61,7 +61,11 @@ export function mountList(items: TranscriptParagraph[], options: { follow?: bool
           default: ({ paragraph }: { paragraph: TranscriptParagraph }) =>
             h(
               'p',
-              { style: 'padding-bottom: 20px' },
+              {
+                style: 'padding-bottom: 20px',
+                // Spoken text measures itself as soon as it is drawn, before the list has settled.
+                onVnodeMounted: ({ el }) => void (el as HTMLElement).getClientRects(),
+              },
               paragraph.sentences.map(({ key, source }) =>
                 h('span', { 'data-anchor': key }, `${source!.text} `),
               ),

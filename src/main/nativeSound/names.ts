@@ -1,2 +1,0 @@
-/** The virtual microphone, as other applications list it. */
-export const TRANSLATION_MIC_NAME = 'Vavuze ZI Translation Mic'
