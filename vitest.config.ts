@@ -70,6 +70,8 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
+            // Beside everything else the browser may take its time to open.
+            connectTimeout: 300_000,
             screenshotFailures: false,
             provider: playwright({
               launchOptions: {

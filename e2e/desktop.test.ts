@@ -19,6 +19,10 @@ afterAll(async () => {
 
 it('carries a whole task in the window of the desktop application', async () => {
   const { page } = visitor
+  // Comes ten seconds into a task, which a busy machine may still be in.
+  await page.addLocatorHandler(page.getByRole('dialog', { name: /^No Computer Audio/ }), (notice) =>
+    notice.getByRole('button', { name: 'Got it' }).dispatchEvent('click'),
+  )
   await signIn(page)
   await startButton(page).click()
   await readUntil(page, 0, 'Good morning, everyone')

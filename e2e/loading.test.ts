@@ -122,3 +122,27 @@ it('runs a whole task without a reload after all later script had failed', async
   await readUntil(page, 0, 'Good morning')
   await endTask(page)
 })
+
+it('loads the new release, at the wanted page, once its own files have left the server', async () => {
+  await page.goto(stage.client.url)
+  await signIn(page)
+  await page.waitForLoadState('networkidle')
+  await page.evaluate('isOldRelease = true')
+  await cutOff(isLaterScript).then(({ mend }) =>
+    page.on('request', (request) => request.isNavigationRequest() && mend()),
+  )
+  await page.route(
+    ({ pathname }) => pathname === '/',
+    (route) =>
+      route.fulfill({
+        contentType: 'text/html',
+        body: '<script type="module" src="/assets/newer.js"></script>',
+      }),
+  )
+  await page.evaluate(() => {
+    history.pushState(null, '', '/global/trans-task')
+    dispatchEvent(new PopStateEvent('popstate'))
+  })
+  await page.getByRole('heading', { name: 'Meeting Records' }).waitFor()
+  expect(await page.evaluate('typeof isOldRelease')).toBe('undefined')
+})

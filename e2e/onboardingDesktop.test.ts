@@ -82,6 +82,7 @@ it('leads from an empty profile through a trial and the sign-in to a task with t
   await page.goto(stage.client.url)
   await press('Get started', 'Set up your device')
   await press('Allow access')
+  await page.locator('h1:focus').waitFor()
   await press('Next', 'Speak to test your microphone')
   await page.locator('.level-bars .is-lit').first().waitFor()
   await press('Yes, next', 'Play the audio to test your speaker')

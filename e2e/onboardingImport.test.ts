@@ -71,7 +71,7 @@ it('merges the reviewed knowledge into the account, asks where the user heard of
   await survey.getByRole('checkbox', { name: 'Other' }).check()
   await page.keyboard.type('Podcast')
   await expectAccessible(page)
-  await survey.getByRole('button', { name: 'Confirm' }).click()
+  await page.keyboard.press('Enter')
   await survey.waitFor({ state: 'detached' })
   expect(sourceOfUser()).toBe('youtube,Other-Podcast')
 

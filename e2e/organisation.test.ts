@@ -124,8 +124,10 @@ it('takes a colleague from the invitation through a task to the removal', { time
   await act(ada, BO, 'Member limit')
   await ada.getByRole('radio', { name: 'Custom limit' }).check()
   const hours = ada.getByRole('spinbutton', { name: 'Custom period limit' })
-  await hours.fill('39')
-  await hours.press('Enter')
+  // Whoever chooses it types at once.
+  await hours.and(ada.locator(':focus')).waitFor()
+  await ada.keyboard.type('39')
+  await ada.keyboard.press('Enter')
   await ada.getByText('Enter a whole number of hours from 40 to 2000.').waitFor()
   await expectAccessible(ada, "a member's limit")
   await hours.fill('120')

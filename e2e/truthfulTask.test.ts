@@ -74,7 +74,6 @@ it('can be paused during an outage, and then keeps nothing of what is said', asy
   await cause(stage.service, { drop: true, refuse: 1006 })
   const { id, audioMs } = await theTask()
   await page.getByText(/reconnecting.*1/).waitFor()
-  await expectAccessible(page, 'the reconnecting banner')
   await page.getByRole('button', { name: 'Pause Translation' }).click()
   await sleep(RECONNECTION_MS)
   expect(await theTask()).toMatchObject({ audioMs, connected: false })
@@ -90,6 +89,8 @@ it('can be paused during an outage, and then keeps nothing of what is said', asy
 it('loses no speech in an outage that outlasts the first try', async () => {
   await cause(stage.service, { drop: true, refuse: 1006 })
   const { id, audioMs } = await theTask()
+  await page.getByText(/reconnecting/).waitFor()
+  await expectAccessible(page, 'the reconnecting banner')
   await expect
     .poll(async () => (await theTask()).audioMs, { timeout: 30_000 })
     .toBeGreaterThan(audioMs + 6000)

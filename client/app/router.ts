@@ -6,6 +6,7 @@ import {
   START_LOCATION,
 } from 'vue-router'
 import { accountPort } from '@/core/account'
+import { deferSetup } from '@/core/deferredSetup'
 import { meetingPort } from '@/core/meeting'
 import { connectPort } from '@/core/port'
 import { getCurrentRegion, isRegionLeftBehind, isSupportedRegion, switchRegion } from '@/core/region'
@@ -52,6 +53,7 @@ export function installRouter(): void {
     const { name, path } = page
     router.addRoute({ name, path: path ? `/:region/${path}` : '/:region', component: () => loadPage(page) })
   }
+  deferSetup('new releases', async () => (await import('./newRelease')).watchForNewRelease(router))
 }
 
 const firstSegment = (path: string): string => path.split('/')[1] ?? ''

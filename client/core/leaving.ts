@@ -1,11 +1,11 @@
-/** For a press of our own that throws the page away. What a browser's window does itself, it asks about itself. */
+/** Whether the page may be thrown away by a button of ours, such as Refresh in the desktop's title bar. */
 import { onScopeDispose } from 'vue'
 
 type Question = () => boolean | Promise<boolean>
 
 const questions = new Set<Question>()
 
-/** Until the scope ends, this decides with the others whether the page may go. */
+/** Until the scope ends, this has a say in it. */
 export function askBeforeLeaving(question: Question): void {
   questions.add(question)
   onScopeDispose(() => questions.delete(question))

@@ -44,6 +44,21 @@ it('refuses unknown tokens over HTTP and the socket and lets the client read a n
   expect(await new Line(`${service.wsUrl}/api/ws/asr?token=nonsense`).closed).toBe(4401)
 })
 
+it('refuses in the language that the client asks for, or in English', async () => {
+  const refusal = async (language: string): Promise<string> => {
+    const response = await fetch(`${service.url}/api/user/loginWithVerifyCodeAndInvite`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', 'Accept-Language': language },
+      body: JSON.stringify({ type: 'email', target: 'ada@example.com', code: '111111' }),
+    })
+    return ((await response.json()) as { msg: string }).msg
+  }
+  expect([await refusal('de-DE'), await refusal('nl-NL')]).toEqual([
+    'Der Bestätigungscode ist falsch oder abgelaufen',
+    'The verification code is wrong or has expired',
+  ])
+})
+
 it('lets a page of another origin send every header that the client uses', async () => {
   const asked = ['authorization', 'x-account-context', 'x-device-id', 'x-onboarding-experiment']
   const { headers } = await fetch(`${service.url}/api/user/info`, { method: 'OPTIONS' })

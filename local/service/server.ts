@@ -20,6 +20,7 @@ import { requestAddress } from './requestAddress'
 import type { Settings } from './settings'
 import { storeWorld } from './storage/storage'
 import { issueToken, withoutBearer } from './tokens'
+import { translateRefusal } from './wording'
 import { World } from './world'
 
 export interface LocalService {
@@ -106,7 +107,10 @@ export async function startService(
     const notFound = { code: 404, msg: `No such call: ${method} ${path}`, status: 404 }
     // An injected failure skips the handler.
     const fails = Boolean(fault?.status || fault?.code)
-    const answer = found && !fails ? await found.handler(call) : notFound
+    const answer = translateRefusal(
+      found && !fails ? await found.handler(call) : notFound,
+      request.headers['accept-language'],
+    )
     const token = isProduct ? renewedToken(world, request.headers.authorization) : {}
     sendAnswer(response, fault ? disturbed(answer, fault) : answer, {
       ...headers,

@@ -215,6 +215,23 @@ describe('the focus', () => {
     expect(focused()).toBe('trigger')
   })
 
+  it('does not go to the page behind when its control goes out of use', async () => {
+    const isBusy = ref(false)
+    stageOf({ it: {} }, () => [
+      h('button', 'cancel'),
+      h('button', { disabled: isBusy.value, onClick: () => (isBusy.value = true) }, 'save'),
+    ])
+    document.body.append(
+      Object.assign(document.createElement('button'), { id: 'behind', textContent: 'behind' }),
+    )
+    await open('it')
+    await userEvent.click(box('it')!.querySelectorAll('button')[1]!)
+    await painted()
+    await userEvent.keyboard('{Tab}')
+    expect(focused()).toBe('cancel')
+    document.getElementById('behind')!.remove()
+  })
+
   it('is left to a field that asks for it, and passes back down from dialog to dialog', async () => {
     const closes = { closeOnPressEscape: true }
     stageOf({ lower: closes, upper: closes }, () =>

@@ -2,6 +2,7 @@
 export { cloneForRouteMotion } from './cloneForRouteMotion'
 export {
   cancelSettingsRouteOpen,
+  getOpeningSettingsRoute,
   isFromSettings,
   openSettingsRoute,
   preloadSettingsRoute,

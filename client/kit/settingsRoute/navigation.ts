@@ -1,5 +1,5 @@
 /** Opens a page from the settings panel, its code first, one at a time. */
-import { readonly, ref } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { createLatest } from '@shared/util/latest'
 import {
   loadRouteLocation,
@@ -10,13 +10,17 @@ import {
 } from 'vue-router'
 import { getCurrentRegion } from '@/core/region'
 import type { RouteName } from '@/core/routes'
+import { t } from '@/locales'
+import { toast } from '../toast'
 
 const FROM_SETTINGS = 'settings'
 
-const isOpening = ref(false)
+const opening = shallowRef<RouteLocationRaw | null>(null)
 const latest = createLatest()
 
-export const settingsRouteOpening = readonly(isOpening)
+export const settingsRouteOpening = computed(() => opening.value !== null)
+/** The page whose code is being loaded. */
+export const getOpeningSettingsRoute = (): RouteLocationRaw | null => opening.value
 
 export const settingsRouteLocation = (name: RouteName, query: LocationQueryRaw = {}) => ({
   name,
@@ -28,17 +32,18 @@ export const isFromSettings = (query: LocationQuery): boolean => query.from === 
 
 /** Answers whether the route was pushed. */
 export async function openSettingsRoute(router: Router, location: RouteLocationRaw): Promise<boolean> {
-  if (isOpening.value) return false
-  isOpening.value = true
+  if (opening.value) return false
+  opening.value = location
   const isCurrent = latest.begin()
   try {
     await loadRouteLocation(router.resolve(location))
     return isCurrent() && !(await router.push(location))
   } catch (error) {
     console.error('Open settings route failed:', error)
+    if (isCurrent()) toast.error(t('utils.request.networkConnectionError'))
     return false
   } finally {
-    if (isCurrent()) isOpening.value = false
+    if (isCurrent()) opening.value = null
   }
 }
 
@@ -53,5 +58,5 @@ export async function preloadSettingsRoute(router: Router, name: RouteName): Pro
 
 export function cancelSettingsRouteOpen(): void {
   latest.cancel()
-  isOpening.value = false
+  opening.value = null
 }

@@ -398,7 +398,7 @@ export default {
   },
   enterpriseInvoice: {
     status: 'Status',
-    payStatus: 'Zahlungsstatus',
+    payStatus: 'Zahlung',
     amount: 'Betrag',
     createdUtc: 'Erstellt',
     action: 'Aktion',

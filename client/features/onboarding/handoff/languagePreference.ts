@@ -3,9 +3,19 @@ import * as v from 'valibot'
 import { type MaybeRefOrGetter, ref, toValue, watch } from 'vue'
 import { readStored, removeLocalText, writeLocalMark } from '@/core/platform'
 import { getCurrentRegion } from '@/core/region'
-import { getDefaultModelForPair, getPairModelCandidates, getRealtimeCatalog } from '@/realtime/catalogue'
+import {
+  getDefaultModelForPair,
+  getPairModelCandidates,
+  getRealtimeCatalog,
+  parseLangPair,
+} from '@/realtime/catalogue'
 import { useTransRecordStore } from '@/realtime/task'
-import type { ChineseScript } from '../content/languages'
+import {
+  type ChineseScript,
+  getOnboardingLanguages,
+  isValidOnboardingPair,
+  type LanguagePair,
+} from '../content/languages'
 import { ONBOARDING_KEY } from '../storageKeys'
 
 const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000
@@ -26,28 +36,40 @@ export const onboardingLanguagePreferenceRevision = ref(0)
 
 const forget = (): void => removeLocalText(ONBOARDING_KEY.LANGUAGES)
 
+/** The home screen's pair, where the onboarding offers it. Whoever takes the tour again starts from there. */
+export function getPairInUse(): Partial<LanguagePair> {
+  const [source = '', target = ''] = parseLangPair(useTransRecordStore().actualTransLangList[0]) ?? []
+  const offered = getOnboardingLanguages()
+  const isOffered = offered.includes(source) && offered.includes(target)
+  return isOffered && isValidOnboardingPair(source, target) ? { source, target } : {}
+}
+
 export interface LanguageChoice {
   step: MaybeRefOrGetter<string>
   source: MaybeRefOrGetter<string>
   target: MaybeRefOrGetter<string>
   isPreview: () => boolean
+  /** The home screen then keeps its languages until others are chosen. */
+  isReplay?: boolean | undefined
   chineseScript?: MaybeRefOrGetter<ChineseScript | null | undefined>
 }
 
 /** For a flow: once it has passed the choice of languages, every change of them is written. */
 export function saveOnboardingLanguagePreference(choice: LanguageChoice): void {
   let isSettled = false
+  let isChosen = !choice.isReplay
+  const readLanguages = () => ({
+    source: toValue(choice.source),
+    target: toValue(choice.target),
+    chineseScript: toValue(choice.chineseScript) ?? null,
+  })
+  watch(readLanguages, () => (isChosen = true), { flush: 'sync' })
   watch(
-    () => ({
-      step: toValue(choice.step),
-      source: toValue(choice.source),
-      target: toValue(choice.target),
-      chineseScript: toValue(choice.chineseScript) ?? null,
-    }),
+    () => ({ step: toValue(choice.step), ...readLanguages() }),
     ({ step, ...languages }) => {
       if (choice.isPreview()) return
       isSettled ||= STEPS_AFTER_LANGUAGES.has(step)
-      if (!isSettled || languages.source === languages.target) return
+      if (!isSettled || !isChosen || languages.source === languages.target) return
       writeLocalMark(ONBOARDING_KEY.LANGUAGES, JSON.stringify({ ...languages, savedAt: Date.now() }))
       onboardingLanguagePreferenceRevision.value += 1
     },

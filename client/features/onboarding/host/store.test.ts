@@ -1,9 +1,10 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
-import { nextTick, ref } from 'vue'
+import { nextTick, reactive, ref } from 'vue'
 import { fakeService, ok } from '@/core/http/testing/fakeService'
 import { useTransRecordStore } from '@/realtime/task'
 import {
   applyOnboardingLanguagePreference,
+  getPairInUse,
   saveOnboardingLanguagePreference,
 } from '../handoff/languagePreference'
 import { ONBOARDING_KEY } from '../storageKeys'
@@ -84,4 +85,23 @@ it.each([
   isShown.value = false
   await nextTick()
   expect([hasPair(), localStorage.getItem(ONBOARDING_KEY.LANGUAGES)]).toEqual([isApplied, null])
+})
+
+it('begins a replay with the languages in use, and hands over only others', async () => {
+  useTransRecordStore().setTransLang(0, 'ko-it')
+  const pair = reactive({ source: 'en', target: 'ja', ...getPairInUse() })
+  expect(pair).toEqual({ source: 'ko', target: 'it' })
+  inScope(() =>
+    saveOnboardingLanguagePreference({
+      step: 'complete',
+      source: () => pair.source,
+      target: () => pair.target,
+      isPreview: () => false,
+      isReplay: true,
+    }),
+  )
+  expect(localStorage.getItem(ONBOARDING_KEY.LANGUAGES)).toBeNull()
+  pair.source = 'de'
+  await nextTick()
+  expect(localStorage.getItem(ONBOARDING_KEY.LANGUAGES)).toContain('"de"')
 })

@@ -9,6 +9,7 @@ const MESSAGES = {
   trial_region_mismatch: 'onboarding.trialMessages.regionMismatch',
   device_trial_limit: 'onboarding.trialMessages.deviceLimit',
   trial_busy: 'onboarding.trialMessages.busy',
+  microphone_denied: 'onboarding.microphone.denied',
 } satisfies Record<string, MessageKey>
 
 /** The codes that the client knows. The service may send others. */

@@ -54,7 +54,8 @@ export function createTrialCapture(allowSystemAudio: boolean) {
     try {
       await audio.toggleMicrophone(microphone, device, options, !isGuarded)
     } catch (error) {
-      if (!isGuarded || signal.aborted || isRefusal(error)) throw error
+      if (isRefusal(error)) throw new OnboardingTrialError('microphone_denied')
+      if (!isGuarded || signal.aborted) throw error
       const devices = await navigator.mediaDevices.enumerateDevices()
       if (signal.aborted || !hasLabelledAudioInputs(devices, device)) throw error
       await audio.toggleMicrophone(true, undefined, options)

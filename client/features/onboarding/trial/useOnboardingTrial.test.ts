@@ -180,6 +180,12 @@ it.each<[string, () => unknown, string, string]>([
   ['a live task', () => (task.taskStatus = 'running'), 'idle', 'already active'],
   [
     'a refused microphone',
+    () => audio.toggleMicrophone.mockRejectedValueOnce(new DOMException('no', 'NotAllowedError')),
+    'error',
+    'not granted',
+  ],
+  [
+    'a broken microphone',
     () => audio.toggleMicrophone.mockRejectedValueOnce(new Error('no')),
     'error',
     'unavailable',

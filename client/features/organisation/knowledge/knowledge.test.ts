@@ -75,6 +75,30 @@ it('counts as saved only what was sent', async () => {
   )
 })
 
+it('gives back what was not saved before, and nothing once it is', async () => {
+  fakeService(STORED, ok({ keywords: 'handover,dock', context: 'Warehouses' }), ok(), STORED)
+  const editor = openEditor()
+  await vi.waitUntil(() => editor.mayEdit.value)
+  editor.context.value = 'Half typed'
+  scope.stop()
+
+  scope = effectScope()
+  const again = openEditor()
+  await vi.waitUntil(() => again.mayEdit.value)
+  expect([again.keywords.value, again.context.value, again.isChanged.value]).toEqual([
+    'handover,dock',
+    'Half typed',
+    true,
+  ])
+  await again.save()
+  scope.stop()
+
+  scope = effectScope()
+  const last = openEditor()
+  await vi.waitUntil(() => last.mayEdit.value)
+  expect(last.context.value).toBe('Warehouses')
+})
+
 it("drops the former organisation's answer", async () => {
   fakeService(late, STORED)
   const editor = openEditor()

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
-import { useAccountContextStore } from '@/core/account'
+import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { type KeywordEntry, mergeKeywordEntries, useAiConfigStore } from '@/features/assistant'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
@@ -9,16 +9,25 @@ import { isAdministrator } from '../membership/membership'
 import type { LoadState } from '../widgets/loadState'
 import { KEYWORD_DELIMITERS, keywordTags, storeTags } from './keywordList'
 
+interface Knowledge {
+  keywords: string
+  context: string
+}
+
+/** What was changed and not saved when its user went elsewhere, by user and organisation. */
+const drafts = new Map<string, Partial<Knowledge>>()
+
 /** An organisation's keywords and context: as they are being edited, and as the service has them. */
 export function useKnowledgeEditor(enterpriseId: () => EnterpriseId | null) {
   const account = useAccountContextStore()
+  const auth = useAuthStore()
   const assistant = useAiConfigStore()
   const state = ref<LoadState>('loading')
   const keywords = ref('')
   const context = ref('')
   /** Not a tag yet. */
   const typed = ref('')
-  const saved = shallowRef({ keywords: '', context: '' })
+  const saved = shallowRef<Knowledge>({ keywords: '', context: '' })
   const isSaving = ref(false)
   const latest = createLatest()
 
@@ -31,16 +40,28 @@ export function useKnowledgeEditor(enterpriseId: () => EnterpriseId | null) {
     () => keywords.value !== saved.value.keywords || context.value !== saved.value.context,
   )
 
-  function show(config: typeof saved.value): void {
+  function show(config: Knowledge, draft?: Partial<Knowledge>): void {
     saved.value = config
-    keywords.value = config.keywords
-    context.value = config.context
+    keywords.value = draft?.keywords ?? config.keywords
+    context.value = draft?.context ?? config.context
     typed.value = ''
+  }
+
+  let draftKey = ''
+  function keepDraft(): void {
+    if (state.value !== 'ready') return
+    // Field by field: what others save meanwhile in the other one stands.
+    drafts.set(draftKey, {
+      ...(keywords.value !== saved.value.keywords && { keywords: keywords.value }),
+      ...(context.value !== saved.value.context && { context: context.value }),
+    })
   }
 
   async function load(): Promise<void> {
     const isCurrent = latest.begin()
     const id = enterpriseId()
+    keepDraft()
+    draftKey = `${auth.user?.id}:${id}`
     show({ keywords: '', context: '' })
     isSaving.value = false
     state.value = id === null ? 'ready' : 'loading'
@@ -48,7 +69,7 @@ export function useKnowledgeEditor(enterpriseId: () => EnterpriseId | null) {
     try {
       const config = await enterpriseApi.getAiConfig(id)
       if (!isCurrent()) return
-      show(config)
+      show(config, drafts.get(draftKey))
       assistant.syncEnterpriseConfig(config, id)
       state.value = 'ready'
     } catch (error) {
@@ -98,7 +119,10 @@ export function useKnowledgeEditor(enterpriseId: () => EnterpriseId | null) {
   // After the field has shown the comma: else it would keep the text that it never saw change.
   watch(typed, (text) => KEYWORD_DELIMITERS.test(text) && takeTyped(), { flush: 'post' })
   watch(enterpriseId, load, { immediate: true })
-  onScopeDispose(latest.cancel)
+  onScopeDispose(() => {
+    latest.cancel()
+    keepDraft()
+  })
 
   return {
     state,

@@ -5,7 +5,9 @@ import { useUiStore } from '@/core/ui'
 import { openStores } from '../testing/stores'
 import SpeechSharePauseOverlay from './SpeechSharePauseOverlay.vue'
 
-vi.mock('@/realtime/task', () => ({ useTransRecordStore: () => ({ taskStatus: 'paused', staysPaused: true }) }))
+vi.mock('@/realtime/task', () => ({
+  useTransRecordStore: () => ({ taskStatus: 'paused', staysPaused: true }),
+}))
 vi.mock('./store', () => ({
   useSpeechShareHostStore: () => ({ speechShareModeEnabled: true, isSpeechLive: true, session: null }),
 }))

@@ -3,7 +3,7 @@ import { computed, inject, type InjectionKey, provide, reactive, toRef } from 'v
 import { isDesktop } from '@/core/platform'
 import { getCurrentLocale, t } from '@/locales'
 import { providePanelChineseScriptOverride, resolveChineseScript } from '@/features/transcript'
-import { saveOnboardingLanguagePreference } from '../../handoff/languagePreference'
+import { getPairInUse, saveOnboardingLanguagePreference } from '../../handoff/languagePreference'
 import { useOnboardingDraft } from '../../handoff/useOnboardingDraft'
 import { ONBOARDING_KEY } from '../../storageKeys'
 import { useOnboardingLanguageChange } from '../../trial/useOnboardingLanguageChange'
@@ -78,6 +78,7 @@ function createFlow(
     : { requestPermission: requestCapturePermission, generate: generated.generate }
   const steps = desktopOnboardingSteps(services, initialStep, requireSystemPermission)
   generated.follow(steps)
+  if (replay) Object.assign(steps, getPairInUse())
 
   const parts = { steps, generated, ...useTrialOf(steps, isPreview, replay) }
   const removeDraft = useOnboardingDraft({
@@ -94,6 +95,7 @@ function createFlow(
     source: () => steps.source,
     target: () => steps.target,
     isPreview: () => isPreview,
+    isReplay: replay,
     chineseScript,
   })
   const ending = useEnding({

@@ -1,7 +1,8 @@
 /** Puts the phone flow together. */
+import { reactive } from 'vue'
 import { useAuthStore, useOnboardingLightMessage } from '@/core/account'
 import { t } from '@/locales'
-import { saveOnboardingLanguagePreference } from '../../handoff/languagePreference'
+import { getPairInUse, saveOnboardingLanguagePreference } from '../../handoff/languagePreference'
 import { useChoices } from './choices'
 import { useMobileDraft } from './draft'
 import { type FlowEvents, useEnding } from './ending'
@@ -15,6 +16,7 @@ export function useMobileFlow(isReplay: boolean, events: FlowEvents) {
   const message = useOnboardingLightMessage(true)
   const choices = useChoices()
   const { step, source, target } = choices
+  if (isReplay) Object.assign(reactive({ source, target }), getPairInUse())
   const trial = useMobileTrial(choices, isReplay)
   const privacy = usePrivacyGate()
   const microphone = useOnboardingMicrophonePermission(
@@ -38,6 +40,7 @@ export function useMobileFlow(isReplay: boolean, events: FlowEvents) {
     source,
     target,
     isPreview: () => false,
+    isReplay,
     chineseScript: choices.chineseScriptOverride,
   })
 

@@ -37,6 +37,8 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
   const conflicts = reactive(new Map<string, string>())
   const opening = createLatest()
 
+  watch(typed, () => (typingError.value = ''))
+
   const conflictOf = (recipient: string): string | undefined => conflicts.get(recipientKey(recipient))
   const conflictCount = computed(() => recipients.value.filter((one) => conflictOf(one) !== undefined).length)
   const canGoOn = computed(

@@ -1,0 +1,24 @@
+import { expect, it } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { h, ref } from 'vue'
+import { focused, painted, put } from '../testing/stage'
+import PrimaryButton from './PrimaryButton.vue'
+
+it('has the focus again after its work, unless that has gone elsewhere', async () => {
+  const isBusy = ref(false)
+  const stage = put(() => [
+    h(PrimaryButton, { text: 'save', loading: isBusy.value, onClick: () => (isBusy.value = true) }),
+    h('button', 'other'),
+  ])
+  const after = async (meanwhile?: () => Promise<void>): Promise<string | null> => {
+    await userEvent.click(document.querySelector('button')!)
+    await painted()
+    await meanwhile?.()
+    isBusy.value = false
+    await painted()
+    return focused()
+  }
+  expect(await after()).toBe('save')
+  expect(await after(() => userEvent.click(document.querySelectorAll('button')[1]!))).toBe('other')
+  stage.clear()
+})
