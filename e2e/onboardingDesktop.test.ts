@@ -138,7 +138,7 @@ it('lets somebody who refuses the microphone skip to the home screen, for good, 
     await arriveAt(heading)
   }
   await agreeToUpload()
-  await page.getByText('The trial is temporarily unavailable.').waitFor()
+  await page.getByText('Microphone access was not granted.').waitFor()
   await press('Skip', 'Sign up for benefits')
   await press('Skip')
   await button('Sign Up/In').waitFor()

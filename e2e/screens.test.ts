@@ -84,7 +84,7 @@ describe.each([
     await button('Sign Up/In').click()
     await dialog('Select server region').waitFor()
     await expectAccessible(page, 'the choice of a region')
-    await page.keyboard.press('Escape')
+    await dialog('Select server region').getByRole('button', { name: 'Cancel' }).click()
     await dialog('Select server region').waitFor({ state: 'detached' })
     await dialog('Welcome to Rovuze').waitFor()
     await expectAccessible(page, 'the sign-in')
