@@ -1,29 +1,17 @@
 /** Audio devices for tests in a real browser: each microphone plays a WAV file over and over. */
+import { buildWavHeader, WAV_HEADER_BYTES } from '@shared/util/wav'
+
 const SAMPLE_RATE = 48_000
 
 /** One second of a tone as a mono 16-bit WAV file. */
 export function createToneWav(frequency: number, amplitude: number): ArrayBuffer {
-  const bytes = new ArrayBuffer(44 + SAMPLE_RATE * 2)
-  const view = new DataView(bytes)
-  const writeText = (at: number, text: string): void =>
-    [...text].forEach((letter, index) => view.setUint8(at + index, letter.charCodeAt(0)))
-  writeText(0, 'RIFF')
-  view.setUint32(4, bytes.byteLength - 8, true)
-  writeText(8, 'WAVEfmt ')
-  view.setUint32(16, 16, true)
-  view.setUint16(20, 1, true)
-  view.setUint16(22, 1, true)
-  view.setUint32(24, SAMPLE_RATE, true)
-  view.setUint32(28, SAMPLE_RATE * 2, true)
-  view.setUint16(32, 2, true)
-  view.setUint16(34, 16, true)
-  writeText(36, 'data')
-  view.setUint32(40, SAMPLE_RATE * 2, true)
-  for (let i = 0; i < SAMPLE_RATE; i++) {
-    const sample = amplitude * Math.sin((2 * Math.PI * frequency * i) / SAMPLE_RATE)
-    view.setInt16(44 + i * 2, Math.round(sample * 32_767), true)
-  }
-  return bytes
+  const samples = Int16Array.from({ length: SAMPLE_RATE }, (_, at) =>
+    Math.round(32_767 * amplitude * Math.sin((2 * Math.PI * frequency * at) / SAMPLE_RATE)),
+  )
+  const file = new Uint8Array(WAV_HEADER_BYTES + samples.byteLength)
+  file.set(buildWavHeader(samples.byteLength, SAMPLE_RATE))
+  file.set(new Uint8Array(samples.buffer), WAV_HEADER_BYTES)
+  return file.buffer
 }
 
 export interface WavMicrophone {

@@ -28,16 +28,14 @@ const button = (name: string): HTMLElement =>
   [...document.querySelectorAll('button')].find((one) => labelOf(one) === name)!
 const openMenus = (): number => document.querySelectorAll('[role=menu]').length
 
-async function openMenu(around = 'div', onNext?: () => void): Promise<void> {
+async function openMenu(takesPress = false, onNext?: () => void): Promise<void> {
   chosen = []
   stage = put(() => [
-    h(around, { style: 'display: inline-block' }, [
-      h(
-        DropdownMenu,
-        { items: ITEMS, label: 'Actions', onSelect: (key) => chosen.push(key) },
-        { trigger: ({ attributes }: Slot) => h('button', attributes, 'More') },
-      ),
-    ]),
+    h(
+      DropdownMenu,
+      { items: ITEMS, label: 'Actions', takesPress, onSelect: (key: string) => chosen.push(key) },
+      { trigger: ({ attributes }: Slot) => h('button', attributes, 'More') },
+    ),
     h('button', { onClick: onNext }, 'Next'),
   ])
   await userEvent.click(button('More'))
@@ -72,11 +70,11 @@ it('opens a submenu under the pointer, and a double click chooses once', async (
 })
 
 it.each([
-  ['li', [0, 1]],
-  ['div', [1, 2]],
-])('two presses beside a menu in a %s are heard there %j times', async (around, heard) => {
+  [true, [0, 1]],
+  [false, [1, 2]],
+])('two presses beside a menu that takes them (%s) are heard there %j times', async (takesPress, heard) => {
   const onNext = vi.fn()
-  await openMenu(around, onNext)
+  await openMenu(takesPress, onNext)
   const counts: number[] = []
   for (const _press of heard) {
     await userEvent.click(button('Next'))

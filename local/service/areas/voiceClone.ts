@@ -1,9 +1,10 @@
 /** The user's cloned voice: made from a recorded sample, one for each user and region. */
 import * as calls from '../../../src/shared/service/speech'
+import { WAV_HEADER_BYTES } from '../../../src/shared/util/wav'
 import { signedIn } from '../access'
 import { serve } from '../contract'
 import { text, type Routes } from '../http'
-import { loudness, SPEECH_LEVEL, WAV_HEADER_BYTES, wavFile } from '../sound'
+import { loudness, SPEECH_LEVEL, wavFile } from '../sound'
 import type { TokenClaims } from '../tokens'
 import type { World } from '../world'
 

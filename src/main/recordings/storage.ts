@@ -3,6 +3,7 @@
  * give comes from a page, and is checked here.
  */
 import { randomUUID } from 'node:crypto'
+import { WAV_HEADER_BYTES } from '@shared/util/wav'
 import { createArchiver } from './archive/archiver'
 import type { RecordingHelper } from './archive/helper'
 import { writeM4aFile } from './archive/m4aFile'
@@ -11,7 +12,6 @@ import { waitUnlessAborted } from './chains'
 import { freeBytesAt, safeStat } from './disk/files'
 import { isWav, titleOf } from './disk/indexRecord'
 import { isCount, isRecordingId, isServiceId, recordingScopeKey } from './disk/layout'
-import { WAV_HEADER_BYTES } from './disk/wav'
 import { RecordingError } from './errors'
 import { clear, type DeleteProgress, deleteRecordings } from './library/deletion'
 import { info, listWithStatus } from './library/listing'

@@ -1,30 +1,11 @@
 /** The one format in which the service takes a voice sample: WAV, 16-bit PCM, mono, 24 kHz. */
+import { buildWavHeader, WAV_HEADER_BYTES } from '@shared/util/wav'
 import { decodeAudioBlob } from './audioData'
 
 export const VOICE_CLONE_SAMPLE_RATE = 24_000
-const HEADER_BYTES = 44
-
-function wavHeader(dataBytes: number, sampleRate: number): Uint8Array<ArrayBuffer> {
-  const header = new Uint8Array(HEADER_BYTES)
-  const view = new DataView(header.buffer)
-  const write = (at: number, word: string): void => header.set(new TextEncoder().encode(word), at)
-  write(0, 'RIFF')
-  view.setUint32(4, HEADER_BYTES - 8 + dataBytes, true)
-  write(8, 'WAVEfmt ')
-  view.setUint32(16, 16, true)
-  view.setUint16(20, 1, true)
-  view.setUint16(22, 1, true)
-  view.setUint32(24, sampleRate, true)
-  view.setUint32(28, sampleRate * 2, true)
-  view.setUint16(32, 2, true)
-  view.setUint16(34, 16, true)
-  write(36, 'data')
-  view.setUint32(40, dataBytes, true)
-  return header
-}
 
 export const encodePcm16Wav = (samples: Int16Array<ArrayBuffer>, sampleRate: number): Blob =>
-  new Blob([wavHeader(samples.byteLength, sampleRate), samples], { type: 'audio/wav' })
+  new Blob([buildWavHeader(samples.byteLength, sampleRate), samples], { type: 'audio/wav' })
 
 export function floatToPcm16(samples: Float32Array): Int16Array<ArrayBuffer> {
   const pcm = new Int16Array(samples.length)
@@ -45,10 +26,10 @@ export async function renderMonoPcm(sound: AudioBuffer, sampleRate: number): Pro
 }
 
 async function hasSampleFormat(blob: Blob): Promise<boolean> {
-  const dataBytes = blob.size - HEADER_BYTES
+  const dataBytes = blob.size - WAV_HEADER_BYTES
   if (dataBytes < 0 || dataBytes % 2 !== 0) return false
-  const header = new Uint8Array(await blob.slice(0, HEADER_BYTES).arrayBuffer())
-  return wavHeader(dataBytes, VOICE_CLONE_SAMPLE_RATE).every((byte, at) => byte === header[at])
+  const header = new Uint8Array(await blob.slice(0, WAV_HEADER_BYTES).arrayBuffer())
+  return buildWavHeader(dataBytes, VOICE_CLONE_SAMPLE_RATE).every((byte, at) => byte === header[at])
 }
 
 /** Whatever a recorder made. Fails when that can't be decoded. */

@@ -4,10 +4,10 @@
  */
 import { rm } from 'node:fs/promises'
 import type { RecordingIndexEntry } from '@shared/desktop/recordings'
+import { WAV_HEADER_BYTES } from '@shared/util/wav'
 import { OPEN, safeStat, withFile } from '../disk/files'
 import { openFrozenAudioReader } from '../disk/frozenReader'
 import { asM4a, asWav, isWav } from '../disk/indexRecord'
-import { WAV_HEADER_BYTES } from '../disk/wav'
 import { isMissing, messageOf, nullWhenMissing, RecordingError } from '../errors'
 import type { Library } from '../library/library'
 import { publishRecordingFile } from './helper'

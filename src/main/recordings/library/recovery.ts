@@ -1,10 +1,11 @@
 /** Brings a record and its peaks back in line with the sound, which is what a crash leaves most of. */
 import type { RecordingIndexEntry } from '@shared/desktop/recordings'
+import { WAV_HEADER_BYTES } from '@shared/util/wav'
 import { OPEN, safeStat, withFile } from '../disk/files'
 import { readPieces } from '../disk/frozenReader'
 import { isWav, setLength } from '../disk/indexRecord'
 import { PEAK_BLOCK_BYTES, PeakMeter } from '../disk/peaks'
-import { repairWavFile, WAV_HEADER_BYTES } from '../disk/wav'
+import { repairWavFile } from '../disk/wav'
 import { nullWhenMissing, RecordingError } from '../errors'
 import type { Library } from './library'
 

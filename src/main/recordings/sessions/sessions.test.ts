@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync, rmdirSync } from 'node:fs'
 import { expect, it } from 'vitest'
-import { buildWavHeader } from '../disk/wav'
+import { buildWavHeader } from '@shared/util/wav'
 import { createFixture, OWNER, SCOPE, sound } from '../testing/fixture'
 
 it('joins the stretches of a paused task into one recording, with peaks across the pauses', async () => {
@@ -8,7 +8,7 @@ it('joins the stretches of a paused task into one recording, with peaks across t
   const stretches = [sound(800, -32_768), sound(1600, 64), sound(2400, 65), sound(100, 7)]
   let id = ''
   for (const pcm of stretches) id = await record(7, pcm)
-  expect(readFileSync(path(`${id}.wav`))).toEqual(Buffer.concat([buildWavHeader(9800), ...stretches]))
+  expect(readFileSync(path(`${id}.wav`))).toEqual(Buffer.concat([buildWavHeader(9800, 16_000), ...stretches]))
   expect(await storage.peaks(SCOPE, id)).toEqual([255, 1, 1])
   expect(await storage.list(SCOPE)).toMatchObject([
     { state: 'ready', durationMs: 306.25, pendingPeak: 7, fileBytes: 9844 },

@@ -1,10 +1,11 @@
 /** The open WAV file of one recording, with its peaks and its record. */
 import { type FileHandle, rm } from 'node:fs/promises'
 import type { RecordingIndexEntry } from '@shared/desktop/recordings'
+import { WAV_HEADER_BYTES } from '@shared/util/wav'
 import { OPEN, openFile, safeStat, withFile, writeAt } from '../disk/files'
 import { asWav, setLength } from '../disk/indexRecord'
 import { PEAK_BLOCK_BYTES, PeakMeter } from '../disk/peaks'
-import { repairWavFile, WAV_DATA_LIMIT_BYTES, WAV_HEADER_BYTES, writeWavHeader } from '../disk/wav'
+import { repairWavFile, WAV_DATA_LIMIT_BYTES, writeWavHeader } from '../disk/wav'
 import { logFailure, messageOf, RecordingError } from '../errors'
 import type { Library } from '../library/library'
 import { rebuildPeaks } from '../library/recovery'

@@ -1,8 +1,7 @@
 /** Speech as it arrives: base64 of files, and of bare samples. */
+import { buildWavHeader, WAV_HEADER_BYTES } from '@shared/util/wav'
 
 export type Bytes = Uint8Array<ArrayBuffer>
-
-const WAV_HEADER_BYTES = 44
 
 /** Throws for a text that is no base64. */
 export function decodeBase64(base64: string): Bytes {
@@ -21,20 +20,7 @@ export function detectCallAudioMime(clip: Uint8Array): 'audio/wav' | 'audio/mpeg
 export function toWav(parts: readonly Bytes[], sampleRate: number): Bytes {
   const dataBytes = parts.reduce((sum, part) => sum + part.length, 0)
   const file = new Uint8Array(WAV_HEADER_BYTES + dataBytes)
-  const view = new DataView(file.buffer)
-  const write = (at: number, word: string): void => file.set(new TextEncoder().encode(word), at)
-  write(0, 'RIFF')
-  view.setUint32(4, file.length - 8, true)
-  write(8, 'WAVEfmt ')
-  view.setUint32(16, 16, true)
-  view.setUint16(20, 1, true)
-  view.setUint16(22, 1, true)
-  view.setUint32(24, sampleRate, true)
-  view.setUint32(28, sampleRate * 2, true)
-  view.setUint16(32, 2, true)
-  view.setUint16(34, 16, true)
-  write(36, 'data')
-  view.setUint32(40, dataBytes, true)
+  file.set(buildWavHeader(dataBytes, sampleRate))
   let at = WAV_HEADER_BYTES
   for (const part of parts) {
     file.set(part, at)
