@@ -56,7 +56,9 @@ async function goToKeywords(): Promise<void> {
   await agree()
   await page.getByRole('button', { name: /^Online meetings/ }).click()
   await expectAccessible(page, 'the use cases')
-  await go('Next', 'Choose your languages')
+  // An impatient double press turns one page only.
+  await button(page, 'Next').dblclick()
+  await see('Choose your languages')
   await language('Target', 'Japanese').focus()
   await page.keyboard.type('ger')
   await page.keyboard.press('Enter')

@@ -83,7 +83,7 @@ it(
     await expectAccessible(page, 'the folder form')
     await page.keyboard.press('Enter')
     await page.getByRole('dialog').waitFor({ state: 'detached' })
-    await button('Show more').click()
+    await button('Harbour').waitFor()
     await button('Show more', second).click()
     await button('Harbour', second).waitFor()
     await button(BUDGET).dragTo(button('Harbour'))

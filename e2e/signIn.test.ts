@@ -79,7 +79,7 @@ it('signs another device out where the account is at its limit, and goes on by i
   await limit.getByRole('radio').check()
   await expectAccessible(page)
   await limit.getByRole('button', { name: 'Log out & continue' }).click()
-  await page.getByText('Logged out Web device').waitFor()
+  await page.getByText('Logged out Web').waitFor()
   await page.getByRole('button', { name: 'Profile' }).waitFor()
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
 })

@@ -39,7 +39,7 @@ export function deviceOf(headers: IncomingHttpHeaders): Device {
   const osName = SYSTEMS[header('x-platform')] ?? 'Web'
   return {
     id: header('x-device-id'),
-    name: header('x-device-model') || `${osName} device`,
+    name: header('x-device-model') || osName,
     osName,
     osVersion: header('x-os-version'),
     clientName: 'Rovuze',

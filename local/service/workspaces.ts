@@ -9,6 +9,7 @@ import {
   type Membership,
   type Organisation,
   publicIdOf,
+  removeMember,
 } from './organisation/model'
 import { findSample, sampleOrganisation, SAMPLES } from './organisation/samples'
 import type { World } from './world'
@@ -53,6 +54,13 @@ export function membershipsOf(world: World, userId: string): Membership[] {
       organisation.members.filter((one) => one.userId === userId).map((member) => ({ organisation, member })),
     )
     .toSorted((a, b) => a.member.joinedAt - b.member.joinedAt)
+}
+
+/** An owner stays in the list: an organisation is never without one. */
+export function leaveOrganisations(world: World, userId: string): void {
+  for (const { organisation, member } of membershipsOf(world, userId)) {
+    if (member.role !== OWNER) removeMember(organisation, member)
+  }
 }
 
 export const membershipAt = (

@@ -13,6 +13,8 @@ export interface PresentationPort {
   /** No task runs and no share is open. */
   canEdit(): boolean
   session(): ShareSession | null
+  /** A presentation runs without a share, and may ask for it again. */
+  isShareMissing(): boolean
   fetchSession(): Promise<ShareSession | null>
   /** Configures a share and starts the task itself. */
   openStartDialog(): void
@@ -25,6 +27,7 @@ export const presentationPort = definePort<PresentationPort>({
   setOn: (on) => useTransRecordStore().setSpeechShareModeEnabled(on),
   canEdit: () => useTransRecordStore().taskStatus === 'idle',
   session: () => null,
+  isShareMissing: () => false,
   fetchSession: async () => null,
   openStartDialog: () => {},
   openShareDialog: () => {},

@@ -3,6 +3,7 @@ import { presentationPort } from '@/features/home'
 import { presentationSettingsPort } from '@/features/transcript'
 import { speechSharePort } from '@/realtime/task'
 import { speechShareApi } from './api/speechShareApi'
+import { followPresentingTab } from './presenter/presentingTab'
 import { useSpeechShareHostStore } from './presenter/store'
 
 export function connectShare(): void {
@@ -12,6 +13,7 @@ export function connectShare(): void {
     setOn: host.setSpeechShareModeEnabled,
     canEdit,
     session: () => host.session,
+    isShareMissing: () => host.isShareMissing,
     fetchSession: () => speechShareApi.getCurrentSession(),
     openStartDialog: host.openStartFlowDialog,
     openShareDialog: host.openDialog,
@@ -19,4 +21,5 @@ export function connectShare(): void {
   })
   connectPort(presentationSettingsPort, { canEdit, open: host.openDialog })
   connectPort(speechSharePort, { getLatestResumable: speechShareApi.getLatestResumable })
+  followPresentingTab()
 }

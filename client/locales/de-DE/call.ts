@@ -88,7 +88,7 @@ export default {
     resetClone: 'Stimmklon zurücksetzen',
     chargingNote:
       'Der Anrufmodus verbraucht mehr Zeitguthaben. Abgerechnet wird erst, sobald der Anruf verbunden ist.',
-    startCall: 'Anruf starten',
+    startCall: 'Anrufen',
     waitingAnswer: 'Warten auf Antwort',
     inviteSomeone: 'Person einladen',
     inviteTitle: 'Person einladen',

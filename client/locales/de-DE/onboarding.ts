@@ -139,7 +139,7 @@ export default {
       almostReady: 'Gleich fertig',
     },
     glossary: {
-      title: 'Einstellungen des KI-Assistenten prüfen',
+      title: 'Einstellungen des KI‑Assistenten prüfen',
       keywordsLabel: 'Stichwörter:',
       keywordsDescription: 'Damit werden wichtige Begriffe genauer übersetzt.',
       contextLabel: 'Kontext:',

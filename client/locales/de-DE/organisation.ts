@@ -280,7 +280,7 @@ export default {
     exportTransactions: 'Buchungen exportieren',
     transactionId: 'Buchungs-ID',
     transactionDesc: 'Beschreibung',
-    balanceAfter: 'Guthaben danach',
+    balanceAfter: 'Restguthaben',
     typeTopup: 'Aufladung',
     typeSpend: 'Abbuchung',
     typeRefund: 'Erstattung',

@@ -209,6 +209,8 @@ export default {
       'Das Meeting-Protokoll und seine Aufnahme lassen sich danach nicht wiederherstellen. Die KI verwendet das Protokoll auch nicht mehr, um Ihre Übersetzungen zu verbessern.',
     recordMessage:
       'Gelöschte Protokolle lassen sich nicht wiederherstellen. Die KI verwendet sie auch nicht mehr, um Ihre Übersetzungen zu verbessern.',
+    meetingRunning:
+      'Das Protokoll eines laufenden Meetings lässt sich nicht löschen. Beenden Sie zuerst das Meeting.',
     confirm: 'Löschen',
     success: 'Gelöscht',
     failed: 'Löschen fehlgeschlagen',

@@ -204,6 +204,7 @@ export default {
       'Once deleted, the meeting record and its audio recording cannot be recovered. AI will no longer use this record to improve translation quality for you. Please confirm.',
     recordMessage:
       'Deleted records cannot be recovered, and AI will no longer use this record for personalized translation quality optimization. Please confirm.',
+    meetingRunning: 'The record of a running meeting can’t be deleted. End the meeting first.',
     confirm: 'Delete',
     success: 'Delete successful',
     failed: 'Delete failed',

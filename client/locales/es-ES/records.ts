@@ -204,6 +204,7 @@ export default {
       'El registro de la reunión y su grabación no se podrán recuperar, y la IA dejará de usarlo para mejorar tus traducciones. ¿Quieres eliminarlo?',
     recordMessage:
       'El registro no se podrá recuperar y la IA dejará de usarlo para mejorar tus traducciones. ¿Quieres eliminarlo?',
+    meetingRunning: 'No se puede eliminar el registro de una reunión en curso. Finaliza antes la reunión.',
     confirm: 'Eliminar',
     success: 'Eliminado',
     failed: 'No se ha podido eliminar',

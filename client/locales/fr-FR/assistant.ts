@@ -145,10 +145,10 @@ export default {
         'L’IA n’apprendra plus rien de nouveau et tous vos souvenirs enregistrés seront supprimés. Si vous la réactivez, l’apprentissage repartira des nouvelles traductions.',
       confirm: 'Désactiver et supprimer',
     },
-    exampleBackground: 'Dirige sa propre entreprise et en conçoit les produits.',
+    exampleBackground: 'Je dirige ma propre entreprise et j’en conçois les produits.',
     exampleLifestyle:
       'Je fais du sport régulièrement, je mange sainement et je m’intéresse aux sujets de santé.',
-    exampleInterests: 'Aime les contenus de qualité.',
+    exampleInterests: 'J’aime les contenus de qualité.',
     generatedTitle: 'Personnalisation (générée par l’IA)',
     learningDescription: 'Plus vous utilisez Vavuze ZI, mieux il vous comprend.',
     private: 'Vos données restent privées',

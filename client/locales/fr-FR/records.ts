@@ -208,6 +208,8 @@ export default {
       'Le compte rendu et son enregistrement seront supprimés définitivement. L’IA ne s’en servira plus pour améliorer vos traductions.',
     recordMessage:
       'Le compte rendu sera supprimé définitivement. L’IA ne s’en servira plus pour améliorer vos traductions.',
+    meetingRunning:
+      'Le compte rendu d’une réunion en cours ne peut pas être supprimé. Terminez d’abord la réunion.',
     confirm: 'Supprimer',
     success: 'Suppression effectuée',
     failed: 'La suppression a échoué',

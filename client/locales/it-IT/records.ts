@@ -206,6 +206,7 @@ export default {
       'Il resoconto e la sua registrazione audio non si potranno recuperare, e l’IA non li userà più per migliorare le tue traduzioni. Vuoi continuare?',
     recordMessage:
       'Il resoconto non si potrà recuperare e l’IA non lo userà più per migliorare le tue traduzioni. Vuoi continuare?',
+    meetingRunning: 'Non puoi eliminare il resoconto di una riunione in corso. Termina prima la riunione.',
     confirm: 'Elimina',
     success: 'Eliminazione riuscita',
     failed: 'Eliminazione non riuscita',

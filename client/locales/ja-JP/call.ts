@@ -84,7 +84,7 @@ export default {
     voiceClone: '音声クローン',
     resetClone: '音声クローンをリセット',
     chargingNote: '通話モードでは消費時間が増えます。通話がつながると課金が始まります。',
-    startCall: '通話を開始',
+    startCall: '通話開始',
     waitingAnswer: '応答を待っています',
     inviteSomeone: '招待する',
     inviteTitle: '通話に招待',

@@ -86,7 +86,7 @@ export default {
     voiceClone: 'Voz clonada',
     resetClone: 'Repor voz clonada',
     chargingNote: 'O modo de chamada gasta mais tempo do seu saldo. O tempo só conta depois de atender.',
-    startCall: 'Iniciar chamada',
+    startCall: 'Ligar',
     waitingAnswer: 'À espera de resposta',
     inviteSomeone: 'Convidar alguém',
     inviteTitle: 'Convidar alguém',

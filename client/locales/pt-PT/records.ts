@@ -207,6 +207,7 @@ export default {
       'Depois de eliminados, o registo da reunião e a respetiva gravação não podem ser recuperados. A IA deixa de os usar para melhorar as suas traduções. Pretende eliminá-los?',
     recordMessage:
       'Depois de eliminado, o registo não pode ser recuperado e a IA deixa de o usar para melhorar as suas traduções. Pretende eliminá-lo?',
+    meetingRunning: 'Não é possível eliminar o registo de uma reunião em curso. Termine primeiro a reunião.',
     confirm: 'Eliminar',
     success: 'Eliminado',
     failed: 'Não foi possível eliminar',

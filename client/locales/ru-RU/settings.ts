@@ -30,7 +30,7 @@ export default {
     leave: 'Покинуть',
     logout: 'Выйти',
     deleteAccount: 'Удалить аккаунт',
-    username: 'Имя пользователя',
+    username: 'Логин',
     show: 'Показать аккаунт полностью',
     hide: 'Скрыть часть аккаунта',
     switchWorkspace: 'Сменить пространство',

@@ -198,6 +198,7 @@ export default {
     ownedRecordMessage:
       '刪除後，會議紀錄和錄音都無法復原，AI 也不會再用這筆紀錄為你提升翻譯品質。確定要刪除嗎？',
     recordMessage: '刪除後，紀錄無法復原，AI 也不會再用這筆紀錄為你提升翻譯品質。確定要刪除嗎？',
+    meetingRunning: '會議進行中，結束後才能刪除紀錄。',
     confirm: '刪除',
     success: '已刪除',
     failed: '無法刪除',

@@ -2,12 +2,13 @@
 import { reverseLangPair } from '../catalogue/languageCodes'
 import { isPairBidirectionalForModel } from '../catalogue/languages'
 import type { ModeSelectionController } from '../launch/modeSelection'
-import type { SelectionState } from '../launch/selectionState'
+import type { SelectionConfig, SelectionState } from '../launch/selectionState'
 import type { MessageKey } from '@/locales'
 import { getFollowingPair, isOneDirectionalModel, isPairSupported } from './pairChoice'
 
 export interface PanelRulesOptions {
   readonly state: SelectionState
+  readonly userConfig: Pick<SelectionConfig, 'setSingleChannelIndex'>
   readonly controller: Pick<
     ModeSelectionController,
     'getSafeOneWaySecondaryLanguagePair' | 'reconcileOneWayAutoSelectionWithCatalog'
@@ -20,7 +21,8 @@ type PanelIndex = 0 | 1
 
 const otherThan = (index: PanelIndex): PanelIndex => (index === 0 ? 1 : 0)
 
-export function createPanelRules({ state, controller, showWarning, showInfo }: PanelRulesOptions) {
+export function createPanelRules(options: PanelRulesOptions) {
+  const { state, userConfig, controller, showWarning, showInfo } = options
   const pairOf = (index: PanelIndex): string => state.channelInfoList.value[index]?.langPair ?? ''
   /** The panel whose languages were chosen last. Often they bring another model, and must outlive that. */
   let chosen: PanelIndex = 0
@@ -46,6 +48,7 @@ export function createPanelRules({ state, controller, showWarning, showInfo }: P
       return
     }
     state.channelMode.value = 'dual'
+    userConfig.setSingleChannelIndex(-1)
     showWarning('language.notBidirectionalSwitchToDualChannel')
     follow(index)
   }
@@ -53,6 +56,9 @@ export function createPanelRules({ state, controller, showWarning, showInfo }: P
   function followAndTell(index: PanelIndex): void {
     if (follow(index)) showInfo('language.channelsMustUseSameModelTip')
   }
+
+  /** Model 1.0 may serve the languages that were chosen and not their reverse. */
+  const getPanelServedByV10 = (): PanelIndex => (isPairSupported(pairOf(chosen), '1.0') ? chosen : 0)
 
   const followOneWay = (index: PanelIndex): boolean =>
     setPair(
@@ -83,8 +89,8 @@ export function createPanelRules({ state, controller, showWarning, showInfo }: P
         if (!controller.reconcileOneWayAutoSelectionWithCatalog()) followOneWay(0)
       } else if (!isOneDirectionalModel(state.selectedModel.value)) {
         setPair(otherThan(chosen), reverseLangPair(pairOf(chosen)))
-      } else if (state.channelMode.value === 'single') followInOnePanel(0)
-      else followAndTell(0)
+      } else if (state.channelMode.value === 'single') followInOnePanel(getPanelServedByV10())
+      else followAndTell(getPanelServedByV10())
     },
   }
 }

@@ -96,11 +96,34 @@ describe('panels', () => {
     const selection = setUp()
     selection.setSelectedModel('1.0')
     selection.setChannelMode('single')
+    selection.userConfig.setSingleChannelIndex(0)
     await settle()
     selection.setTransLang(0, 'de-en')
     expect(selection.channelMode.value).toBe('dual')
+    expect(selection.userConfig.isSingleChannelMode()).toBe(false)
     expect(selection.showWarning).toHaveBeenCalledWith('language.notBidirectionalSwitchToDualChannel')
   })
+
+  it.each(['dual', 'single'] as const)(
+    'keeps model 1.0 for languages of the second panel that it translates one way only (%s)',
+    async (mode) => {
+      const selection = setUp()
+      selection.setChannelMode(mode)
+      await settle()
+      selection.setTransLang(1, 'fr-zh')
+      selection.setSelectedModel('1.0')
+      await settle()
+      const restarted = selection.reopen()
+      await settle()
+      for (const { selectedModel, channelInfoList, channelMode } of [selection, restarted]) {
+        const [first, second] = channelInfoList.value.map(({ langPair }) => langPair)
+        expect([selectedModel.value, second, channelMode.value]).toEqual(['1.0', 'fr-zh', 'dual'])
+        expect(catalogue.isModelSupportedForPair(...(first!.split('-') as [string, string]), '1.0')).toBe(
+          true,
+        )
+      }
+    },
+  )
 
   it('lets a running task go to one panel only with reverse pairs, and leaves its panels alone', async () => {
     const selection = setUp()

@@ -21,7 +21,7 @@ import { createModeSetters } from '../launch/modeSetters'
 import type { ChannelMode, ModelSelectionSource, SelectionConfig } from '../launch/selectionState'
 import { createSpeechShareSelection } from '../launch/speechShareSelection'
 import { createDerivedSelection } from './derivedSelection'
-import { createPairChoice, isOneDirectionalModel } from './pairChoice'
+import { createPairChoice, isOneDirectionalModel, isPairSupported } from './pairChoice'
 import { createPanelRules } from './panelRules'
 import { createSelectionState, readSavedActiveMode } from './savedSelection'
 
@@ -83,6 +83,17 @@ export function createPanelSelection(options: PanelSelectionOptions) {
     reconcilePairs()
   }
 
+  /** Model 1.0 was chosen for the second panel's languages, and serves the first panel's as well. */
+  function isHeldBySecondPanel(primary: string): boolean {
+    const model = state.selectedModel.value
+    return (
+      isOneDirectionalModel(model) &&
+      isPairSupported(primary, model) &&
+      isPairSupported(panelPair(1), model) &&
+      pairs.getCompatibleModelForLanguagePair(panelPair(1)) === model
+    )
+  }
+
   function reconcilePairs(): void {
     const { config } = userConfig
     const defaults = userConfig.getDefaultLanguagePairsConfig()
@@ -91,7 +102,9 @@ export function createPanelSelection(options: PanelSelectionOptions) {
       defaults.channel0,
       reverseLangPair(defaults.channel1),
     ])
-    const model = normalizeModelCode(pairs.getCompatibleModelForLanguagePair(primary))
+    const model = isHeldBySecondPanel(primary)
+      ? state.selectedModel.value
+      : normalizeModelCode(pairs.getCompatibleModelForLanguagePair(primary))
     const needsTwoPanels =
       isOneDirectionalModel(model) &&
       state.channelMode.value === 'single' &&

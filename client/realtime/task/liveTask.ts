@@ -296,6 +296,7 @@ export function createLiveTask() {
     isSigningOut: () => account.auth.isSigningOut,
     askToSignInAgain: dialogs.askToSignInAgain,
     endTask: control.endTask,
+    forgetSpeechLoss: control.speechLoss.forget,
     forgetOwnerEndpoints() {
       selection.resolvedWsUrl.value = ''
       clearSpeechShareOwnerEndpoints()

@@ -229,7 +229,9 @@ describe('a running task', () => {
     expect(fixture.ui.showStopTransConfirmModal).toBe(false)
   })
 
-  it('ends without a word when the user signs out here', async () => {
+  it.each([0, 20_000])('ends without a word when the user signs out here (%i bytes wait)', async (bytes) => {
+    service.last.bufferedAmount = bytes
+    await fixture.run(2500)
     await Promise.all([fixture.auth.logout('user_manual'), fixture.run(5000)])
     expect(store.taskStatus).toBe('idle')
     expect(said()).toEqual([])

@@ -6,7 +6,7 @@ import { removeRecordsOf } from '../records/removal'
 import { checkReferral } from '../referral'
 import { endSession, sessionsOf } from '../sessions'
 import { removeUsage } from '../usage/ledger'
-import { answerInvitation, invitationsOf, organisationsOf } from '../workspaces'
+import { answerInvitation, invitationsOf, leaveOrganisations, organisationsOf } from '../workspaces'
 import type { World } from '../world'
 import { LOCAL_SIGN_IN_CODE, wrongCode } from './signIn'
 
@@ -51,6 +51,7 @@ export function accountRoutes(world: World): Routes {
       if (!isProven) return wrongCode
       for (const { id } of sessionsOf(world, user.id)) endSession(world, id)
       removeRecordsOf(world, user.id)
+      leaveOrganisations(world, user.id)
       // What was used in an organisation stays in its books.
       removeUsage(world, { userId: user.id, workspace: null })
       world.users.delete(user.id)

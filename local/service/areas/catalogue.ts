@@ -2,16 +2,17 @@ import * as calls from '../../../src/shared/service/realtime'
 import { serve } from '../contract'
 import type { Routes } from '../http'
 import { regionOf } from '../login'
+import { translationsOf } from '../wording'
 import { FEWER_LANGUAGES, LANGUAGES, namesOf } from './languages'
 
 const FULL_ASSISTANT = { aiAssistant: { supported: true, supportsKeywords: true, supportsContext: true } }
 
-const model = (publicModelCode: string, displayName: string, en: string, zh: string, more: object = {}) => ({
+const model = (publicModelCode: string, displayName: string, description: string, more: object = {}) => ({
   publicModelCode,
   displayName,
   displayNames: { 'en-US': displayName },
-  description: en,
-  descriptions: { 'en-US': en, 'zh-CN': zh },
+  description,
+  descriptions: { 'en-US': description, ...translationsOf(description) },
   wsEndpoint: '/api/ws/asr',
   visible: true,
   available: true,
@@ -19,25 +20,19 @@ const model = (publicModelCode: string, displayName: string, en: string, zh: str
 })
 
 const MODELS = [
-  model(
-    '1.0',
-    'Talun 2.5',
-    'Optimized for daily conversations with faster speed in China region',
-    '针对日常对话优化，在中国区速度更快',
-    { wsEndpoint: '/api/ws/speech' },
-  ),
+  model('1.0', 'Talun 2.5', 'Optimized for daily conversations with faster speed in China region', {
+    wsEndpoint: '/api/ws/speech',
+  }),
   model(
     '1.1',
     'Dorvin 2.5',
     'Recommended for professional scenarios with higher accuracy, AI assistant support, and global availability',
-    '推荐用于专业场景，准确率更高，支持 AI 助手，全球可用',
     { capabilities: FULL_ASSISTANT },
   ),
   model(
     '1.1B2',
     'Quessa 2.5',
     'Real-time transcription built for rapid response and precise understanding, with full AI Assistant support.',
-    '为快速响应和精准理解打造的实时转写，全面支持 AI 助手。',
     { capabilities: FULL_ASSISTANT },
   ),
 ]

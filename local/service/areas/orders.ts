@@ -7,7 +7,7 @@ import { regionOf } from '../login'
 import { fileApplication, NO_SUCH_REQUEST, NO_SUCH_TITLE } from '../orders/application'
 import { fileAddress } from '../orders/control'
 import { describeRequest, invoiceNumberOf, type Ledger, outcomeOf, pageFrom } from '../orders/ledger'
-import { ledgerOf, paidOrders } from '../orders/samples'
+import { ledgerOf, orderNamer, paidOrders } from '../orders/samples'
 import { administeredOrders } from '../organisation/books/balance'
 import type { World } from '../world'
 
@@ -87,10 +87,12 @@ export function orderRoutes(world: World): Routes {
   return {
     ...invoiceRoutes(world),
     ...serve(orderCalls, {
-      'GET /time_credit_order/page': withLedger(world, ({ query }, { orders }) => {
+      'GET /time_credit_order/page': withLedger(world, (call, { orders }) => {
+        const { query } = call
         const status = query.get('payStatus')
         const listed = orders.filter(({ payStatus }) => status === null || String(payStatus) === status)
-        return { data: pageFrom(listed, query.get('page'), query.get('size')) }
+        const page = pageFrom(listed, query.get('page'), query.get('size'))
+        return { data: { ...page, records: page.records.map(orderNamer(call)) } }
       }),
       'GET /time_credit_order/stripe_invoice/{orderNo}': withLedger(world, ({ params, base }, { orders }) => {
         const key = orders.find(({ orderNo }) => orderNo === params.orderNo)?.receiptKey

@@ -8,6 +8,8 @@ import type { World } from '../world'
 export interface Launch {
   model: string
   userId: string
+  /** Of the client's interface. */
+  language?: string
   /** The model that was asked for, when another serves in its place. */
   fallbackFrom?: string
 }
@@ -33,7 +35,8 @@ export function realtimeRoutes(world: World): Routes {
       const model = world.settings.replacedModels[wanted] || wanted
       const fallback = model === wanted ? {} : { fallbackFrom: wanted }
       const launchToken = randomUUID()
-      launches(world).set(launchToken, { model, userId: user.id, ...fallback })
+      const language = call.headers['accept-language']
+      launches(world).set(launchToken, { model, userId: user.id, language, ...fallback })
       const wsEndpoint = model === LEGACY_MODEL ? '/api/ws/speech' : '/api/ws/asr'
       return {
         data: {

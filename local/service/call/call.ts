@@ -1,7 +1,7 @@
 /** One call between a host and a guest: its seat, its two sides, and what each is told of the other. */
 import { randomBytes } from 'node:crypto'
 import type { CallLinkSession } from '../../../src/shared/service/call'
-import type { Connection } from '../live/connection'
+import { type Connection, PAGE_GONE } from '../live/connection'
 import type { LiveTask, TaskOwner } from '../live/task'
 import type { TokenClaims } from '../tokens'
 import { CALL_MULTIPLIER } from '../usage/ledger'
@@ -80,7 +80,16 @@ export class Call {
     const before = side.connection
     side.connection = connection
     before?.close(ORDERLY, 'taken over')
-    connection.socket.on('close', () => side.connection === connection && this.detach(side))
+    connection.socket.on('close', (code) => {
+      if (side.connection !== connection) return
+      this.detach(side)
+      if (side === this.host && code === PAGE_GONE) this.endWithoutHost()
+    })
+  }
+
+  /** A host who closed or reloaded the page doesn't find the call again, and the guest would wait for ever. */
+  private endWithoutHost(): void {
+    setTimeout(() => this.isAbandoned && this.end('host_gone'), HOST_GONE_MS + 1000).unref()
   }
 
   detach(side: CallSide): void {

@@ -13,6 +13,7 @@ import { keywordSnapshot } from '../keywords'
 import { stopPresenting } from '../share/shares'
 import { creditOf } from '../usage/credit'
 import { chargeTask } from '../usage/ledger'
+import { translate } from '../wording'
 import type { World } from '../world'
 import type { Connection, Message } from './connection'
 import { PARAGRAPH_POLICY } from './paragraphPolicy'
@@ -89,7 +90,9 @@ export function taskActions(world: World, connection: Connection) {
     const launch = takeLaunch(data)
     if (!launch) return
     // A meeting that is under way may go past the limit.
-    if (workspace && secondsLeft() === 0) return refuse('You have reached your usage limit for this period')
+    if (workspace && secondsLeft() === 0) {
+      return refuse(translate('You have reached your usage limit for this period', launch.language))
+    }
     const id = world.nextTaskId
     world.nextTaskId += 1
     const isDiarized = data.diarizationEnabled === true && world.settings.flags.speakerDiarizationAvailable

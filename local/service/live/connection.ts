@@ -13,7 +13,7 @@ export type Message = Fields & { action: string }
 /** Of a live task, or of a call. */
 type Reply = Extract<ServiceMessage, { data: object }> | { action: CallEventAction; data: object }
 
-const PAGE_GONE = 1001
+export const PAGE_GONE = 1001
 const LOST = 1006
 const DEFAULT_DELAY_MS = 1000
 

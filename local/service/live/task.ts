@@ -6,6 +6,9 @@ import { languagesOf } from './languages'
 import { Recogniser, type Listener, type Result } from './recogniser'
 import { Transcript } from './transcript'
 
+/** A client that has closed doesn't say so while its task is paused. This leaves time for a long lunch. */
+const FORGOTTEN_AFTER_MS = 3 * 60 * 60_000
+
 export type TaskState = 'starting' | 'running' | 'paused' | 'ended'
 
 export interface TaskOwner {
@@ -35,6 +38,7 @@ export class LiveTask {
   readonly isPresentation: boolean
   private readonly pieces: Buffer[] = []
   private readonly recogniser: Recogniser
+  private forgetting: NodeJS.Timeout | undefined
 
   constructor(
     readonly id: number,
@@ -100,6 +104,8 @@ export class LiveTask {
   pause(): void {
     this.flush()
     this.state = 'paused'
+    clearTimeout(this.forgetting)
+    this.forgetting = setTimeout(() => this.state === 'paused' && this.end(), FORGOTTEN_AFTER_MS).unref()
   }
 
   end(): void {

@@ -7,6 +7,8 @@ import {
   InvoiceType,
 } from '../../../src/shared/service/invoices'
 import { OrderPayStatus, STRIPE_ORDER_SOURCE } from '../../../src/shared/service/orders'
+import type { AnyCall } from '../http'
+import { translate } from '../wording'
 import { purseOf, type World } from '../world'
 import { addRequest, ISSUED, type Ledger, type Order, type Outcome } from './ledger'
 
@@ -138,3 +140,8 @@ export function setOrderVolume(world: World, userId: string, volume: OrderVolume
   volumes(world).set(userId, volume)
   for (const [key, ledger] of ledgers(world)) if (ledger.userId === userId) ledgers(world).delete(key)
 }
+
+/** Names an order in the language that the client asks for. */
+export const orderNamer =
+  ({ headers }: Pick<AnyCall, 'headers'>) =>
+  (order: Order): Order => ({ ...order, orderName: translate(order.orderName, headers['accept-language']) })

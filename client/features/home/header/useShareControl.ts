@@ -18,6 +18,9 @@ export function useShareControl() {
   const joinsCall = computed(() => phoneMode.enabled && !phoneMode.isBusy)
   const isVisible = computed(() => task.speechShareModeEnabled || joinsCall.value)
   const isLive = computed(() => task.speechShareModeEnabled && presentationPort.session() !== null)
+  const shares = computed(
+    () => isLive.value || (task.speechShareModeEnabled && presentationPort.isShareMissing()),
+  )
   const joins = computed(
     () => joinsCall.value || (task.speechShareModeEnabled && !isLive.value && presentationPort.canEdit()),
   )
@@ -29,8 +32,8 @@ export function useShareControl() {
 
   function press(): void {
     if (joins.value) isJoinDialogOpen.value = true
-    else if (isLive.value) presentationPort.openShareDialog()
+    else if (shares.value) presentationPort.openShareDialog()
   }
 
-  return { isJoinDialogOpen, isVisible, isLive, joins, label, press }
+  return { isJoinDialogOpen, isVisible, isLive, joins, shares, label, press }
 }

@@ -63,9 +63,9 @@ export function useAfterSignIn(): AfterSignIn {
 
   async function offerUnfinishedTask(): Promise<void> {
     if (isIosApp()) await task.reconcileIosAppAudioColdLaunch()
-    if (!task.speechShareModeEnabled) return
+    // A tab that was presenting returns to that mode by then.
     await awaitDeferredSetup()
-    await task.checkSpeechShareResumableOnOpen()
+    if (task.speechShareModeEnabled) await task.checkSpeechShareResumableOnOpen()
   }
 
   async function welcomeUser(isFromLogin: boolean): Promise<void> {

@@ -1,5 +1,6 @@
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
+import { openMailProgram } from '@/core/leaving'
 import { meetingPort } from '@/core/meeting'
 import { connectPort } from '@/core/port'
 import { useLeaveQuestion } from './useLeaveQuestion'
@@ -16,6 +17,11 @@ it('has the browser ask before a meeting is left, and never otherwise', async ()
   isInMeeting.value = true
   await nextTick()
   expect(isAsked()).toBe(true)
+  // A mail is written in another program.
+  let isAskedForMail = true
+  vi.spyOn(window.location, 'assign').mockImplementation(() => void (isAskedForMail = isAsked()))
+  openMailProgram('mailto:help@example.com')
+  expect([isAskedForMail, isAsked()]).toEqual([false, true])
   // A region switch signs out and loads the page anew in one go.
   isInMeeting.value = false
   expect(isAsked()).toBe(false)

@@ -1,4 +1,5 @@
 import { useEventListener } from '@vueuse/core'
+import { staysOnPage } from '@/core/leaving'
 import { meetingPort } from '@/core/meeting'
 import { isBrowser } from '@/core/platform'
 
@@ -7,7 +8,7 @@ import { isBrowser } from '@/core/platform'
  * close, without a word.
  */
 export function useLeaveQuestion(): void {
-  const isAsked = (): boolean => isBrowser() && meetingPort.isInMeeting()
+  const isAsked = (): boolean => isBrowser() && meetingPort.isInMeeting() && !staysOnPage()
   // Asked again when it happens: a sign-out ends the meeting and may load the page anew at once.
   useEventListener(
     () => (isAsked() ? window : null),

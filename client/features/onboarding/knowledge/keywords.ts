@@ -26,10 +26,25 @@ export const ownKeywords = (keywords: readonly string[], generated: readonly str
   keywords.filter((entry) => !generated.includes(entry))
 
 /** A newly generated list behind the user's own entries, as far as there is room. */
-export function joinOwnKeywords(own: readonly string[], generated: readonly string[]): string[] {
+function joinOwnKeywords(own: readonly string[], generated: readonly string[]): string[] {
   const entries = dedupeOnboardingKeywords([...own, ...generated])
   while (entries.length > own.length && joinKeywords(entries).length > KEYWORDS_MAX_LENGTH) entries.pop()
   return entries
+}
+
+/**
+ * The shown list after a generation, which takes the place of the `previous` one. An edited list stays as it is,
+ * unless it was kept from other answers: then the new entries join it.
+ */
+export function adoptGeneratedKeywords(
+  shown: readonly string[],
+  previous: readonly string[],
+  generated: readonly string[],
+  isRetry: boolean,
+): string[] {
+  if (isSameList(shown, previous)) return [...generated]
+  const isReviewed = isRetry || previous.length > 0
+  return isReviewed ? [...shown] : joinOwnKeywords(shown, generated)
 }
 
 export const exceedsKnowledgeLimits = (keywords: readonly string[], context: string): boolean =>

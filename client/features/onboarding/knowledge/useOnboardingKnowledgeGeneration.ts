@@ -9,11 +9,11 @@ import {
   validateOnboardingContent,
 } from './generatedContent'
 import {
+  adoptGeneratedKeywords,
   BACKGROUND_MAX_LENGTH,
   convertOnboardingKeywordScript,
   exceedsKnowledgeLimits,
   isSameList,
-  joinOwnKeywords,
   ownKeywords,
 } from './keywords'
 
@@ -78,11 +78,10 @@ export function useOnboardingKnowledgeGeneration(
     state.value = 'ready'
   }
 
-  /** An edited list stays as it is, unless it was kept from another input: then the new entries join it. */
   function adopt(next: OnboardingContentResult, isRetry = false): void {
-    const isReviewed = isRetry || generatedKeywords().length > 0
-    if (!isListEdited()) show({ keywords: next.keywords.value })
-    else if (!isReviewed) show({ keywords: joinOwnKeywords(keywords.value, next.keywords.value) })
+    show({
+      keywords: adoptGeneratedKeywords(keywords.value, generatedKeywords(), next.keywords.value, isRetry),
+    })
     if (!isContextEdited()) show({ context: next.context.value })
     trialText.value = next.trialText.value
     result.value = next

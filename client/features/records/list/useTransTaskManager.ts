@@ -2,8 +2,10 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { TaskFolder, TransTask } from '@shared/service/records'
 import { useUiStore } from '@/core/ui'
+import { usePhoneModeStore } from '@/features/call'
 import { toast } from '@/kit/toast'
 import { type MessageKey, t } from '@/locales'
+import { useTransRecordStore } from '@/realtime/task'
 import { useFolderStore } from '../stores/folderStore'
 import type { BatchAction } from '../stores/selection'
 import type { RecordLocator } from '../stores/titles'
@@ -30,10 +32,19 @@ function useFolderReveal() {
   const scrollToFolderId = ref<number | null>(null)
   const scrollToFolderRequestVersion = ref(0)
 
-  async function revealFolder(folderId: number): Promise<void> {
+  function uncoverFolder(folderId: number): void {
     if (folderStore.folders.findIndex(({ id }) => id === folderId) >= FIRST_FOLDERS) {
       isFolderListExpanded.value = true
     }
+  }
+
+  function requestScrollToFolder(folderId: number): void {
+    scrollToFolderId.value = folderId
+    scrollToFolderRequestVersion.value += 1
+  }
+
+  async function revealFolder(folderId: number): Promise<void> {
+    uncoverFolder(folderId)
     expandedFolderIds.add(folderId)
     await tasks.loadFolderTasks(folderId)
   }
@@ -52,9 +63,11 @@ function useFolderReveal() {
     scrollToFolderRequestVersion,
     tasksOfFolder,
     revealFolder,
-    requestScrollToFolder(folderId: number): void {
-      scrollToFolderId.value = folderId
-      scrollToFolderRequestVersion.value += 1
+    requestScrollToFolder,
+    /** Closed, where `revealFolder` opens it. */
+    showFolder(folderId: number): void {
+      uncoverFolder(folderId)
+      requestScrollToFolder(folderId)
     },
     async handleToggleFolderExpand(folderId: number): Promise<void> {
       if (!expandedFolderIds.delete(folderId)) await revealFolder(folderId)
@@ -66,6 +79,15 @@ function useFolderReveal() {
       scrollToFolderId.value = null
     },
   }
+}
+
+/** The meeting or call that runs in this window now. */
+function isRunning(taskId: number): boolean {
+  const [task, call] = [useTransRecordStore(), usePhoneModeStore()]
+  return (
+    (task.taskStatus !== 'idle' && Number(task.currentTaskId) === taskId) ||
+    (call.isBusy && call.host?.runtime.taskId === taskId)
+  )
 }
 
 /** Which dialog is open, and for which folder or record. */
@@ -89,6 +111,11 @@ function useListDialogs() {
   }
 
   function confirmDeletion(ids: number[]): void {
+    // The service would end the meeting, and its transcript would be gone.
+    if (ids.some(isRunning)) {
+      toast.warning(t('delete.meetingRunning'))
+      return
+    }
     state.pendingDeleteTaskIds.value = ids
     ui.showDeleteTransConfirmModal = true
   }

@@ -57,12 +57,24 @@ it('shares a running task by itself, and ends the task when its share has vanish
   expect([host.hasSession, host.dialogVisible, calls.length]).toEqual([false, false, 5])
 })
 
-it('asks once for a share that is refused', async () => {
+it('asks once for a share that is refused, and once more whenever the presenter wants it', async () => {
   const { toasts } = fakeInterface()
-  const { calls } = fakeService(refused(1, 'No presentations today'))
+  const no = refused(1, 'No presentations today')
+  const { calls } = fakeService(no, no, share('A'))
+  expect(host.isShareMissing).toBe(false)
   await run(1)
-  await pass(60_000)
-  expect([calls.length, toasts]).toEqual([1, ['No presentations today']])
+  for (const asked of [1, 2]) {
+    await pass(60_000)
+    expect([calls.length, toasts.length, host.isShareMissing, host.dialogVisible]).toEqual([
+      asked,
+      asked,
+      true,
+      false,
+    ])
+    host.openDialog()
+  }
+  await pass()
+  expect([host.session?.shareCode, host.isShareMissing, host.dialogVisible]).toEqual(['A', false, true])
 })
 
 it('asks again when the task has lost and found its line while its share was being made', async () => {

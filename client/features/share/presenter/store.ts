@@ -87,13 +87,18 @@ export const useSpeechShareHostStore = defineStore('speechShareHost', () => {
     return null
   }
 
+  const isShareDue = computed(
+    () =>
+      task.speechShareModeEnabled &&
+      task.taskStatus === 'running' &&
+      canCreateShare.value &&
+      !hasSession.value,
+  )
   let isCreating = false
   /** Counts what happens to the task, also while its share is being made. */
   let changes = 0
   async function createWhenDue(): Promise<void> {
-    const { speechShareModeEnabled, taskStatus } = task
-    const isDue = speechShareModeEnabled && taskStatus === 'running' && canCreateShare.value
-    if (!isDue || hasSession.value || loading.value || isCreating) return
+    if (!isShareDue.value || loading.value || isCreating) return
     isCreating = true
     const before = changes
     try {
@@ -144,6 +149,8 @@ export const useSpeechShareHostStore = defineStore('speechShareHost', () => {
     hasSession,
     isSpeechLive,
     canCreateShare,
+    /** The service refused the share of the running presentation. */
+    isShareMissing: computed(() => isShareDue.value && !loading.value),
     shareUrl: computed(() => buildSpeechShareViewerUrl(session.value?.shareCode ?? '')),
     canEditSpeechMode: computed(
       () => isSpeechShareReleaseEnabled() && task.taskStatus === 'idle' && !hasSession.value,
@@ -156,7 +163,8 @@ export const useSpeechShareHostStore = defineStore('speechShareHost', () => {
 
     ensureSession,
     refresh,
-    openDialog: (): void => showDialog(false),
+    /** Without a share it asks for one again, and opens when that has come. */
+    openDialog: (): void => (isShareDue.value ? void createWhenDue() : showDialog(false)),
     openStartFlowDialog: (): void => showDialog(true),
     clearStartFlowDialog: (): void => void (startFlowDialog.value = false),
     configureSpeechShareMode,

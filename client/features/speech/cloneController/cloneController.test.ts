@@ -78,6 +78,22 @@ describe('switching the clone on', () => {
     expect(cloneMessages()).toHaveLength(1)
   })
 
+  it('asks once when the service tells late, after a second start, that there is one', async () => {
+    fixture.store.setVoiceCloneEnabled(0, true)
+    config().global.voiceClone.hasClone = false
+    const answers: (() => void)[] = []
+    fixture.http['/voice-clone/status'] = () => new Promise((resolve) => answers.push(() => resolve(HELD)))
+    await fixture.start()
+    await fixture.store.pauseTransTask()
+    await fixture.run()
+    await fixture.resume()
+    for (const answer of answers.toReversed()) {
+      answer()
+      await fixture.run(10)
+    }
+    expect([answers.length, cloneMessages().length]).toEqual([2, 1])
+  })
+
   it.each([
     ['succeeds', 'voiceCloneResult', { success: true, ...HELD }, true],
     ['is refused', 'voiceCloneResult', { success: false, ...HELD }, false],

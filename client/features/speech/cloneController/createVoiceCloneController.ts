@@ -1,5 +1,6 @@
 /** Keeps the client's view of the user's cloned voice in step with the service and the running task. */
 import { computed } from 'vue'
+import { createLatest } from '@shared/util/latest'
 import { voiceCloneApi } from '@/realtime/speech'
 import type { VoiceCloneContext, VoiceCloneController } from '@/realtime/task'
 import { createCloneEnabling } from './cloneEnabling'
@@ -14,6 +15,8 @@ export function createVoiceCloneController(context: VoiceCloneContext): VoiceClo
   const enabling = createCloneEnabling(context, switches, wait)
   /** Counts tasks and users: a reset ends only the wait that it began. */
   let runtime = 0
+  /** Each connection of a task starts the clone once, however late the service tells that there is one. */
+  const latestStart = createLatest()
 
   /** Nothing is changed before the service has agreed, so a failure has nothing to put back. */
   async function resetVoiceClone({ showError = true } = {}): Promise<'action_success' | 'action_failed'> {
@@ -38,12 +41,13 @@ export function createVoiceCloneController(context: VoiceCloneContext): VoiceClo
 
   async function findCloneAndStart(failureLog: string): Promise<void> {
     const began = runtime
+    const isLatest = latestStart.begin()
     try {
       await status.exposed.refreshVoiceCloneStatus()
     } catch (error) {
       return console.warn('[TransRecord] voice clone status not loaded:', error)
     }
-    if (began === runtime && context.taskStatus.value === 'running') {
+    if (isLatest() && began === runtime && context.taskStatus.value === 'running') {
       enabling.startVoiceCloneForCurrentMode(failureLog)
     }
   }
@@ -53,6 +57,7 @@ export function createVoiceCloneController(context: VoiceCloneContext): VoiceClo
     ...status.exposed,
     ...enabling,
     startVoiceCloneForCurrentMode(failureLog) {
+      latestStart.cancel()
       // On without a clone: the service was out of reach when the client asked whether there is one.
       if (!switches.clone().hasClone && switches.isAnyOn()) void findCloneAndStart(failureLog)
       return enabling.startVoiceCloneForCurrentMode(failureLog)

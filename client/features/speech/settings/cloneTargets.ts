@@ -16,7 +16,7 @@ export interface CloneTarget {
   setEnabled(isOn: boolean): VoiceCloneActionResult
   /** Switches its speech on unless it is. */
   startSpeaking(): void
-  /** Switches its speech off, and answers how to bring it back; nothing when it was off. */
+  /** Switches all speech off that the microphone would hear, and answers how to bring it back. */
   silence(): (() => void) | undefined
 }
 
@@ -27,7 +27,7 @@ const AUDIENCE_TEXTS = {
 
 export const readCloneConfig = () => normalizeVoiceCloneConfig(useUserConfigStore().config.global.voiceClone)
 
-export function panelCloneTarget(player: PanelPlayer): CloneTarget {
+export function panelCloneTarget(player: PanelPlayer, otherPlayer: PanelPlayer): CloneTarget {
   const task = useTransRecordStore()
   const userConfig = useUserConfigStore()
   const isSupported = (): boolean =>
@@ -47,9 +47,11 @@ export function panelCloneTarget(player: PanelPlayer): CloneTarget {
     setEnabled: (isOn) => task.setVoiceCloneEnabled(player.index(), isOn),
     startSpeaking,
     silence() {
-      if (!player.options.value.enabled) return undefined
-      player.setEnabled(false)
-      return startSpeaking
+      const speaking = [player, otherPlayer].filter(({ options }) => options.value.enabled)
+      for (const { setEnabled } of speaking) setEnabled(false)
+      return () => {
+        for (const { setEnabled } of speaking) setEnabled(true)
+      }
     },
   }
 }

@@ -10,6 +10,7 @@ import { usePanelPlayer } from './usePanelPlayer'
 
 /** One switch stands for the speech of every mode. */
 const state = reactive({ enabled: false })
+const otherPanel = reactive({ enabled: false })
 const setClone = vi.fn<() => string>()
 const task = {
   getTaskStatus: 'running',
@@ -24,10 +25,13 @@ const task = {
   get normalizedLocalMultiTargetBroadcastTargetLang() {
     return state.enabled ? 'ja' : ''
   },
-  getTtsSound: () => ({
-    getTtsState: { value: state },
-    toggleTtsEnabled: () => (state.enabled = !state.enabled),
-  }),
+  getTtsSound(index: 0 | 1) {
+    const speech = index === 0 ? state : otherPanel
+    return {
+      getTtsState: { value: speech },
+      toggleTtsEnabled: () => (speech.enabled = !speech.enabled),
+    }
+  },
   handlePanelTtsEnabledChange() {},
   setSpeechShareServerTtsEnabled: (isOn: boolean) => (state.enabled = isOn),
   setLocalMultiTargetBroadcastTargetLang: (language: string | null) => (state.enabled = language !== null),
@@ -40,8 +44,14 @@ const task = {
 vi.mock('../controls/plainToast')
 vi.mock('@/realtime/task', () => ({ useTransRecordStore: () => task }))
 
+const createPanelTarget = () =>
+  panelCloneTarget(
+    usePanelPlayer(() => 0),
+    usePanelPlayer(() => 1),
+  )
+
 describe.each([
-  ['a panel', () => panelCloneTarget(usePanelPlayer(() => 0)), true],
+  ['a panel', createPanelTarget, true],
   ['a multilingual task', multiTargetCloneTarget, true],
   ['a presenter', hostCloneTarget, false],
 ])('the cloned voice of %s', (_name, createTarget, startsSpeaking) => {
@@ -97,4 +107,21 @@ describe.each([
     expect([controls.isResetOpen.value, controls.isResetting.value]).toEqual([true, false])
     expect(showPlainToast).toHaveBeenCalledOnce()
   })
+})
+
+it('is recorded without the voice of the other panel', async () => {
+  setActivePinia(createPinia())
+  const scope = effectScope()
+  const { isRecordingOpen } = scope.run(() =>
+    createCloneControls({ target: shallowRef(createPanelTarget()), onUnsupported() {} }),
+  )!
+  Object.assign(state, { enabled: false })
+  Object.assign(otherPanel, { enabled: true })
+  isRecordingOpen.value = true
+  await nextTick()
+  expect([state.enabled, otherPanel.enabled]).toEqual([false, false])
+  isRecordingOpen.value = false
+  await nextTick()
+  expect([state.enabled, otherPanel.enabled]).toEqual([false, true])
+  scope.stop()
 })

@@ -18,6 +18,7 @@ export interface SessionResetOptions {
   closeDialogs(): void
   endTask(): void
   forgetOwnerEndpoints(): void
+  forgetSpeechLoss(): void
   hasTask(): boolean
   /** The user asked for it, in this window. */
   isSigningOut(): boolean
@@ -48,6 +49,7 @@ export function createSessionReset(options: SessionResetOptions): () => void {
       if (!before || isSamePerson(before, now)) return
       const isCutOff = !now && options.hasTask() && !options.isSigningOut()
       resetSession()
+      if (options.isSigningOut()) options.forgetSpeechLoss()
       if (isCutOff) options.askToSignInAgain()
     },
     { flush: 'sync' },

@@ -56,6 +56,11 @@ export function createSpeechLoss({ task, notices, isReconnecting, unansweredMs }
   return {
     note,
     tell,
+    /** Who signs out has ended the task: what was still on its way is no news, now or a moment later. */
+    forget(): void {
+      isUntold.value = false
+      isExpected = false
+    },
     /** Sound was thrown away before it was sent. */
     noteDiscarded(audioMs: number): void {
       if (audioMs > NOTICEABLE_MS) note()

@@ -1,5 +1,6 @@
 /** The prepaid balance: its ledger, its discount, its alert, and the orders that filled it. */
 import { randomUUID } from 'node:crypto'
+import type { IncomingHttpHeaders } from 'node:http'
 import { OrderPayStatus, STRIPE_ORDER_SOURCE } from '../../../../src/shared/service/orders'
 import { EnterpriseCreditRecordType, EnterpriseMemberRole } from '../../../../src/shared/service/organisation'
 import * as calls from '../../../../src/shared/service/organisationCosts'
@@ -10,9 +11,10 @@ import { regionOf } from '../../login'
 import { fileApplication, NO_SUCH_REQUEST } from '../../orders/application'
 import { fileAddress } from '../../orders/control'
 import { describeRequest, type Ledger } from '../../orders/ledger'
-import { ledgers } from '../../orders/samples'
+import { ledgers, orderNamer } from '../../orders/samples'
 import { invalid } from '../../records/access'
 import { membershipAt } from '../../workspaces'
+import { translate } from '../../wording'
 import type { World } from '../../world'
 import { pageOf } from '../paging'
 import { asAdministrator } from '../rights'
@@ -36,10 +38,12 @@ const orderNoOf = ({ organisation }: Books, { id, time }: LedgerEntry): string =
 
 const balanceOf = (ledger: LedgerEntry[]): number => toAmount(ledger.at(-1)?.balanceCents ?? 0)
 
-function transactions(
-  books: Books,
-  query: { get(name: 'transactionType' | 'startDate' | 'endDate'): string | null },
-) {
+interface LedgerCall {
+  query: { get(name: 'transactionType' | 'startDate' | 'endDate'): string | null }
+  headers: IncomingHttpHeaders
+}
+
+function transactions(books: Books, { query, headers }: LedgerCall) {
   const { id: enterpriseId, members } = books.organisation
   const owner = members.find(({ role }) => role === EnterpriseMemberRole.OWNER)
   const wanted = query.get('transactionType')
@@ -51,7 +55,7 @@ function transactions(
       enterpriseId,
       orderNo: entry.kind === 'topUp' ? orderNoOf(books, entry) : null,
       transactionType: KINDS[entry.kind].type,
-      description: KINDS[entry.kind].description,
+      description: translate(KINDS[entry.kind].description, headers['accept-language']),
       createTime: entry.time,
       amount: toAmount(Math.abs(entry.cents)),
       balanceAfter: toAmount(entry.balanceCents),
@@ -135,11 +139,11 @@ export function balanceRoutes(world: World): Routes {
       return {}
     }),
 
-    'GET /enterprise/prepaid/transactions': withBooks(world, ({ query }, books) => ({
-      data: pageOf(transactions(books, query), query),
+    'GET /enterprise/prepaid/transactions': withBooks(world, (call, books) => ({
+      data: pageOf(transactions(books, call), call.query),
     })),
-    'GET /enterprise/prepaid/transactions/report': withBooks(world, ({ query }, books) =>
-      reportOf(transactions(books, query)),
+    'GET /enterprise/prepaid/transactions/report': withBooks(world, (call, books) =>
+      reportOf(transactions(books, call)),
     ),
   })
 }
@@ -148,7 +152,7 @@ export function balanceRoutes(world: World): Routes {
 export function topUpRoutes(world: World): Routes {
   return serve(calls, {
     'GET /enterprise/order/page': withBooks(world, (call, books) => ({
-      data: pageOf(ordersOf(world, books, regionOf(call)).orders, call.query),
+      data: pageOf(ordersOf(world, books, regionOf(call)).orders.map(orderNamer(call)), call.query),
     })),
     'POST /enterprise/order/invoice/apply': withBooks(world, (call, books) => {
       const filed = fileApplication(ordersOf(world, books, regionOf(call)), call.body)

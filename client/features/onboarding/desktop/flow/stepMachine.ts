@@ -1,6 +1,11 @@
 /** Where the desktop onboarding stands and what has been answered so far. */
 import { computed, onScopeDispose, reactive, readonly, ref, watch } from 'vue'
-import { isSameList, joinOwnKeywords, type OnboardingKnowledge, ownKeywords } from '../../knowledge/keywords'
+import {
+  adoptGeneratedKeywords,
+  isSameList,
+  type OnboardingKnowledge,
+  ownKeywords,
+} from '../../knowledge/keywords'
 
 export const DESKTOP_ONBOARDING_STEPS = [
   'feature',
@@ -106,11 +111,9 @@ function createGeneration(services: DesktopOnboardingServices, answers: Answers)
   const isListEdited = (): boolean => !isSameList(keywords.value, original.value.keywords)
   const isContextEdited = (): boolean => generatedContext.value !== original.value.context
 
-  /** An edited list stays as it is, unless it was kept from other answers: then the new entries join it. */
   function accept(result: OnboardingKnowledge, isRetry = false): void {
-    const isReviewed = isRetry || original.value.keywords.length > 0
-    if (!isListEdited()) keywords.value = [...result.keywords]
-    else if (!isReviewed) keywords.value = joinOwnKeywords(keywords.value, result.keywords)
+    const previous = original.value.keywords
+    keywords.value = adoptGeneratedKeywords(keywords.value, previous, result.keywords, isRetry)
     if (!isContextEdited()) generatedContext.value = result.context
     original.value = { keywords: [...result.keywords], context: result.context }
   }

@@ -63,7 +63,7 @@ export default {
     scenarioOverseasPlatforms: 'Zoom, Teams, Google Meet, WhatsApp',
     speak: 'Sprechen Sie, übersetzt wird automatisch.',
     trySaying: 'Sagen Sie zum Beispiel:',
-    glossaryTitle: 'Einstellungen des KI-Assistenten prüfen',
+    glossaryTitle: 'Einstellungen des KI‑Assistenten prüfen',
     glossarySubtitle:
       'Wir haben Stichwörter und Kontext für Ihr Fachgebiet erstellt. Sie werden beim Übersetzen automatisch verwendet.',
     consentMissing:

@@ -1,5 +1,5 @@
 /** How the savings are written. The amounts are estimates in the region's currency, whatever the language. */
-import { getCurrentLocale, t } from '@/locales'
+import { formatNumber, getCurrentLocale, t } from '@/locales'
 import { DAY_MS } from '../../costs/report/calendar'
 import { currencySymbol, formatLongDate, formatUnit, RANGE_DASH } from '../../costs/report/format'
 import { roundMoney } from '../../money/formatMoney'
@@ -19,7 +19,7 @@ export function exactMoney(amount: number): string {
 export function durationText(seconds: number): string {
   const minutes = Math.floor(seconds / 60)
   return t('dashboard.savings.durationValue', {
-    hours: Math.floor(minutes / 60).toLocaleString('en-US'),
+    hours: formatNumber(Math.floor(minutes / 60)),
     minutes: minutes % 60,
   })
 }
