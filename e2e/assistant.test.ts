@@ -118,6 +118,18 @@ it('keeps the notice of a learned keyword off the settings', async () => {
   await page.locator('.keyword-feedback').waitFor({ state: 'detached' })
 })
 
+it('leaves the task’s buttons in reach on a phone while it tells of a learned keyword', async () => {
+  await page.setViewportSize({ width: 390, height: 844 })
+  await startTask()
+  await learn({ hotWord: 'Kestrel' })
+  const covered = await page.locator('.assistant-button.has-notice').evaluate(async (notice) => {
+    await Promise.all(notice.getAnimations().map(({ finished }) => finished))
+    const end = document.querySelector('.is-stop')!.getBoundingClientRect()
+    return end.right - notice.getBoundingClientRect().left
+  })
+  expect(covered).toBeLessThan(0)
+})
+
 it('tells of a learned keyword, which can be undone or corrected, and remembers the task', async () => {
   await startTask()
   await learn({ hotWord: 'Kestrel' })
