@@ -77,6 +77,8 @@ it('takes a colleague from the invitation through a task to the removal', { time
   await choose(ada, 'Import CSV', file('list.csv', 'text/csv', list))
   await ada.getByText('Ready 3 · Repeated 1 · Invalid 1').waitFor()
   await expectAccessible(ada, 'the review of a list')
+  // A list is not lost to one wrong key.
+  await ada.keyboard.press('Escape')
   await press(ada, 'Add accounts (3)')
   await press(ada, 'Next (3)')
   await press(ada, 'Confirm Invitation')
@@ -146,9 +148,11 @@ it('takes a colleague from the invitation through a task to the removal', { time
   await button(ada, `Usage record details · ${BO} · #${task!.id}`).waitFor()
   await openTab(ada, 'Members')
 
-  await Promise.all([bo.waitForResponse('**/account_contexts*'), bo.reload()])
-  await startButton(bo).waitFor()
-  await stage.visit(bo, 'settings')
+  // The new role shows without a reload.
+  await press(bo, 'Profile')
+  await dialog(bo, 'Settings').getByRole('button', { name: 'Settings', exact: true }).click()
+  await bo.getByRole('heading', { name: 'Dashboard', level: 1 }).waitFor()
+  await openTab(bo, 'Settings')
   await button(bo, 'Exit Organization').waitFor()
   await expectAccessible(bo, "an administrator's settings")
 
@@ -165,7 +169,7 @@ it('takes a colleague from the invitation through a task to the removal', { time
   await expect.poll(() => ada.getByRole('row').count()).toBe(2)
 
   await bo.locator('[data-org-tab=members]').click()
-  await bo.getByText('You no longer belong to this organisation').waitFor()
+  await bo.getByText('You no longer belong to this organization').waitFor()
   expect(await bo.getByText("You don't have admin permission").count()).toBe(0)
   await startButton(bo).click()
   await readUntil(bo, 0, 'Good morning')

@@ -22,7 +22,7 @@ export function signedIn<Given extends AnyCall, Data>(
     touchSession(world, claims, call.headers)
     const workspace = workspaceOf(call)
     if (workspace && !belongsTo(world, claims.id, workspace)) {
-      return { code: ORGANISATION_GONE, msg: 'You no longer belong to this organisation' }
+      return { code: ORGANISATION_GONE, msg: 'You no longer belong to this organization' }
     }
     return handler(call, world.user(claims), claims)
   }

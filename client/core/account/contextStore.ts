@@ -11,6 +11,8 @@ export interface SwitchOptions {
   force?: boolean
 }
 
+type LoadOptions = Parameters<typeof userApi.getAccountContexts>[0]
+
 /**
  * The workspace that the client acts in: the personal space or an organisation. The choice is local to
  * this profile; the service learns it from each request.
@@ -68,9 +70,9 @@ export const useAccountContextStore = defineStore(
       contexts.value = list
     }
 
-    async function loadContexts(): Promise<AccountContextsResponse> {
+    async function loadContexts(options?: LoadOptions): Promise<AccountContextsResponse> {
       try {
-        const answer = await userApi.getAccountContexts()
+        const answer = await userApi.getAccountContexts(options)
         if (!Array.isArray(answer?.contexts)) throw new Error('account_contexts_missing')
         return answer
       } catch (error) {
@@ -79,11 +81,11 @@ export const useAccountContextStore = defineStore(
       }
     }
 
-    async function fetchAccountContexts(): Promise<AccountContextsResponse> {
+    async function fetchAccountContexts(options?: LoadOptions): Promise<AccountContextsResponse> {
       const askedFor = account
       lastRequest += 1
       const request = lastRequest
-      const answer = await loadContexts()
+      const answer = await loadContexts(options)
       if (askedFor !== account) throw new Error('identity_changed')
       if (request > lastAdopted) {
         lastAdopted = request

@@ -1,10 +1,9 @@
+/** The signed-in devices of an account, and those in the way of a sign-in at the device limit. */
 import * as calls from '@shared/service/devices'
 import type { AuthCredentials } from '../credentials/record'
 import { callService } from '../http/callService'
 import type { RequestOptions } from '../http/types'
 import type { DeviceSessionAuth } from './types'
-
-/** The signed-in devices of an account, and those in the way of a sign-in at the device limit. */
 
 function optionsOf(auth: DeviceSessionAuth): RequestOptions {
   const quiet: RequestOptions = { showError: false, accountContextSnapshot: null }

@@ -126,5 +126,6 @@ export const userApi = {
   /** The chosen sources joined by ",", or "unknown". */
   updateUserSource: (sources: string) => callService(account.updateUserSource, { body: { sources } }),
 
-  getAccountContexts: () => callService(account.getAccountContexts),
+  getAccountContexts: (options?: Pick<RequestOptions, 'showError'>) =>
+    callService(account.getAccountContexts, {}, options),
 }

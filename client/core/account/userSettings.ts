@@ -4,7 +4,6 @@ import { ref, watch } from 'vue'
 import { getUserSettings, saveUserSettings, type UserSettings } from '@shared/service/account'
 import { createLatest } from '@shared/util/latest'
 import { useAuthStore } from './authStore'
-import { credentialIdentityKey } from '../credentials/token'
 import { callService } from '../http/callService'
 
 export type { UserSettings }
@@ -75,7 +74,7 @@ export const useUserSettingsStore = defineStore('userSettings', () => {
   }
 
   watch(
-    () => credentialIdentityKey(auth.token),
+    () => auth.identityKey,
     (_, __, onCleanup) => {
       resetUserSettings()
       if (!auth.isAuthenticated) return

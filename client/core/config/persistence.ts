@@ -28,9 +28,7 @@ function parseRecord(text: string | null): Record<string, unknown> {
   if (text === null) return {}
   try {
     const record: unknown = JSON.parse(text)
-    if (isRecord(record)) {
-      return record as Record<string, unknown>
-    }
+    if (isRecord(record)) return record
   } catch {
     // Unreadable text counts as an empty record and is replaced by the next write.
   }

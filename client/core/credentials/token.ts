@@ -16,7 +16,8 @@ export const withoutBearer = (token: string): string => token.replace(BEARER, ''
 const textOrNone = (claim: unknown): string | undefined =>
   typeof claim === 'string' || typeof claim === 'number' ? String(claim) : undefined
 
-function readClaims(token: string): Record<string, unknown> {
+/** Throws for what is no token. */
+export function readClaims(token: string): Record<string, unknown> {
   const payload = withoutBearer(token).split('.')[1] ?? ''
   const binary = atob(payload.replaceAll('-', '+').replaceAll('_', '/').replace(/=+$/, ''))
   const bytes = Uint8Array.from(binary, (character) => character.charCodeAt(0))

@@ -62,9 +62,3 @@ export const sanitizeDiagnosticProperties = (properties: DiagnosticFields): Reco
 
 export const finiteNumber = (value: unknown): number | null =>
   typeof value === 'number' && Number.isFinite(value) ? value : null
-
-/** The fields of an outside value, or none when it has no fields. */
-export const fieldsOf = (value: unknown): DiagnosticFields =>
-  (typeof value === 'object' || typeof value === 'function') && value !== null
-    ? (value as DiagnosticFields)
-    : {}

@@ -1,6 +1,7 @@
 /** Calls to the rollout endpoint. They carry the experiment's own credential, so they go out directly. */
 import type { BodyOf } from '@shared/service/contract'
 import { bindRollout, sendRolloutEvent } from '@shared/service/product'
+import { withoutBearer } from '../credentials/token'
 import { getCurrentApiBaseUrl } from '../region/addresses'
 
 const TIMEOUT_MS = 3000
@@ -25,7 +26,7 @@ export function postRollout(
     headers: {
       'Content-Type': 'application/json',
       'X-Onboarding-Experiment': credential,
-      ...(token ? { Authorization: `Bearer ${token.replace(/^Bearer\s+/i, '')}` } : {}),
+      ...(token ? { Authorization: `Bearer ${withoutBearer(token)}` } : {}),
     },
     body: body && JSON.stringify(body),
     signal: timeout.signal,

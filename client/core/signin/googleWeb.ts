@@ -2,6 +2,7 @@
  * Google sign-in where no phone plugin exists. Google's page opens in a window of its own, which hands its
  * answer over and closes.
  */
+import { readClaims } from '../credentials/token'
 import { GOOGLE_ANSWER_CHANNEL, GOOGLE_STATE_PREFIX, type GoogleAnswer } from './googleReturn'
 import { randomSecret } from './secret'
 import type { SocialLoginPlugin } from './types'
@@ -19,18 +20,10 @@ const CLOSED_CHECK_MS = 500
 /** A window that closes itself has sent its answer just before. */
 const LAST_ANSWER_MS = 1000
 
-function claimsOf(idToken: string): Record<string, unknown> {
-  const payload = idToken.split('.')[1] ?? ''
-  const bytes = Uint8Array.from(atob(payload.replaceAll('-', '+').replaceAll('_', '/')), (char) =>
-    char.charCodeAt(0),
-  )
-  return JSON.parse(new TextDecoder().decode(bytes))
-}
-
 function readAnswer({ idToken, accessToken, error }: GoogleAnswer, nonce: string): Record<string, unknown> {
   if (error) throw new Error(error === 'access_denied' ? 'user_cancelled' : error)
   if (!idToken) return {}
-  const { nonce: answeredNonce, name, email, picture } = claimsOf(idToken)
+  const { nonce: answeredNonce, name, email, picture } = readClaims(idToken)
   if (answeredNonce !== nonce) throw new Error('google_login_nonce_mismatch')
   return { idToken, accessToken, name, email, imageUrl: picture }
 }

@@ -1,8 +1,7 @@
+/** Whether the speech-share guide has already opened by itself for the signed-in account. */
 import { credentialIdentityKey } from '../credentials/token'
 import { readLocalText, writeLocalMark } from '../platform/localText'
 import { currentToken } from '../credentials/currentToken'
-
-/** Whether the speech-share guide has already opened by itself for the signed-in account. */
 
 const KEY_PREFIX = 'rovuze_speech_share_feature_guide_auto_dismissed_v1:'
 

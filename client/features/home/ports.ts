@@ -9,7 +9,6 @@ export interface ShareSession extends ShareBilling {
 
 /** Presentation mode: one speaker, and viewers who read along in their own languages. */
 export interface PresentationPort {
-  setOn(on: boolean): void
   /** No task runs and no share is open. */
   canEdit(): boolean
   session(): ShareSession | null
@@ -24,7 +23,6 @@ export interface PresentationPort {
 
 /** The mode can be chosen at once; its share comes with the area, right after the first screen. */
 export const presentationPort = definePort<PresentationPort>({
-  setOn: (on) => useTransRecordStore().setSpeechShareModeEnabled(on),
   canEdit: () => useTransRecordStore().taskStatus === 'idle',
   session: () => null,
   isShareMissing: () => false,

@@ -10,7 +10,6 @@ export function connectShare(): void {
   const host = useSpeechShareHostStore()
   const canEdit = (): boolean => host.canEditSpeechMode
   connectPort(presentationPort, {
-    setOn: host.setSpeechShareModeEnabled,
     canEdit,
     session: () => host.session,
     isShareMissing: () => host.isShareMissing,

@@ -61,6 +61,7 @@ export default {
       'Dieser Anruf wird in Echtzeit transkribiert und übersetzt und in den Protokollen des Hosts gespeichert.',
     micDenied:
       'Kein Zugriff auf das Mikrofon. Erlauben Sie ihn in den Browsereinstellungen und versuchen Sie es erneut.',
+    microphoneLost: 'Ihr Gegenüber hört Sie nicht: Das Mikrofon ist getrennt.',
     speakerMe: 'Sie',
     speakerPeer: 'Gegenüber',
     stateConnecting: 'Wird verbunden…',
@@ -71,6 +72,7 @@ export default {
     errorEnded: 'Dieser Anruf ist beendet',
     errorSeatTaken: 'An diesem Anruf nimmt schon jemand anderes teil',
     errorActiveExists: 'Sie führen bereits einen Anruf',
+    returnToCall: 'Zum Anruf zurückkehren',
     errorDisabled: 'Übersetzte Anrufe sind noch nicht verfügbar',
     errorGeneric: 'Das hat nicht funktioniert. Bitte versuchen Sie es später erneut.',
     setupTitle: 'Beide sprechen und hören die eigene Sprache.',

@@ -62,6 +62,7 @@ export default {
       'Esta llamada se transcribe y se traduce en tiempo real, y se guarda en los registros de quien llama.',
     micDenied:
       'El micrófono no está disponible. Permite el acceso en los ajustes del navegador e inténtalo de nuevo.',
+    microphoneLost: 'La otra persona no te oye: tu micrófono está desconectado.',
     speakerMe: 'Tú',
     speakerPeer: 'La otra persona',
     stateConnecting: 'Conectando…',
@@ -72,6 +73,7 @@ export default {
     errorEnded: 'Esta llamada ha finalizado',
     errorSeatTaken: 'Otra persona ya se ha unido a esta llamada',
     errorActiveExists: 'Ya tienes una llamada en curso',
+    returnToCall: 'Volver a la llamada',
     errorDisabled: 'La traducción de llamadas aún no está disponible',
     errorGeneric: 'Algo ha salido mal. Inténtalo más tarde.',
     setupTitle: 'Cada persona habla y oye su propio idioma.',

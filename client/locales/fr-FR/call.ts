@@ -63,6 +63,7 @@ export default {
       'Cet appel est transcrit et traduit en temps réel, et enregistré dans les comptes rendus de l’hôte.',
     micDenied:
       'Micro indisponible. Autorisez l’accès au micro dans les réglages de votre navigateur, puis réessayez.',
+    microphoneLost: 'Votre interlocuteur ne vous entend pas : votre micro est déconnecté.',
     speakerMe: 'Vous',
     speakerPeer: 'Votre interlocuteur',
     stateConnecting: 'Connexion…',
@@ -73,6 +74,7 @@ export default {
     errorEnded: 'Cet appel est terminé',
     errorSeatTaken: 'Une autre personne a déjà rejoint cet appel',
     errorActiveExists: 'Vous avez déjà un appel en cours',
+    returnToCall: 'Revenir à l’appel',
     errorDisabled: 'La traduction d’appels n’est pas encore disponible',
     errorGeneric: 'Une erreur s’est produite. Réessayez plus tard.',
     setupTitle: 'Chacun parle et entend sa propre langue.',

@@ -61,6 +61,7 @@ export default {
       'Questa chiamata viene trascritta e tradotta in tempo reale e salvata nei resoconti dell’organizzatore.',
     micDenied:
       'Microfono non disponibile. Consenti l’accesso al microfono nelle impostazioni del browser e riprova.',
+    microphoneLost: 'L’altra persona non ti sente: il microfono è scollegato.',
     speakerMe: 'Tu',
     speakerPeer: 'L’altra persona',
     stateConnecting: 'Connessione…',
@@ -71,6 +72,7 @@ export default {
     errorEnded: 'Questa chiamata è terminata',
     errorSeatTaken: 'Qualcun altro sta già partecipando a questa chiamata',
     errorActiveExists: 'Hai già una chiamata in corso',
+    returnToCall: 'Torna alla chiamata',
     errorDisabled: 'La traduzione delle chiamate non è ancora disponibile',
     errorGeneric: 'Qualcosa è andato storto. Riprova più tardi.',
     setupTitle: 'Ognuno parla e ascolta nella propria lingua.',

@@ -60,6 +60,7 @@ export default {
     guestNotice:
       'Esta chamada é transcrita e traduzida em tempo real e guardada nos registos de quem a iniciou.',
     micDenied: 'Microfone indisponível. Permita o acesso nas definições do navegador e tente novamente.',
+    microphoneLost: 'A outra pessoa não ouve a sua voz: o microfone não está ligado.',
     speakerMe: 'Eu',
     speakerPeer: 'Outra pessoa',
     stateConnecting: 'A ligar…',
@@ -70,6 +71,7 @@ export default {
     errorEnded: 'Esta chamada já terminou',
     errorSeatTaken: 'Já entrou outra pessoa nesta chamada',
     errorActiveExists: 'Já tem uma chamada em curso',
+    returnToCall: 'Voltar à chamada',
     errorDisabled: 'As chamadas com tradução ainda não estão disponíveis',
     errorGeneric: 'Algo correu mal. Tente novamente mais tarde.',
     setupTitle: 'Cada pessoa fala e ouve o seu próprio idioma.',

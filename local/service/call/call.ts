@@ -87,9 +87,13 @@ export class Call {
     })
   }
 
-  /** A host who closed or reloaded the page doesn't find the call again, and the guest would wait for ever. */
+  /** A host who has closed the page doesn't find the call again, and the guest would wait for ever. */
   private endWithoutHost(): void {
-    setTimeout(() => this.isAbandoned && this.end('host_gone'), HOST_GONE_MS + 1000).unref()
+    setTimeout(() => {
+      if (this.isAbandoned) this.end('host_gone')
+      // The page was loaded anew and has asked about the call, but not taken it up yet.
+      else if (!this.host.connection && this.status !== 'ended') this.endWithoutHost()
+    }, HOST_GONE_MS + 1000).unref()
   }
 
   detach(side: CallSide): void {

@@ -1,11 +1,7 @@
 /** Flat descriptions of tracks, streams, devices and errors, without any label or id in clear. */
+import { fieldsOf } from '@shared/util/record'
 import type { DiagnosticFields } from '../types'
-import {
-  fieldsOf,
-  hashDiagnosticValue,
-  sanitizeDiagnosticProperties,
-  sanitizeDiagnosticValue,
-} from '../values'
+import { hashDiagnosticValue, sanitizeDiagnosticProperties, sanitizeDiagnosticValue } from '../values'
 
 type Maybe<T> = T | null | undefined
 

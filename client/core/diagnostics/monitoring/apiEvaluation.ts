@@ -1,7 +1,7 @@
 /** Whether a personalization read went well; every other request is judged by the SDK itself. */
+import { fieldsOf } from '@shared/util/record'
 import { parseUrl } from '@shared/util/url'
 import type { DiagnosticFields } from '../types'
-import { fieldsOf } from '../values'
 
 const JUDGED_PATHS = ['/api/user/personalization', '/user/personalization']
 

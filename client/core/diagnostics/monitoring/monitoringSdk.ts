@@ -1,8 +1,8 @@
 /** The monitoring vendor's browser SDK behind the few calls that we make. */
+import { fieldsOf } from '@shared/util/record'
 import type { MonitoredIdentity, MonitoringSdk, MonitoringSettings } from './monitoring'
 import { buildMonitoringConfig, type MonitoringConfig } from './monitoringConfig'
 import type { MonitoringEvent } from '../types'
-import { fieldsOf } from '../values'
 import { loadVendorScript } from './vendorScript'
 
 /** What the vendor's script puts on the page. */

@@ -1,7 +1,8 @@
 /** What the monitoring SDK may send of what it collected. */
+import { fieldsOf } from '@shared/util/record'
 import { splitText } from './encodeDiagnosticParts'
 import type { DiagnosticFields } from '../types'
-import { fieldsOf, hashDiagnosticValue, reportableFields } from '../values'
+import { hashDiagnosticValue, reportableFields } from '../values'
 
 /** One event of a report, as the monitoring SDK collects it. */
 export interface ReportEvent extends DiagnosticFields {

@@ -2,13 +2,13 @@
  * Follows each start or resume of a live task through the stages of the pipeline and reports, rarely,
  * where sound or text stopped moving.
  */
+import { fieldsOf } from '@shared/util/record'
 import { describeContextChanges, filterObservationContext } from './observationContext'
 import { type ObservationRateLimiter, realtimeObservationBudget } from './observationLimiter'
 import { randomBase36 } from '../page'
 import { createProgressGaps, GAP_THRESHOLD_MS, type ProgressGaps } from './progressGaps'
 import { quietly } from '../quietly'
 import type { DiagnosticFields, ObservationCause, ObservationContext, RealtimeObserver } from '../types'
-import { fieldsOf } from '../values'
 
 const MAX_ATTEMPTS = 100
 const TRAIL_LENGTH = 12

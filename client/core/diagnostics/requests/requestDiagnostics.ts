@@ -4,12 +4,13 @@ import { isApp } from '../../platform/plugins'
 import { versionPort } from '../../platform/ports'
 import { SERVICE_ENDPOINTS } from '../../region/endpoints'
 import { getCurrentRegion } from '../../region/region'
+import { fieldsOf } from '@shared/util/record'
 import { parseUrl } from '@shared/util/url'
 import { sendMonitoringEvent } from '../monitoring/monitoring'
 import { startDiagnosticOperation } from './operations'
 import { isPageOnline } from '../page'
 import type { DiagnosticFields, DiagnosticOperation, DiagnosticRequest } from '../types'
-import { fieldsOf, finiteNumber, sanitizeDiagnosticProperties } from '../values'
+import { finiteNumber, sanitizeDiagnosticProperties } from '../values'
 
 const withoutQuery = (address: string): string => address.split(/[?#]/, 1)[0]!
 

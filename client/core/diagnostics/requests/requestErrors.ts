@@ -1,7 +1,7 @@
 /** Errors in a fixed vocabulary, and the mark that tells a later report where an error began. */
-import { isRecord } from '@shared/util/record'
+import { fieldsOf, isRecord } from '@shared/util/record'
 import type { DiagnosticFields } from '../types'
-import { fieldsOf, finiteNumber } from '../values'
+import { finiteNumber } from '../values'
 
 const ERROR_NAMES: readonly unknown[] = [
   'Error',

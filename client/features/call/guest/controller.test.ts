@@ -18,6 +18,21 @@ it('returns to its seat after a reload, with the clock going on', async () => {
   expect([second.pageState.value, second.runtime.callStartedAt]).toEqual(['call', callStartedAt])
 })
 
+it("keeps a guest's name through a reload, but not for an account that signs in", async () => {
+  const { openLoadedTab } = createCallFixture()
+  signInAs(null)
+  const first = await openLoadedTab()
+  first.guestName.value = 'Li'
+  first.close()
+  const second = await openLoadedTab()
+  expect(second.guestName.value).toBe('Li')
+  signInAs(9)
+  await pass(100)
+  signInAs(null)
+  await pass(100)
+  expect([second.guestName.value, (await openLoadedTab()).guestName.value]).toEqual(['', ''])
+})
+
 it('lets the later of two tabs win, and the earlier one never touch the seat again', async () => {
   const { connect, openLoadedTab, join, service } = createCallFixture()
   const first = await connect()

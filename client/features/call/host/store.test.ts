@@ -75,6 +75,36 @@ it('takes up a call whose start was never confirmed, without ringing again', asy
   expect(host.runtime).toMatchObject({ started: true, taskId: 1001 })
 })
 
+it('returns to a call that a reload has left behind, but takes none away from another tab', async () => {
+  const { host, service, connect } = createCallFixture()
+  const guest = await connect()
+  const ofThisTab = { ...sessionStorage }
+  host.backToSetup()
+  const isOffered = async () => {
+    void host.createCall()
+    await pass(200)
+    return host.canReturnToCall
+  }
+  expect([await isOffered(), host.errorKey]).toEqual([false, 'callLink.errorActiveExists'])
+
+  // A reload cleans nothing up.
+  Object.assign(sessionStorage, ofThisTab)
+  expect(await isOffered()).toBe(true)
+  void host.returnToCall()
+  await pass(2000)
+  expect(host).toMatchObject({ stage: 'live', errorKey: '', inviteVisible: false })
+  expect([host.runtime.started, guest.runtime.connectionState]).toEqual([true, 'live'])
+
+  host.backToSetup()
+  Object.assign(sessionStorage, ofThisTab)
+  expect(await isOffered()).toBe(true)
+  service.end()
+  void host.returnToCall()
+  await pass(200)
+  expect(host).toMatchObject({ stage: 'setup', errorKey: 'callLink.errorEnded', isBusy: false })
+  expect(host.runtime.micActive).toBe(false)
+})
+
 it('ignores a poll whose answer is overtaken by a later one', async () => {
   const { host, ring } = createCallFixture()
   await ring()

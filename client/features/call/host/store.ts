@@ -65,7 +65,7 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
     ...microphone,
     ...voices.exposed,
 
-    createCall: createCreation(host, () => microphone.setupMicrophoneId.value),
+    ...createCreation(host, () => microphone.setupMicrophoneId.value),
     answer: createAnswering(host, connect, ending),
     cancelCall: () => ending.endFrom('waiting'),
     decline: () => ending.endFrom('incoming'),

@@ -19,6 +19,25 @@ it('speaks of an unstable network only once there was a connection to lose', () 
   expect(isTold).toEqual([false, false, true, true])
 })
 
+it('says that nobody hears this side, unless another microphone takes over at once', async () => {
+  vi.useFakeTimers()
+  const call = createCallState()
+  const scope = effectScope()
+  onTestFinished(() => (scope.stop(), void vi.useRealTimers()))
+  const { isUnheard } = scope.run(() => usePeerPresence(call, () => 'Li'))!
+  const isToldAfter = async (ms: number, inputUnavailable: boolean) => {
+    call.inputUnavailable = inputUnavailable
+    await vi.advanceTimersByTimeAsync(ms)
+    return isUnheard.value
+  }
+  expect([
+    await isToldAfter(200, true),
+    await isToldAfter(1000, false),
+    await isToldAfter(1000, true),
+    await isToldAfter(1000, false),
+  ]).toEqual([false, false, true, false])
+})
+
 it('says once that the other side has joined, however often the panels come back', () => {
   const say = vi.spyOn(toast, 'success')
   const call = Object.assign(createCallState(), { peerState: 'connected' })

@@ -1,9 +1,12 @@
+import { refDebounced } from '@vueuse/core'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import type { CallState } from '../runtime/state'
 
 const JOINED_NOTICE_MS = 3000
+/** Another microphone usually takes over at once. */
+const MICROPHONE_CHANGE_MS = 500
 
 /** What the panels say of the other side and of the connection. */
 export function usePeerPresence(call: CallState, peerName: () => string) {
@@ -35,6 +38,11 @@ export function usePeerPresence(call: CallState, peerName: () => string) {
       if (isPresent.value) return peerName()
       return t(wasSeen.value ? 'callLink.peerDisconnected' : 'callLink.peerNotJoined')
     }),
+    /** There is no microphone, for longer than a change takes. */
+    isUnheard: refDebounced(
+      computed(() => !call.terminalState && call.inputUnavailable),
+      MICROPHONE_CHANGE_MS,
+    ),
     notice: computed(() => {
       if (call.terminalState) return ''
       // While a call is being answered there is no connection yet that could have been lost.

@@ -7,10 +7,8 @@ import { useVersionStore } from '@/core/versions'
 import { t } from '@/locales'
 
 /** Android apps from other stores may not touch the microphone before the privacy consent. */
-async function mayTouchMicrophone(): Promise<boolean> {
-  if (!isAndroidApp() || isHarnessMode() || hasPrivacyConsent()) return true
-  return (await getAppPlatform()) === 'google'
-}
+const mayTouchMicrophone = (): boolean =>
+  !isAndroidApp() || isHarnessMode() || hasPrivacyConsent() || getAppPlatform() === 'google'
 
 async function learnVersion(): Promise<void> {
   if (!isDesktop()) return
@@ -38,7 +36,7 @@ export function useAudioPreparation(): { retryAudio(): Promise<void> } {
 
   onMounted(async () => {
     await learnVersion()
-    if (!(await mayTouchMicrophone())) return
+    if (!mayTouchMicrophone()) return
     await prepare()
     if (hasFailed)
       toast.error(resolveUserErrorMessage(audio.permissionRefusal, t('audioControl.audioInitFailed')))

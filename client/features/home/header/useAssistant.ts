@@ -1,12 +1,9 @@
-import { computed, type ComputedRef, nextTick, type Ref, ref, watch } from 'vue'
-import { useRoute, useRouter } from 'vue-router'
+import { computed, type ComputedRef, type Ref, ref } from 'vue'
 import { useAuthStore } from '@/core/account'
 import { usePhoneModeStore } from '@/features/call'
 import { modelSupportsAiAssistant } from '@/realtime/catalogue'
 import { useTransRecordStore } from '@/realtime/task'
-
-const WIDGET_QUERY = 'widgetPanel'
-const WIDGET_VALUE = 'assistants'
+import { useWidgetWish } from '../session/useWidgetWish'
 
 export interface Assistant {
   isShown: ComputedRef<boolean>
@@ -24,8 +21,6 @@ export function useAssistant(hasDesktopClass: boolean): Assistant {
   const auth = useAuthStore()
   const task = useTransRecordStore()
   const phoneMode = usePhoneModeStore()
-  const route = useRoute()
-  const router = useRouter()
   const isEditorOpen = ref(false)
 
   const isKnown = computed(() => modelSupportsAiAssistant(task.selectedModel))
@@ -36,17 +31,7 @@ export function useAssistant(hasDesktopClass: boolean): Assistant {
     if (isKnown.value || !isWorking.value) isEditorOpen.value = true
   }
 
-  /** A phone's widget opens the client with this wish in its address. */
-  async function grantWidgetWish(): Promise<void> {
-    const isWished = (): boolean => auth.isAuthenticated && route.query[WIDGET_QUERY] === WIDGET_VALUE
-    if (!isWished()) return
-    await nextTick()
-    if (!isWished()) return
-    press()
-    const { [WIDGET_QUERY]: _granted, ...query } = route.query
-    await router.replace({ query })
-  }
-  watch(() => [route.query[WIDGET_QUERY], auth.isAuthenticated], grantWidgetWish, { immediate: true })
+  useWidgetWish('assistants', press)
 
   return {
     isShown: computed(() => auth.isAuthenticated && (task.taskStatus === 'idle' || isKnown.value)),

@@ -25,6 +25,8 @@ export function useShareControl() {
     () => joinsCall.value || (task.speechShareModeEnabled && !isLive.value && presentationPort.canEdit()),
   )
 
+  const isUsable = computed(() => joins.value || shares.value)
+
   const label = computed(() => {
     if (!joins.value) return t('speechShare.shareLink')
     return t(phoneMode.enabled ? 'callLink.joinTitle' : 'speechShare.joinRoomTitle')
@@ -35,5 +37,5 @@ export function useShareControl() {
     else if (shares.value) presentationPort.openShareDialog()
   }
 
-  return { isJoinDialogOpen, isVisible, isLive, joins, shares, label, press }
+  return { isJoinDialogOpen, isVisible, isLive, isUsable, joins, label, press }
 }

@@ -29,10 +29,10 @@ beforeEach(() => {
   vi.spyOn(useTransRecordStore(), 'speechShareModeEnabled', 'get').mockImplementation(
     () => areas.presentation,
   )
-  connectPort(presentationPort, {
-    setOn: (on) => (areas.presentation = on && areas.mayPresent),
-    canEdit: () => areas.editable,
+  vi.spyOn(useTransRecordStore(), 'setSpeechShareModeEnabled').mockImplementation((on) => {
+    areas.presentation = on && areas.mayPresent
   })
+  connectPort(presentationPort, { canEdit: () => areas.editable })
 })
 afterEach(async () => {
   await vi.dynamicImportSettled()

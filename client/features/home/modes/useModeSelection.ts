@@ -38,7 +38,7 @@ export function useModeSelection(): ModeSelection {
 
   function enterCallMode(): boolean {
     const wasOn = phoneMode.enabled
-    if (task.speechShareModeEnabled) presentationPort.setOn(false)
+    if (task.speechShareModeEnabled) task.setSpeechShareModeEnabled(false)
     if (task.speechShareModeEnabled) return false
     phoneMode.enabled = true
     guide.markSeen()
@@ -50,7 +50,7 @@ export function useModeSelection(): ModeSelection {
     const previous = findMode()
     const presents = mode === 'presentation'
     phoneMode.enabled = guide.tutorialVisible = false
-    if (task.speechShareModeEnabled !== presents) presentationPort.setOn(presents)
+    if (task.speechShareModeEnabled !== presents) task.setSpeechShareModeEnabled(presents)
     if (findMode() !== mode) return false
     if (presents && previous !== mode) ui.openSpeechShareFeatureGuideAutomatically()
     return true

@@ -15,7 +15,6 @@ import { hasPrivacyConsent, isHarnessMode, isIosApp } from '@/core/platform'
 import { useVersionStore } from '@/core/versions'
 import { useOnboardingStore } from '@/features/onboarding'
 import { useTransRecordStore } from '@/realtime/task'
-import { useAccountKey } from '../accountKey'
 import { useNotificationStore } from '../notifications/store'
 import { reportDistributionChannel } from './distributionChannel'
 import { logFailure } from './logFailure'
@@ -35,7 +34,6 @@ export function useAfterSignIn(): AfterSignIn {
   const onboarding = useOnboardingStore()
   const task = useTransRecordStore()
   const version = useVersionStore()
-  const accountKey = useAccountKey()
 
   async function reportClient(): Promise<void> {
     await version.initVersionInfo()
@@ -69,8 +67,8 @@ export function useAfterSignIn(): AfterSignIn {
   }
 
   async function welcomeUser(isFromLogin: boolean): Promise<void> {
-    const owner = accountKey.value
-    const isCurrent = (): boolean => owner !== null && accountKey.value === owner
+    const owner = auth.identityKey
+    const isCurrent = (): boolean => owner !== null && auth.identityKey === owner
     const steps = [
       () => auth.getUserInfo().catch(logFailure('loading the user')),
       () => auth.user && introduce(auth.user, isCurrent),

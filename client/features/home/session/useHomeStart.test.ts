@@ -7,6 +7,8 @@ import {
   type UserInfo,
 } from '@/core/account'
 import { fakeService, ok, tokenOf } from '@/core/http/testing/fakeService'
+import { useOnboardingStore } from '@/features/onboarding'
+import { useUserTimeCreditStore } from '@/realtime/usage'
 import { fakeTask } from '../testing/fakeTask'
 import { draw, type Screen } from '../testing/screen'
 import { useHomeStart } from './useHomeStart'
@@ -108,4 +110,16 @@ it('goes on to the workspaces and invitations when the user could not be loaded'
   Object.assign(useEnterpriseInvitationStore(), { checkPendingInvitations: ask('invitations') })
   await become(1)
   await vi.waitFor(() => expect(asked).toEqual(['workspaces', 'invitations']))
+})
+
+it('asks what is left when the onboarding closes after a sign-in, before which there was no header', async () => {
+  const ask = vi.fn<() => Promise<boolean>>(async () => true)
+  Object.assign(useUserTimeCreditStore(), { getUserCreditStatistics: ask })
+  const onboarding = useOnboardingStore()
+  onboarding.shown = 'desktop'
+  await become(1)
+  expect(ask).not.toHaveBeenCalled()
+  onboarding.close()
+  await nextTick()
+  expect(ask).toHaveBeenCalledOnce()
 })

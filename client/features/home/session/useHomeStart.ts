@@ -7,28 +7,28 @@ import { useUserConfigStore } from '@/core/config'
 import { bindExperiment, flushExperiment, recordExperiment } from '@/core/flags'
 import { isHarnessMode, isIosApp } from '@/core/platform'
 import { getCurrentRegion } from '@/core/region'
+import { RouteName } from '@/core/routes'
 import { useVersionStore } from '@/core/versions'
+import { useOnboardingStore } from '@/features/onboarding'
 import { useTransRecordStore } from '@/realtime/task'
 import { useUserTimeCreditStore } from '@/realtime/usage'
-import { useAccountKey } from '../accountKey'
 import { useNotificationStore } from '../notifications/store'
 import { logFailure } from './logFailure'
 import { useAfterSignIn } from './useAfterSignIn'
-
-const RECORD_ROUTE = 'transTask'
 
 /** What the screen does once it stands, after every sign-in, and when a task has ended. */
 export function useHomeStart(): void {
   const auth = useAuthStore()
   const account = useAccountContextStore()
   const notifications = useNotificationStore()
+  const onboarding = useOnboardingStore()
   const task = useTransRecordStore()
   const ui = useUiStore()
   const usage = useUserTimeCreditStore()
   const userConfig = useUserConfigStore()
   const version = useVersionStore()
   const router = useRouter()
-  const accountKey = useAccountKey()
+  const accountKey = (): string | null => auth.identityKey
   const { welcomeUser, reportClient } = useAfterSignIn()
   const welcome = (isFromLogin: boolean): void =>
     void welcomeUser(isFromLogin).catch(logFailure('the work after the sign-in'))
@@ -48,12 +48,12 @@ export function useHomeStart(): void {
   async function followTask(taskId: string | number, accountId: string | number | null): Promise<void> {
     if (accountId === null) account.switchToPersonal()
     else account.switchToEnterprise(accountId)
-    if (!userConfig.config.global.autoOpenRecordsAfterTask || !router.hasRoute(RECORD_ROUTE)) return
+    if (!userConfig.config.global.autoOpenRecordsAfterTask || !router.hasRoute(RouteName.TRANS_TASK)) return
     // A workspace that another window chose during the task takes over now, and has no such record.
     await nextTick()
     if (!isSameId(account.currentEnterpriseAccountId, accountId)) return
     await router.push({
-      name: RECORD_ROUTE,
+      name: RouteName.TRANS_TASK,
       params: { region: getCurrentRegion() },
       query: { id: taskId, tab: 'summary', from: 'translation-end' },
     })
@@ -65,7 +65,7 @@ export function useHomeStart(): void {
     if (isIosApp()) task.reconcileIosAppAudioColdLaunch().catch(logFailure('ending an old broadcast'))
     askForAnnouncements().catch(logFailure('the update check'))
     task.setOnTaskStopped((...ended) => void followTask(...ended).catch(logFailure('opening the record')))
-    if (accountKey.value === null) return
+    if (accountKey() === null) return
     welcome(false)
     if (!usage.isInitialized) void usage.getUserCreditStatistics()
   })
@@ -73,6 +73,13 @@ export function useHomeStart(): void {
     if (previous !== null) resetPostHogUser()
     if (current !== null) welcome(true)
   })
+  // The header asks after a sign-in. During the onboarding there is none.
+  watch(
+    () => onboarding.shown,
+    (flow) => {
+      if (flow === null && accountKey() !== null && !usage.isInitialized) void usage.getUserCreditStatistics()
+    },
+  )
   // The guide was opened for one account; it says nothing to the next.
   watch(accountKey, () => (ui.showSpeechShareFeatureGuide = false), { flush: 'sync' })
 

@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { setLocale } from '@/locales'
 import {
   formatReviewHours,
   selectLowUsageMembers,
@@ -14,12 +15,13 @@ import {
 } from './overview/trend'
 import { isRangeWithinDays, lastDays } from './ranges'
 import { splitUsageDeduction } from './report/deduction'
-import { formatBilledUsage, formatChargeLabel, formatLastActive } from './report/format'
+import { formatBilledUsage, formatChargeLabel, formatHoursText, formatLastActive } from './report/format'
 import { parseUsageTotalsReport, planShare } from './usage/totals'
 import { sortMembers } from './useUsageReports'
 
 const at = (local: string): number => new Date(local).getTime()
 afterEach(() => {
+  setLocale('en-US')
   vi.unstubAllEnvs()
   vi.useRealTimers()
 })
@@ -57,6 +59,14 @@ it.each([
     formatPeriod({ period: '2025-03-01' }, 'long'),
     formatPeriod({ period: '2025-03' }, 'long'),
   ]).toEqual(['Mar 1, 2025', 'Mar 2025'])
+})
+
+it('writes hours with the decimal mark of the money beside them', () => {
+  const hours = () =>
+    [5400, 4_500_000, 93_366, undefined].map((seconds) => formatHoursText(seconds).split(' ')[0])
+  expect(hours()).toEqual(['1.50', '1250.00', '25.93', '0.00'])
+  setLocale('de-DE')
+  expect(hours()).toEqual(['1,50', '1250,00', '25,93', '0,00'])
 })
 
 it.each([

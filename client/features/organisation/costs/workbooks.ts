@@ -31,15 +31,14 @@ import {
   formatChargeLabel,
   formatCreditSourceLabel,
   formatDay,
-  formatHoursNumber,
   formatMinute,
   formatPeriodRange,
   NO_VALUE,
   periodTotalCost,
+  roundHours,
 } from './report/format'
 import type { UsageReportFilters } from './workspace'
 
-const hours = (seconds: Figure): number => Number(formatHoursNumber(seconds))
 const money = (amount: Figure): number => Number((amount ?? 0).toFixed(2))
 const rawHours = (seconds: Figure): number | null =>
   toNonNegativeNumber(seconds) === null ? null : seconds! / 3600
@@ -67,13 +66,13 @@ export const memberSummaryWorkbook = (members: MemberUsageSummaryRow[], range: D
   sheetName: 'members',
   rows: members.map(({ account, usageTime, cost, lastActiveTime }) => ({
     account,
-    billed_usage_hours: isFigure(usageTime) ? hours(usageTime) : null,
+    billed_usage_hours: isFigure(usageTime) ? roundHours(usageTime) : null,
     cost: isFigure(cost) ? money(cost) : null,
     last_active: formatMinute(lastActiveTime, ''),
   })),
 })
 
-const earlierHours = (seconds: Figure): number | string => (seconds == null ? NO_VALUE : hours(seconds))
+const earlierHours = (seconds: Figure): number | string => (seconds == null ? NO_VALUE : roundHours(seconds))
 
 export const currentPeriodsWorkbook = (periods: MemberPeriodUsage[], dates: DateRange | null): Workbook => ({
   fileName: `enterprise-current-member-periods-${dates ? daysOf(dates) : 'full-period'}-${compactDate(Date.now())}.xlsx`,
@@ -83,7 +82,7 @@ export const currentPeriodsWorkbook = (periods: MemberPeriodUsage[], dates: Date
     usage_filter_start: formatDay(dates?.startDate, ''),
     usage_filter_end: formatDay(dates?.endDate, ''),
     current_period: formatPeriodRange(period.periodStartTime, period.periodEndTime),
-    current_period_billed_usage_hours: hours(period.usageTime),
+    current_period_billed_usage_hours: roundHours(period.usageTime),
     previous_period_billed_usage_hours: earlierHours(period.previousPeriodUsageTime),
     two_periods_ago_billed_usage_hours: earlierHours(period.twoPeriodsAgoUsageTime),
     full_period_cost: money(periodTotalCost(period)),
@@ -95,8 +94,8 @@ export const currentPeriodsWorkbook = (periods: MemberPeriodUsage[], dates: Date
 
 /** The columns with which both reports of periods end. */
 const periodSplit = (period: MemberPeriodRecord, totalColumn: string): ExportRow => ({
-  membership_billed_usage_hours: hours(period.memberSubscriptionUsageTime),
-  payg_billed_usage_hours: hours(period.paygUsageTime),
+  membership_billed_usage_hours: roundHours(period.memberSubscriptionUsageTime),
+  payg_billed_usage_hours: roundHours(period.paygUsageTime),
   [totalColumn]: money(periodTotalCost(period)),
   subscription_cost: money(period.subscriptionCost),
   payg_cost: money(period.paygCost),
@@ -128,8 +127,8 @@ export async function fetchPeriodRecordsWorkbook(
       account: period.account,
       period_start: formatDay(period.periodStartTime),
       period_end: formatDay(period.periodEndTime),
-      plan_hours: hours(period.creditTime),
-      billed_usage_hours: hours(period.usageTime),
+      plan_hours: roundHours(period.creditTime),
+      billed_usage_hours: roundHours(period.usageTime),
       ...periodSplit(period, 'cost'),
     })),
   }
@@ -146,7 +145,7 @@ export async function fetchPeriodDetailWorkbook(
     rows: validatePeriods(report, (id) => isSameId(id, accountId)).map((period) => ({
       account,
       subscription_period: formatPeriodRange(period.periodStartTime, period.periodEndTime),
-      total_billed_usage_hours: hours(period.usageTime),
+      total_billed_usage_hours: roundHours(period.usageTime),
       ...periodSplit(period, 'total_cost'),
     })),
   }

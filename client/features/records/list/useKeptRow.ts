@@ -17,8 +17,8 @@ export function useKeptRow(panel: Readonly<Ref<HTMLElement | null>>): void {
     // An open dialog keeps the focus itself.
     if (document.querySelector('[aria-modal="true"]')) return
     const next = rows?.children[Math.min(index, rows.children.length - 1)]?.querySelector('button')
-    if (!next) return
-    event.preventDefault()
-    next.focus()
+    next?.focus()
+    // A row that has gone with its whole list, or is hidden, takes no focus: the browser moves it then.
+    if (next === document.activeElement) event.preventDefault()
   })
 }

@@ -7,6 +7,7 @@ import {
   useAuthStore,
   useEnterpriseInvitationStore,
 } from '@/core/account'
+import { meetingPort } from '@/core/meeting'
 import { RouteName } from '@/core/routes'
 import { useUiStore } from '@/core/ui'
 import { isOrganizationCreationAvailable, refuseWhileBusy } from '@/features/organisation'
@@ -27,6 +28,10 @@ export function useAccountArea(openWorkspaceList: () => void) {
 
   void useUserTimeCreditStore().getUserCreditStatistics()
   void useEnterpriseInvitationStore().fetchPendingInvitations()
+  // A role may have changed since. A meeting stays in the workspace that it began in.
+  if (auth.isAuthenticated && !meetingPort.isInMeeting()) {
+    account.fetchAccountContexts({ showError: false }).catch(() => {})
+  }
   // The library empties itself for another user or workspace, and the header asks for that one's time.
   watch(
     [() => auth.user?.id, () => account.isEnterpriseContext && account.currentEnterpriseAccountId],

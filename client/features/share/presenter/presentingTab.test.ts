@@ -1,5 +1,7 @@
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope, nextTick, reactive } from 'vue'
+import { meetingPort } from '@/core/meeting'
+import { connectPort } from '@/core/port'
 import { followPresentingTab } from './presentingTab'
 
 const setSpeechShareModeEnabled = vi.fn<(isOn: boolean) => void>()
@@ -35,4 +37,13 @@ it.each([
     !returns,
     returns ? [[true]] : [],
   ])
+})
+
+it('leaves a call alone that began before this was loaded', async () => {
+  await visit('presentation', 'running')
+  Object.assign(task, { speechShareModeEnabled: false, taskStatus: 'idle' })
+  phoneMode.enabled = true
+  onTestFinished(connectPort(meetingPort, { isInMeeting: () => true }))
+  effectScope().run(followPresentingTab)
+  expect(phoneMode.enabled).toBe(true)
 })

@@ -1,4 +1,5 @@
 import { watch } from 'vue'
+import { meetingPort } from '@/core/meeting'
 import { readTabText, removeTabText, writeTabMark } from '@/core/platform'
 import { usePhoneModeStore } from '@/features/call'
 import { useTransRecordStore } from '@/realtime/task'
@@ -12,13 +13,12 @@ const PRESENTING_KEY = 'rovuze_presenting'
 export function followPresentingTab(): void {
   const task = useTransRecordStore()
   const wasPresenting = readTabText(PRESENTING_KEY) !== null
-  removeTabText(PRESENTING_KEY)
   watch(
     () => task.speechShareModeEnabled && task.taskStatus !== 'idle',
     (presents) => (presents ? writeTabMark(PRESENTING_KEY, 'true') : removeTabText(PRESENTING_KEY)),
     { immediate: true },
   )
-  if (!wasPresenting || task.taskStatus !== 'idle') return
+  if (!wasPresenting || meetingPort.isInMeeting()) return
   usePhoneModeStore().enabled = false
   task.setSpeechShareModeEnabled(true)
 }

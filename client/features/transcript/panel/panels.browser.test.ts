@@ -127,6 +127,29 @@ test('another display mode starts at the newest text, a new task with an empty p
   expect(source!.textContent).toContain('Source Language')
 })
 
+test('what an empty panel says stays whole and at its beginning in the largest size', async () => {
+  config.updatePanelFontSize(0, 160, false)
+  await painted()
+  await painted()
+  const lines = view().querySelector('.transcript-placeholder')!
+  expect(lines.getBoundingClientRect().top).toBeGreaterThan(view().getBoundingClientRect().top)
+  expect(lines.scrollWidth).toBe(lines.clientWidth)
+})
+
+test('a long name takes one line, also while its sentence is being heard', async () => {
+  vi.spyOn(request, 'get').mockResolvedValue({ profiles: [], overrides: [], deletedSpeakerIds: [] })
+  useClientFeatureFlagsStore().speakerDiarizationAvailable = true
+  Object.assign(task, { currentTaskId: 10, activeDiarizationEnabled: true })
+  task.upsertSpeaker('1')
+  task.upsertSpeaker('2')
+  Object.assign(task.speakers[0]!, { name: 'Anna Müller-Lüdenscheidt von der Einkaufsabteilung' })
+  await say({ speaker: '2' })
+  await say({ speaker: '1', isFinal: false })
+  await expect
+    .poll(() => [...view().querySelectorAll('.speaker')].map(({ clientHeight }) => clientHeight))
+    .toSatisfy(([short, long]: number[]) => short! > 0 && short === long)
+})
+
 test('before the first sentence, a split pane gives up its placeholder for final words too', async () => {
   config.updatePanelTextDisplayMode(0, 'split')
   const empty = { transType: '', text: '', temp: '', sentenceEnd: false, beginTime: 0, isPlaying: false }

@@ -106,6 +106,18 @@ describe.each([false, true])('links (as on Windows: %s)', (isWindows) => {
   })
 })
 
+it('goes on in a new folder when somebody has deleted the old one', async () => {
+  const { storage, record, root } = await createFixture()
+  const lost = await record(1)
+  rmSync(root, { recursive: true })
+  expect(await storage.info(SCOPE)).toMatchObject({ usedBytes: 0, autoSaveEnabled: false })
+  expect(await storage.list(SCOPE)).toMatchObject([{ id: lost, missing: true }])
+  expect(await storage.deleteRecordings(SCOPE, [lost])).toMatchObject({ deletedCount: 1 })
+  await storage.setAutoSave(SCOPE, true)
+  const kept = await record(2)
+  expect(await storage.list(SCOPE)).toMatchObject([{ id: kept, state: 'ready' }])
+})
+
 it('deletes after a review only what has ended and is as long as it was seen', async () => {
   const { storage, record, files } = await createFixture()
   const id = await record(1)

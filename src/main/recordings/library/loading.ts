@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { RecordingIndexEntry } from '@shared/desktop/recordings'
 import type { RecordingHelper } from '../archive/helper'
 import { eachWithWorkers } from '../chains'
-import { checkDirectory, createDirectory, readJson } from '../disk/files'
+import { createDirectory, readJson } from '../disk/files'
 import { isIndexRecord, isWav, taskOfDamaged } from '../disk/indexRecord'
 import { idOfIndexFile } from '../disk/layout'
 import { hasCode, isCausedBy, logFailure, storageUnavailable } from '../errors'
@@ -92,7 +92,9 @@ export function createLibraryCache(root: string, helper: RecordingHelper): (key:
   }
   return async (key) => {
     const library = await (libraries.get(key) ?? loadOnce(key))
-    await Promise.all([checkDirectory(root), checkDirectory(library.directory)])
+    // Somebody may have tidied the folder away since.
+    await createDirectory(root)
+    await createDirectory(library.directory)
     await reloadStale(library)
     return library
   }

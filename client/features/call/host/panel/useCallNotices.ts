@@ -25,7 +25,7 @@ export function useCallNotices(host: CallLinkHostStore): void {
   watch(
     () => host.stage,
     (stage, before) => {
-      if (stage === 'waiting' && before === 'setup') {
+      if (stage === 'waiting' && before === 'setup' && host.session?.status === 'waiting') {
         toast.success({ message: t('callLink.connectionOpenedToast'), duration: READY_NOTICE_MS })
       }
       if (stage !== 'ended' || host.runtime.taskId === null) return

@@ -39,7 +39,15 @@ const amounts = new Intl.NumberFormat(undefined, { minimumFractionDigits: 2, max
 
 export const formatMoneyText = (amount: Figure): string => currencySymbol() + amounts.format(amount ?? 0)
 
-export const formatHoursNumber = (seconds: Figure): string => ((seconds ?? 0) / 3600).toFixed(2)
+/** Rounded in one place, so that a screen and its workbook agree. */
+export const roundHours = (seconds: Figure): number => Number(((seconds ?? 0) / 3600).toFixed(2))
+
+export const formatHoursNumber = (seconds: Figure): string =>
+  formatNumber(roundHours(seconds), {
+    minimumFractionDigits: 2,
+    maximumFractionDigits: 2,
+    useGrouping: false,
+  })
 
 export const formatHoursText = (seconds: Figure): string =>
   `${formatHoursNumber(seconds)} ${t('organization.hoursUnit')}`
