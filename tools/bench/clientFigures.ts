@@ -12,10 +12,11 @@ interface UplinkServer {
   close(): Promise<void>
 }
 
-interface UplinkComparison {
-  ours: { median: number }
-  bare: { median: number }
+interface Comparison {
+  ours: number
+  bare: number
 }
+type UplinkRun = Record<'idlePage' | 'renderingPage', Record<'ours' | 'bare', { median: number }>>
 
 const UPLINK_RATIO = 1.2
 /** Measured frames in each part; one takes 128 ms. */
@@ -26,33 +27,36 @@ export async function startUplinkServer(): Promise<UplinkServer> {
   return startUplinkBenchServer()
 }
 
+/** Delays under a millisecond differ from run to run, and one disturbed run says nothing. */
+const SOUND_RUNS = 3
+
+const middleOf = (runs: Comparison[]): Comparison =>
+  runs.toSorted((a, b) => a.ours / a.bare - b.ours / b.bare)[Math.floor(runs.length / 2)]!
+
 export async function measureSound(pages: BenchPages): Promise<Figure[]> {
   const server = await startUplinkServer()
   const options = { socketUrl: server.socketUrl, frames: FRAMES }
+  const runs: Record<string, Comparison[]> = { 'quiet page': [], 'rendering page': [], 'model 1.0': [] }
   try {
-    const { idlePage, renderingPage } = await pages.run<
-      Record<'idlePage' | 'renderingPage', UplinkComparison>
-    >('uplink', 'runUplinkBench', options)
-    const direct = await pages.run<Record<'ours' | 'bare', number>>(
-      'directSocket',
-      'runDirectSocketBench',
-      options,
-    )
-    const compare = (where: string, ours: number, rival: number, ratio: number): Figure => ({
-      what: `Sound, from the finished frame to the service: ${where}`,
-      unit: 'ms',
-      ours,
-      rival,
-      aim: { ratio },
-    })
-    return [
-      compare('quiet page', idlePage.ours.median, idlePage.bare.median, UPLINK_RATIO),
-      compare('rendering page', renderingPage.ours.median, renderingPage.bare.median, UPLINK_RATIO),
-      compare('model 1.0', direct.ours, direct.bare, UPLINK_RATIO),
-    ]
+    for (let run = 0; run < SOUND_RUNS; run++) {
+      const { idlePage, renderingPage } = await pages.run<UplinkRun>('uplink', 'runUplinkBench', options)
+      runs['quiet page']!.push({ ours: idlePage.ours.median, bare: idlePage.bare.median })
+      runs['rendering page']!.push({ ours: renderingPage.ours.median, bare: renderingPage.bare.median })
+      runs['model 1.0']!.push(await pages.run<Comparison>('directSocket', 'runDirectSocketBench', options))
+    }
   } finally {
     await server.close()
   }
+  return Object.entries(runs).map(([where, measured]) => {
+    const { ours, bare } = middleOf(measured)
+    return {
+      what: `Sound, from the finished frame to the service: ${where}`,
+      unit: 'ms',
+      ours,
+      rival: bare,
+      aim: { ratio: UPLINK_RATIO },
+    }
+  })
 }
 
 interface ListFigures {

@@ -119,7 +119,7 @@ export async function writeAt(file: FileHandle, bytes: Uint8Array, position: num
   }
 }
 
-export async function checkDirectory(path: string): Promise<void> {
+async function checkDirectory(path: string): Promise<void> {
   if (!(await lstat(path)).isDirectory()) throw new RecordingError('Invalid recording directory')
 }
 
