@@ -42,7 +42,7 @@ export function createStreamRecovery(
 ): StreamRecovery {
   let healthCheck: ReturnType<typeof setInterval> | undefined
   let failures = 0
-  // A recording that goes on after a lost input has its whole patience again.
+  // A recording that goes on after a lost input counts its failures anew.
   watch(
     () => state.recordingState,
     () => (failures = 0),

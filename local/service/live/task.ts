@@ -6,7 +6,7 @@ import { languagesOf } from './languages'
 import { Recogniser, type Listener, type Result } from './recogniser'
 import { Transcript } from './transcript'
 
-/** A client that has closed doesn't say so while its task is paused. This leaves time for a long lunch. */
+/** A client that has closed doesn't say so while its task is paused. No meeting pauses for so long. */
 const FORGOTTEN_AFTER_MS = 3 * 60 * 60_000
 
 export type TaskState = 'starting' | 'running' | 'paused' | 'ended'

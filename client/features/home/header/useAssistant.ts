@@ -3,7 +3,7 @@ import { useAuthStore } from '@/core/account'
 import { usePhoneModeStore } from '@/features/call'
 import { modelSupportsAiAssistant } from '@/realtime/catalogue'
 import { useTransRecordStore } from '@/realtime/task'
-import { useWidgetWish } from '../session/useWidgetWish'
+import { useWidgetPanel } from '../session/useWidgetPanel'
 
 export interface Assistant {
   isShown: ComputedRef<boolean>
@@ -31,7 +31,7 @@ export function useAssistant(hasDesktopClass: boolean): Assistant {
     if (isKnown.value || !isWorking.value) isEditorOpen.value = true
   }
 
-  useWidgetWish('assistants', press)
+  useWidgetPanel('assistants', press)
 
   return {
     isShown: computed(() => auth.isAuthenticated && (task.taskStatus === 'idle' || isKnown.value)),

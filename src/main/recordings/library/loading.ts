@@ -92,7 +92,7 @@ export function createLibraryCache(root: string, helper: RecordingHelper): (key:
   }
   return async (key) => {
     const library = await (libraries.get(key) ?? loadOnce(key))
-    // Somebody may have tidied the folder away since.
+    // Somebody may have deleted the folder since.
     await createDirectory(root)
     await createDirectory(library.directory)
     await reloadStale(library)

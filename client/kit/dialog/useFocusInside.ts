@@ -10,7 +10,10 @@ const isLost = (): boolean => !document.activeElement || document.activeElement 
  * A control that goes out of use, or away, drops the focus on the page behind the dialog, which the focus trap
  * doesn't see. The next Tab then goes on from where the focus was last, and never leaves the topmost dialog.
  */
-export function useKeptFocus(container: Readonly<Ref<HTMLElement | undefined>>, isOpen: Ref<boolean>): void {
+export function useFocusInside(
+  container: Readonly<Ref<HTMLElement | undefined>>,
+  isOpen: Ref<boolean>,
+): void {
   const self = Symbol('dialog')
   let last: HTMLElement | undefined
 

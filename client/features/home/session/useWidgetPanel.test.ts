@@ -6,7 +6,7 @@ import { tokenOf } from '@/core/http/testing/fakeService'
 import { RouteName } from '@/core/routes'
 import { useUiStore } from '@/core/ui'
 import { createStores, settle } from '../testing/screen'
-import { useUsageWidget } from './useWidgetWish'
+import { useUsageWidget } from './useWidgetPanel'
 
 it('leads from the widget to the usage once the user is signed in, and only this once', async () => {
   const component = { render: () => null }
