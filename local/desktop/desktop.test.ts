@@ -205,10 +205,14 @@ it('loads the page again after it has crashed', async () => {
   await expect.poll(loads).toBe(before + 1)
 
   tester = await chromium.connectOverCDP(desktop.devtoolsUrl, { noDefaults: true })
-  page = tester
-    .contexts()[0]!
-    .pages()
-    .find((one) => one.url().includes('harness'))!
+  // The new page may have no address yet.
+  const findPage = () =>
+    tester
+      .contexts()[0]!
+      .pages()
+      .find((one) => one.url().includes('harness'))
+  await expect.poll(() => findPage() !== undefined).toBe(true)
+  page = findPage()!
   await page.waitForSelector('a')
   expect(await page.evaluate(() => desktopAPI.getAlwaysOnTop())).toBe(false)
 })
