@@ -1,4 +1,4 @@
-import type { Timers } from '../uplink/timers'
+import type { Timers } from '@shared/util/timers'
 
 export const PING_INTERVAL_MS = 5000
 export const MAX_MISSED_PONGS = 3

@@ -1,5 +1,4 @@
-export { captionLatencyProbe, steadyTimers } from '../uplink'
-export type { Timers } from '../uplink'
+export { captionLatencyProbe } from '../uplink'
 export {
   createClientConnectionId,
   createWebsocketConnectionDiagnostics,

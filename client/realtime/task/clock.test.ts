@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ref } from 'vue'
-import { plainTimers as timers } from '../uplink/timers'
+import { plainTimers as timers } from '@shared/util/timers'
 import { createTaskClock } from './clock'
 import type { TaskStatus } from './types'
 

@@ -1,6 +1,6 @@
 /** The clock of a task: seconds that passed, and seconds that the account has left. */
 import { ref, watch, type Ref } from 'vue'
-import type { Timers } from '../uplink/timers'
+import type { Timers } from '@shared/util/timers'
 import type { TaskStatus } from './types'
 
 const TICK_MS = 1000

@@ -1,5 +1,5 @@
-import { plainTimers } from './timers'
-import type { Timers } from './timers'
+import { plainTimers } from '@shared/util/timers'
+import type { Timers } from '@shared/util/timers'
 
 export type UplinkHealthState = 'healthy' | 'slow' | 'dropped'
 

@@ -17,7 +17,4 @@ export {
 export { createRuntimeAudioUplinkQueue } from './pageQueue'
 export type { UplinkQueue } from './pageQueue'
 export type { UplinkDrop, UplinkQueueOptions, UplinkQueueSnapshot, UplinkTransport } from './queue'
-export { createSteadyTimers, steadyTimers } from './steadyTimers'
-export { plainTimers } from './timers'
-export type { Timers } from './timers'
 export { uplinkHealth } from './uplinkHealth'

@@ -1,6 +1,6 @@
 import { createPacedQueue } from './queue'
 import type { PacedQueue, UplinkQueueOptions } from './queue'
-import { steadyTimers } from './steadyTimers'
+import { steadyTimers } from '@/core/timers'
 
 /** Takes frames on loan: their buffers may be used again at once. */
 export interface UplinkQueue extends Omit<PacedQueue, 'enqueue'> {

@@ -4,7 +4,7 @@ import { AUDIO_UPLINK_TRANSPORT_HIGH_WATER_BYTES, sendRate } from './pacing'
 import { createRuntimeAudioUplinkQueue } from './pageQueue'
 import { createPacedQueue } from './queue'
 import type { UplinkDrop, UplinkQueueOptions } from './queue'
-import { plainTimers } from './timers'
+import { plainTimers } from '@shared/util/timers'
 
 const FRAME_BYTES = 4096
 const FRAME_MS = 128

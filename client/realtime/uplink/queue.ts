@@ -12,7 +12,7 @@ import {
   audioMs,
   sendRate,
 } from './pacing'
-import type { Timers } from './timers'
+import type { Timers } from '@shared/util/timers'
 
 /** The socket, as the queue sees it. */
 export interface UplinkTransport {

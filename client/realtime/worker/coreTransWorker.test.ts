@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { CoreTransWorker } from './coreTransWorker'
-import { FakeSocket } from './testing/fakeSocket'
+import { FakeSocket } from '@/core/socket/testing/fakeSocket'
 import type { PageMessage, WorkerEvent } from './messages'
 
 const FRAME_BYTES = 4096

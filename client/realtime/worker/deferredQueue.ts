@@ -1,4 +1,4 @@
-import type { Timers } from '../uplink/timers'
+import type { Timers } from '@shared/util/timers'
 
 /** Long enough for a sent frame to have left the machine. */
 const DELAY_MS = 20

@@ -1,4 +1,4 @@
-import { steadyTimers } from '../uplink/steadyTimers'
+import { steadyTimers } from '@/core/timers'
 import type { PageMessage, WorkerEvent } from './messages'
 
 const DRAIN_TIMEOUT_MS = 2000

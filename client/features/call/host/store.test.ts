@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { sleep } from '@shared/util/time'
 import { useUserConfigStore } from '@/core/config'
 import { BusinessError } from '@/core/http'
-import { FakeSocket } from '@/realtime/worker/testing/fakeSocket'
+import { FakeSocket } from '@/core/socket/testing/fakeSocket'
 import { callLinkApi } from '../api/callLinkApi'
 import { type CallFixture, createCallFixture, pass, signInAs } from '../testing/callFixture'
 

@@ -2,7 +2,7 @@ import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { type MobileAudioCaptureListener, type MobileAudioSession, phoneAudioPort } from '@/audio'
 import { connectPort } from '@/core/port'
 import { SERVICE_ENDPOINTS } from '@/core/region'
-import { FakeSocket } from '@/realtime/worker/testing/fakeSocket'
+import { FakeSocket } from '@/core/socket/testing/fakeSocket'
 import { installFakeDevices } from '../testing/fakeDevices'
 import { createCallLinkRuntime } from './runtime'
 

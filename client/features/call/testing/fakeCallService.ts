@@ -4,7 +4,7 @@ import { CallLinkBusinessCode, type CallLinkSession } from '@shared/service/call
 import { CALL_GUEST_SOCKET_PATH, GUEST_NOT_READY_REASON } from '@shared/service/callSocket'
 import { sleep } from '@shared/util/time'
 import { BusinessError } from '@/core/http'
-import { FakeSocket } from '@/realtime/worker/testing/fakeSocket'
+import { FakeSocket } from '@/core/socket/testing/fakeSocket'
 import { callLinkApi } from '../api/callLinkApi'
 
 const { ENDED, SEAT_TAKEN, ACTIVE_EXISTS } = CallLinkBusinessCode

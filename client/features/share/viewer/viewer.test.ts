@@ -5,7 +5,7 @@ import { useAuthStore } from '@/core/account'
 import { type FakeAnswer, fakeService, ok, refused, tokenOf } from '@/core/http/testing/fakeService'
 import { SERVICE_DOMAIN } from '@/core/region/settings'
 import { buildTranscriptParagraphs } from '@/realtime/launch'
-import { FakeSocket } from '@/realtime/worker/testing/fakeSocket'
+import { FakeSocket } from '@/core/socket/testing/fakeSocket'
 import { later, openStores } from '../testing/stores'
 import { type SpeechShareViewer, useSpeechShareViewer } from './useSpeechShareViewer'
 

@@ -3,7 +3,7 @@ import { describeNativeBackgroundDenial, quietly } from '@/core/diagnostics'
 import type { DiagnosticFields } from '@/core/diagnostics'
 import { TransErrorType } from '../../notices/transError'
 import type { TaskStatus } from '@/realtime/task/taskStatus'
-import { steadyTimers } from '../../uplink/steadyTimers'
+import { steadyTimers } from '@/core/timers'
 import { phoneFailurePort } from '../ports'
 import { OBSERVATION_TIMEOUT_MS, TASK_LIFECYCLE_STAGES, createLifecycleTimeline } from './lifecycleRecord'
 import type {

@@ -1,4 +1,4 @@
-import { steadyTimers } from '../../uplink/steadyTimers'
+import { steadyTimers } from '@/core/timers'
 
 export const PROBE_TIMEOUT_MS = 5000
 

@@ -1,4 +1,4 @@
-import { steadyTimers } from '../../uplink/steadyTimers'
+import { steadyTimers } from '@/core/timers'
 
 /** A network that comes back often changes once more right away. */
 const SETTLE_MS = 300

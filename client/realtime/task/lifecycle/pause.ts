@@ -4,7 +4,7 @@
  */
 import { fieldsOf } from '@shared/util/record'
 import { t } from '@/locales'
-import type { Timers } from '../../uplink/timers'
+import type { Timers } from '@shared/util/timers'
 import { TransError, TransErrorType, taskError } from '../feedback/errors'
 import { createPhaseLimit } from './phaseLimit'
 import type { PhoneTaskAudioPort } from '../phone'

@@ -1,6 +1,6 @@
 /** A time limit for the phase that the task is in. Whatever changes the status takes it back. */
 import { watch } from 'vue'
-import type { Timers } from '../../uplink/timers'
+import type { Timers } from '@shared/util/timers'
 import type { TaskState } from '../state'
 
 export interface PhaseLimit {

@@ -3,7 +3,7 @@
  * connection of their own, and one request on it.
  */
 import type { SocketCloseEvent } from '@/core/events'
-import type { Timers } from '../../uplink/timers'
+import type { Timers } from '@shared/util/timers'
 import { TransErrorType, taskError } from '../feedback/errors'
 import type { TaskLaunch } from '../requests/messages'
 import { createPhaseLimit } from './phaseLimit'

@@ -4,7 +4,7 @@
  */
 import { fieldsOf } from '@shared/util/record'
 import { eventBus, type WebsocketClosePayload } from '@/core/events'
-import type { Timers } from '../../uplink/timers'
+import type { Timers } from '@shared/util/timers'
 import { TransError, TransErrorType, taskError } from '../feedback/errors'
 import type { StopTaskOptions } from '../types'
 

@@ -8,7 +8,7 @@ import {
   describeWebsocketCloseEvent,
   describeWebsocketDiagnosticError,
 } from '../../socket/diagnostics/reports'
-import type { Timers } from '../../uplink/timers'
+import type { Timers } from '@shared/util/timers'
 import { TransErrorType, taskError } from '../feedback/errors'
 import type { TaskState } from '../state'
 import {

@@ -5,7 +5,7 @@
 import { ref } from 'vue'
 import type { SocketCloseEvent } from '@/core/events'
 import { describeWebsocketDiagnosticError } from '../../socket/diagnostics/reports'
-import type { Timers } from '../../uplink/timers'
+import type { Timers } from '@shared/util/timers'
 import type { TaskConnection } from '../lifecycle/connection'
 import type { LinkStep, ServiceLink } from '../lifecycle/serviceLink'
 import { TransErrorType, taskError } from '../feedback/errors'

@@ -1,7 +1,7 @@
 /** The service tells a running client what it is about to do; the task follows without the user. */
 import { fieldsOf } from '@shared/util/record'
 import type { SocketCloseEvent } from '@/core/events'
-import type { Timers } from '../../uplink/timers'
+import type { Timers } from '@shared/util/timers'
 import type { TaskConnection } from '../lifecycle/connection'
 import { userMessage } from '../feedback/errors'
 import type { TaskState } from '../state'

@@ -3,7 +3,7 @@
  * goes on or ends.
  */
 import type { Ref } from 'vue'
-import type { Timers } from '../../uplink/timers'
+import type { Timers } from '@shared/util/timers'
 import type { ResumableTaskInfo } from '../ports'
 import type { TaskState } from '../state'
 import type { KeywordResumeMode } from '../types'

@@ -1,5 +1,5 @@
 /** Makes sure that there is sound to record before a start or resume goes to the service. */
-import type { Timers } from '../../uplink/timers'
+import type { Timers } from '@shared/util/timers'
 import { TransErrorType, TransError, userMessage } from '../feedback/errors'
 
 const MAX_ATTEMPTS = 3

@@ -8,7 +8,7 @@ import type { SpeechShareSelection } from '@/core/config'
 import { t } from '@/locales'
 import { langMatches } from '../../catalogue/languageCodes'
 import type { PanelSelection } from '../../selection/panelSelection'
-import type { Timers } from '../../uplink/timers'
+import type { Timers } from '@shared/util/timers'
 import { textOf } from '../requests/response'
 import type { TaskState } from '../state'
 

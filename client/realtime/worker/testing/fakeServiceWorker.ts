@@ -3,7 +3,7 @@
  * every task at once, notes when each frame of sound arrives, and tells its notes when asked.
  */
 import { CoreTransWorker } from '../coreTransWorker'
-import { FakeSocket } from './fakeSocket'
+import { FakeSocket } from '@/core/socket/testing/fakeSocket'
 import { CHANNEL, untag } from '../messages'
 import type { PageMessage } from '../messages'
 

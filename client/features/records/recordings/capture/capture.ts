@@ -1,7 +1,7 @@
 /** Turns the states of the task into recording sessions, one at a time. */
 import type { RecordingScope } from '@shared/desktop/recordings'
 import type { RecordingTaskState } from '@/realtime/task'
-import type { Timers } from '@/realtime/uplink'
+import type { Timers } from '@shared/util/timers'
 import type { FindBridge, RecordingStorageBridge } from '../bridge/types'
 import { type RecordingCaptureSession, openCaptureSession, type PcmSource, type SessionEnd } from './session'
 

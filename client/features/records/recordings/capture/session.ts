@@ -2,7 +2,7 @@
 import type { RecordingScope } from '@shared/desktop/recordings'
 import type { CaptureMetadata } from '@shared/phoneRecordings'
 import { withinTime } from '@shared/util/time'
-import type { Timers } from '@/realtime/uplink'
+import type { Timers } from '@shared/util/timers'
 import { errorMentions, NO_DIAGNOSTIC, warnOnly } from '../bridge/log'
 import type { RecordingStorageBridge } from '../bridge/types'
 import { createPcmQueue, type PendingBytes } from './pcmQueue'

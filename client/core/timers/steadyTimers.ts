@@ -1,7 +1,7 @@
 import { TIMERS_READY } from './timerMessages'
 import type { TimerAnswer, TimerRequest } from './timerMessages'
-import { plainTimers } from './timers'
-import type { Timers } from './timers'
+import { plainTimers } from '@shared/util/timers'
+import type { Timers } from '@shared/util/timers'
 
 interface WaitingTimer {
   dueAt: number

@@ -1,0 +1,1 @@
+export { createSteadyTimers, steadyTimers } from './steadyTimers'
