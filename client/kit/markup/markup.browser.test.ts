@@ -28,6 +28,27 @@ it('the narrow list keeps the text of what it removes', () => {
   )
 })
 
+it.each([
+  ['The <style> block moves\n\n- [ ] next', 'The <style> block moves☐ next'],
+  ['<script>run()</script>\n\nafter', '<script>run()</script>after'],
+  ['`a` is a List<Order>', 'a is a List<Order>'],
+  ['![plan](https://a.example/?text=secret)', 'plan'],
+])('takes markup in Markdown for text: %s', (markdown, text) => {
+  const stage = put(() => h(MarkupView, { source: markdown }))
+  const shown = document.querySelector('.markup')!
+  expect(shown.textContent!.replaceAll('\n', '')).toBe(text)
+  expect(shown.querySelector('img, script, style')).toBeNull()
+  stage.clear()
+})
+
+it.each(['> ', '- '].flatMap((sign) => [600, 3000, 20_000].map((depth) => [sign, depth] as const)))(
+  'shows a text that nests "%s" %i times',
+  (sign, depth) => {
+    const markdown = `${sign.repeat(depth)}deep`
+    expect(renderMarkdown(markdown, 'wide')).toContain('deep')
+  },
+)
+
 it('shows which tasks are done, and hands a link to the system', async () => {
   const openExternalUrl = vi.fn<(url: string) => Promise<void>>(async () => undefined)
   vi.stubGlobal('desktopAPI', { openExternalUrl })
