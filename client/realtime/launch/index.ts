@@ -9,13 +9,6 @@ export {
 } from './launchResolver'
 export { buildModeStartFields, type ModeFieldsState } from './modeFields'
 export {
-  createModeSelectionController,
-  type ModeSelectionController,
-  type PairChoice,
-  type SpeechShareLikeMode,
-} from './modeSelection'
-export { createModeSetters, MIN_LOCAL_MULTI_TARGET_LANG_COUNT, type OneWayModeChoice } from './modeSetters'
-export {
   clearSpeechShareOwnerEndpoints,
   getSpeechShareOwnerApiBase,
   getSpeechShareOwnerWsBase,
@@ -44,12 +37,3 @@ export {
   resolveRealtimeLaunch,
   resolveSpeechShareOwnerLaunch,
 } from './resolveLaunch'
-export type {
-  ChannelInfo,
-  ChannelMode,
-  LaunchMeta,
-  ModelSelectionSource,
-  SelectionConfig,
-  SelectionState,
-} from './selectionState'
-export { createSpeechShareSelection, type SpeechShareSelection } from './speechShareSelection'

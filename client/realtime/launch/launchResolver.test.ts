@@ -10,7 +10,7 @@ import {
   isAllowlistedOwnerEndpoint,
   setSpeechShareOwnerEndpoints,
 } from './ownerEndpoints'
-import type { LaunchMeta, SelectionState } from './selectionState'
+import type { LaunchMeta, SelectionState } from '../selection/selectionState'
 
 // The notices bring their toasts along.
 vi.mock('@/kit/toast', () => ({ toast: {} }))

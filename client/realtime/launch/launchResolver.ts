@@ -18,7 +18,7 @@ import {
   resolveRealtimeLaunch,
   toLaunchResolution,
 } from './resolveLaunch'
-import type { ModelSelectionSource, SelectionState } from './selectionState'
+import type { ModelSelectionSource, SelectionState } from '../selection/selectionState'
 
 export interface RealtimeLaunchResolverOptions {
   readonly state: SelectionState

@@ -10,7 +10,7 @@ import { t } from '@/locales'
 import { getModelWsEndpoint } from '../catalogue/modelInfo'
 import { TransError, TransErrorType } from '../notices/transError'
 import { ownerRequestConfig } from './ownerEndpoints'
-import type { LaunchMeta, ModelSelectionSource } from './selectionState'
+import type { LaunchMeta, ModelSelectionSource } from '../selection/selectionState'
 
 export type { RealtimeResolveAnswer, RealtimeResolveRequest }
 

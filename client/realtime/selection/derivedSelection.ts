@@ -3,10 +3,10 @@ import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import { AUTO_LANGUAGE, isReversePair } from '../catalogue/languageCodes'
 import { isPairBidirectionalForModel } from '../catalogue/languages'
 import { getModelId } from '../catalogue/modelCodes'
-import type { SelectionState } from '../launch/selectionState'
-import type { SpeechShareSelection } from '../launch/speechShareSelection'
+import type { SelectionState } from './selectionState'
+import type { SpeechShareSelection } from './speechShareSelection'
 import type { SegmentationMode } from '../results/records'
-import { isOneDirectionalModel } from './pairChoice'
+import { isOneDirectionalModel } from './pairs'
 
 export function createDerivedSelection(
   state: SelectionState,

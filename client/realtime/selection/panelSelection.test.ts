@@ -2,8 +2,10 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { effectScope, type EffectScope, nextTick, ref } from 'vue'
 import { catalogPort, useUserConfigStore } from '@/core/config'
+import { request } from '@/core/http'
 import { connectPort } from '@/core/port'
 import * as catalogue from '@/realtime/catalogue'
+import { buildLegacyFallbackCatalog } from '../catalogue/fallbackCatalog'
 import { createPanelSelection } from './panelSelection'
 
 vi.mock('@/kit/toast', () => ({ toast: {} }))
@@ -37,6 +39,14 @@ function setUp() {
 /** Watchers answer each other; after this every one of them has had its say. */
 const settle = async () => {
   for (let turn = 0; turn < 5; turn++) await nextTick()
+}
+
+async function offerModelsWithout(...gone: string[]): Promise<void> {
+  const { models, ...rest } = buildLegacyFallbackCatalog('cn')
+  const answer = { ...rest, models: models.filter(({ publicModelCode }) => !gone.includes(publicModelCode)) }
+  const get = vi.spyOn(request, 'get').mockResolvedValue(answer)
+  await catalogue.refreshRealtimeCatalog()
+  get.mockRestore()
 }
 
 beforeEach(() => {
@@ -249,4 +259,140 @@ describe('modes', () => {
     selection.setSpeechShareMainTargetLang('en')
     expect(selection.showWarning).toHaveBeenLastCalledWith('speechShare.targetCannotBeSource')
   })
+})
+
+type Step = (selection: ReturnType<typeof setUp>) => unknown
+
+const first =
+  (pair: string): Step =>
+  (selection) =>
+    selection.setTransLang(0, pair)
+const second =
+  (pair: string): Step =>
+  (selection) =>
+    selection.setTransLang(1, pair)
+const model =
+  (code: string, markUserSelection = true): Step =>
+  (selection) =>
+    selection.setSelectedModel(code, { markUserSelection })
+const onePanel: Step = (selection) => selection.setChannelMode('single')
+const mode =
+  (name: string): Step =>
+  (selection) =>
+    selection.setLocalTranslationMode(name)
+const oneWay =
+  (langPair: string, selectedModel?: string): Step =>
+  (selection) =>
+    selection.setOneWayModeSelection({ langPair, selectedModel, markUserSelection: true })
+const presents =
+  (isOn: boolean): Step =>
+  (selection) =>
+    selection.setSpeechShareModeEnabled(isOn)
+const targets =
+  (forMode: 'multi_target' | 'speech_share', source: string, ...languages: string[]): Step =>
+  (selection) => {
+    selection.setSpeechShareSourceLang(source, forMode)
+    selection.setSpeechShareMainTargetLang(languages[0]!, forMode)
+    selection.setSpeechShareTargetLangs(languages, forMode)
+  }
+const gone =
+  (...codes: string[]): Step =>
+  () =>
+    offerModelsWithout(...codes)
+const status =
+  (name: string): Step =>
+  ({ taskStatus }) => {
+    taskStatus.value = name
+  }
+/** In one turn, as a picker hands them over. */
+const both =
+  (...steps: Step[]): Step =>
+  (selection) =>
+    steps.forEach((step) => void step(selection))
+
+const SAME_MODEL = 'language.channelsMustUseSameModelTip'
+const TWO_PANELS = 'language.notBidirectionalSwitchToDualChannel'
+
+describe('what choices come to', () => {
+  afterEach(() => offerModelsWithout())
+
+  it.each<[then: string, steps: Step[], notice?: string]>([
+    ['pair, en-zh zh-en, 1.1B2', []],
+    ['pair, en-ja ja-en, 1.1', [first('en-ja')]],
+    ['pair, ko-ja ja-ko, 1.1', [second('ja-ko')]],
+    ['pair, yue-en zh-en, 1.0', [first('yue-en')]],
+    ['pair, zh-en yue-en, 1.0', [both(second('yue-en'), model('1.0'))], SAME_MODEL],
+
+    // Both panels run on model 1.0, each with languages of its own.
+    ['pair, en-ja zh-en, 1.0', [model('1.0'), both(first('en-ja'), model('1.0'))]],
+    ['pair, en-zh zh-ja, 1.0', [model('1.0'), both(second('zh-ja'), model('1.0'))]],
+    ['pair, fr-de de-fr, 1.1', [model('1.0'), both(second('de-fr'), model('1.1', false))]],
+    ['pair, fr-zh zh-en, 1.0', [both(first('fr-zh'), model('1.0'))], SAME_MODEL],
+    ['pair, fr-zh zh-fr, 1.1', [both(first('fr-zh'), model('1.0')), model('1.1')], SAME_MODEL],
+    ['pair, ja-ko ko-ja, 1.0, one panel', [onePanel, both(first('ja-ko'), model('1.0'))]],
+    ['pair, fr-zh zh-en, 1.0', [onePanel, both(first('fr-zh'), model('1.0'))], TWO_PANELS],
+
+    // A model that the user didn't choose lasts until there is a better one.
+    ['pair, en-zh zh-en, 1.1', [model('1.1', false)]],
+    ['pair, en-zh zh-en, 1.1B2', [model('1.1', false), gone()]],
+    ['pair, en-zh zh-en, 1.1', [model('1.1'), gone()]],
+    ['pair, fr-zh zh-fr, 1.1', [both(first('fr-zh'), model('1.0')), gone('1.0')], SAME_MODEL],
+    ['pair, en-zh zh-en, 1.1B2', [first('en-sw'), gone('1.1')]],
+
+    ['one_way, auto-zh, 1.1, one panel', [first('ja-ko'), mode('one_way')]],
+    ['one_way, de-fr, 1.1B2, one panel', [oneWay('de-fr', '1.1B2'), mode('pair'), mode('one_way')]],
+    ['one_way, auto-ja, 1.1B2, one panel', [oneWay('auto-ja'), gone('1.1')]],
+    ['one_way, auto-zh, 1.1, one panel', [oneWay('fr-fr')]],
+    ['pair, en-ja ja-en, 1.1, one panel', [first('en-ja'), onePanel, oneWay('de-fr'), mode('pair')]],
+    // What was chosen for the second panel outlasts a visit to another mode.
+    [
+      'pair, zh-en yue-en, 1.0',
+      [both(second('yue-en'), model('1.0')), mode('one_way'), mode('pair')],
+      SAME_MODEL,
+    ],
+
+    [
+      'multi_target, de fr it, 1.1, one panel',
+      [mode('multi_target'), targets('multi_target', 'auto', 'de', 'fr', 'it')],
+    ],
+    [
+      'multi_target, zh en ja, 1.1, one panel',
+      [mode('multi_target'), targets('speech_share', 'auto', 'de', 'fr')],
+    ],
+    [
+      'speech_share, fr-it fr-de, 1.1, one panel',
+      [both(targets('speech_share', 'fr', 'it', 'de'), presents(true))],
+    ],
+    ['one_way, auto-ko, 1.1, one panel', [oneWay('auto-ko'), presents(true), presents(false)]],
+    ['pair, en-zh zh-en, 1.1B2', [presents(true), mode('pair')]],
+
+    // A task keeps what it runs on, whatever the catalogue says meanwhile.
+    ['pair, en-zh zh-en, 1.1B2', [status('running'), gone('1.1B2')]],
+    ['pair, zh-en en-zh, 1.1', [status('running'), gone('1.1B2'), status('idle'), first('zh-en')]],
+  ])('%s', async (then, steps, notice) => {
+    const selection = setUp()
+    await settle()
+    for (const step of steps) {
+      await step(selection)
+      await settle()
+    }
+    const { activeMode } = selection.saved()
+    const languages = selection.transLangList.value.join(' ')
+    const onOne = selection.isSingleChannel.value ? ', one panel' : ''
+    expect(`${activeMode}, ${languages}, ${selection.selectedModel.value}${onOne}`).toBe(then)
+    expect([...selection.showInfo.mock.calls, ...selection.showWarning.mock.calls].flat()).toEqual(
+      notice ? [notice] : [],
+    )
+  })
+})
+
+it('keeps the user’s own languages when those of a running presentation were changed', async () => {
+  const selection = setUp()
+  selection.setSpeechShareModeEnabled(true)
+  const own = { ...selection.saved().speechShare }
+  selection.taskStatus.value = 'running'
+  selection.speechShareMainTargetLang.value = 'ja'
+  selection.setChannelMode('dual')
+  await settle()
+  expect(selection.saved().speechShare).toEqual(own)
 })

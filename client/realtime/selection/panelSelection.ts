@@ -1,29 +1,35 @@
-/**
- * The choices of the next task: the panels' languages, the mode and the model. Whatever changes one of
- * them keeps the others, the catalogue and the saved configuration in step.
- */
-import { nextTick, toValue, watch, type MaybeRefOrGetter } from 'vue'
+/** The choices of the next task: the panels' languages, the mode and the model. `choose` has the rules. */
+import { toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { buildModelPreferenceKey } from '@/core/config'
 import { getCurrentRegion } from '@/core/region'
 import type { MessageKey, MessageValues } from '@/locales'
-import { reverseLangPair } from '../catalogue/languageCodes'
-import { isPairBidirectionalForModel } from '../catalogue/languages'
+import { getModelCandidates } from '../catalogue/modelChoice'
 import { normalizeModelCode } from '../catalogue/modelCodes'
-import {
-  getModelWsEndpoint,
-  normalizeTranslationMode,
-  resolveTranslationMode,
-  toBaseModelCode,
-} from '../catalogue/modelInfo'
+import { toBaseModelCode } from '../catalogue/modelInfo'
+import { isSpeechShareReleaseEnabled } from '../catalogue/releaseSwitch'
 import { getRealtimeCatalog } from '../catalogue/snapshot'
-import { createModeSelectionController } from '../launch/modeSelection'
-import { createModeSetters } from '../launch/modeSetters'
-import type { ChannelMode, ModelSelectionSource, SelectionConfig } from '../launch/selectionState'
-import { createSpeechShareSelection } from '../launch/speechShareSelection'
+import {
+  bringBack,
+  choose,
+  hasSeveralTargets,
+  type Selection,
+  type SpeechShareLikeMode,
+  type Wish,
+} from './choose'
 import { createDerivedSelection } from './derivedSelection'
-import { createPairChoice, isOneDirectionalModel, isPairSupported } from './pairChoice'
-import { createPanelRules } from './panelRules'
-import { createSelectionState, readSavedActiveMode } from './savedSelection'
+import { getPreferredAsrModel } from './pairs'
+import { readSelection, saveModeChoices, saveSelection } from './savedSelection'
+import {
+  type ChannelMode,
+  createSelectionState,
+  type ModelSelectionSource,
+  type SelectionConfig,
+  toLocalMode,
+} from './selectionState'
+import { createSpeechShareSelection } from './speechShareSelection'
+import type { SegmentationMode } from '../results/records'
+
+const MIN_LOCAL_MULTI_TARGET_LANG_COUNT = 3
 
 export interface PanelSelectionOptions {
   readonly userConfig: SelectionConfig
@@ -40,128 +46,110 @@ export interface SelectModelOptions {
   readonly markUserSelection?: boolean
 }
 
+export interface OneWayModeChoice {
+  readonly langPair?: string
+  readonly selectedModel?: string
+  readonly translationMode?: string
+  /** Remember the model as the user's own choice for these languages. */
+  readonly markUserSelection?: boolean
+}
+
 export type PanelSelection = ReturnType<typeof createPanelSelection>
 
 /** Has to be called where watchers may live: in a store's set-up or an effect scope. */
 export function createPanelSelection(options: PanelSelectionOptions) {
   const { userConfig, taskStatus } = options
-  const savedActiveMode = readSavedActiveMode(userConfig)
-  const state = createSelectionState(userConfig)
+  const first = readSelection(userConfig)
+  saveSelection(first, userConfig)
+  const state = createSelectionState(first)
   const speechShare = createSpeechShareSelection(state)
   const derived = createDerivedSelection(state, speechShare, taskStatus)
-  const pairs = createPairChoice(state, userConfig)
-  const controller = createModeSelectionController({ state, userConfig, pairs, speechShare })
-  const panelRules = createPanelRules({ ...options, state, controller })
+  let { chosenPanel } = first
+  /** The mode to return to after a presentation. */
+  let modeBeforePresentation: SegmentationMode = 'pair'
   const isIdle = (): boolean => toValue(taskStatus) === 'idle'
-  const panelPair = (index: 0 | 1): string => state.channelInfoList.value[index]?.langPair ?? ''
+  const langPairOf = (panel: 0 | 1): string => state.channelInfoList.value[panel]?.langPair ?? ''
 
-  /** Above 0 while several fields move together and the second panel must not be pulled along. */
-  let suppressions = 0
-  const setModelConsistencySyncSuppressed = (suppressed: boolean): void => {
-    suppressions += suppressed ? 1 : -1
+  const read = (): Selection => ({
+    mode: state.speechShareModeEnabled.value ? 'speech_share' : state.localTranslationMode.value,
+    langPairs: [langPairOf(0), langPairOf(1)],
+    chosenPanel,
+    channelMode: state.channelMode.value,
+    singleChannelIndex: userConfig.config.singleChannelIndex,
+    selectedModel: state.selectedModel.value,
+    activeModelCode: state.activeModelCode.value,
+    translationMode: state.translationMode.value,
+    resolvedWsEndpoint: state.resolvedWsEndpoint.value,
+    speechShareModelCode: state.speechShareModelCode.value,
+    speechShareSourceLang: state.speechShareSourceLang.value,
+    speechShareMainTargetLang: state.speechShareMainTargetLang.value,
+    speechShareTargetLangs: state.speechShareTargetLangs.value,
+  })
+
+  function apply(next: Selection): void {
+    chosenPanel = next.chosenPanel
+    state.speechShareModeEnabled.value = next.mode === 'speech_share'
+    state.localTranslationMode.value = toLocalMode(next.mode)
+    for (const [panel, channel] of state.channelInfoList.value.entries()) {
+      channel.langPair = next.langPairs[panel] ?? channel.langPair
+    }
+    state.channelMode.value = next.channelMode
+    state.selectedModel.value = next.selectedModel
+    state.activeModelCode.value = next.activeModelCode
+    state.translationMode.value = next.translationMode
+    state.resolvedWsEndpoint.value = next.resolvedWsEndpoint
+    state.speechShareModelCode.value = next.speechShareModelCode
+    state.speechShareSourceLang.value = next.speechShareSourceLang
+    state.speechShareMainTargetLang.value = next.speechShareMainTargetLang
+    if (next.speechShareTargetLangs !== state.speechShareTargetLangs.value) {
+      state.speechShareTargetLangs.value = [...next.speechShareTargetLangs]
+    }
   }
 
-  const setters = createModeSetters({
-    state,
-    userConfig,
-    taskStatus,
-    savedActiveMode,
-    modeSelectionController: controller,
-    speechShare,
-    reconcileSelectionWithCatalog,
-    setModelConsistencySyncSuppressed,
-    showWarning: options.showWarning,
-  })
+  /** Shows and keeps what comes of a wish, which may be for a mode that is only entered later. */
+  function carryOut(wish: Wish, mode?: SpeechShareLikeMode): Selection {
+    const shown = read()
+    const isAhead = mode !== undefined && mode !== shown.mode
+    // The modes with several targets share their fields, which belong to the one that is on.
+    const isApart = isAhead && hasSeveralTargets(shown.mode)
+    const now = isApart ? bringBack(shown, mode, userConfig) : shown
+    const { selection, info, warning } = choose(now, wish, userConfig)
+    if (info) options.showInfo(info)
+    if (warning) options.showWarning(...warning)
+    if (selection === now) return now
+    if (!isApart) apply(selection)
+    if (isAhead) saveModeChoices({ ...selection, mode }, userConfig)
+    // The service may have changed the languages of a running task. They aren't the user's own.
+    else if (isIdle() || !hasSeveralTargets(selection.mode)) saveSelection(selection, userConfig)
+    return selection
+  }
 
   /** Makes the choices fit what the catalogue offers now. Never while a task exists. */
   function reconcileSelectionWithCatalog(): void {
-    if (!isIdle()) return
-    const mode = state.speechShareModeEnabled.value ? 'speech_share' : state.localTranslationMode.value
-    if (mode === 'speech_share' || mode === 'multi_target')
-      return controller.applySpeechShareLikeSelection(mode)
-    if (mode === 'one_way') return controller.applyOneWayModeSelection({ langPair: panelPair(0) })
-    reconcilePairs()
+    if (isIdle()) carryOut({ kind: 'fit' })
   }
 
-  /** Model 1.0 was chosen for the second panel's languages, and serves the first panel's as well. */
-  function isHeldBySecondPanel(primary: string): boolean {
-    const model = state.selectedModel.value
-    return (
-      isOneDirectionalModel(model) &&
-      isPairSupported(primary, model) &&
-      isPairSupported(panelPair(1), model) &&
-      pairs.getCompatibleModelForLanguagePair(panelPair(1)) === model
-    )
-  }
-
-  function reconcilePairs(): void {
-    const { config } = userConfig
-    const defaults = userConfig.getDefaultLanguagePairsConfig()
-    const primary = pairs.getSanitizedLanguagePair([
-      panelPair(0),
-      defaults.channel0,
-      reverseLangPair(defaults.channel1),
-    ])
-    const model = isHeldBySecondPanel(primary)
-      ? state.selectedModel.value
-      : normalizeModelCode(pairs.getCompatibleModelForLanguagePair(primary))
-    const needsTwoPanels =
-      isOneDirectionalModel(model) &&
-      state.channelMode.value === 'single' &&
-      !isPairBidirectionalForModel(primary, model)
-    const secondary = pairs.getSecondaryLanguagePairForModel(primary, panelPair(1), model)
-
-    setModelConsistencySyncSuppressed(true)
-    setPanelPairs(primary, secondary)
-    if (needsTwoPanels) {
-      state.channelMode.value = 'dual'
-      userConfig.setSingleChannelIndex(-1)
-    }
-    config.panels[0].languagePair = primary
-    config.panels[1].languagePair = secondary
-    config.panels[1].hide = state.channelMode.value === 'single'
-    config.global.selectedModel = model
-    const translationMode =
-      model === '1.1' ? normalizeTranslationMode(config.global.translationMode) : 'native'
-    state.translationMode.value = translationMode
-    config.global.translationMode = translationMode
-    state.selectedModel.value = model
-    // The rule that follows the model runs after this turn, and has nothing to do then.
-    void nextTick(() => setModelConsistencySyncSuppressed(false))
-    controller.savePairModeSelection()
-    state.resolvedWsEndpoint.value = getModelWsEndpoint(state.activeModelCode.value ?? model)
-  }
-
-  function setPanelPairs(...wanted: string[]): void {
-    for (const [index, channel] of state.channelInfoList.value.entries()) {
-      const langPair = wanted[index]
-      if (langPair && channel.langPair !== langPair) channel.langPair = langPair
-    }
+  function isLocked(): boolean {
+    if (isIdle()) return false
+    options.showWarning('speechShare.modeLockedTip')
+    return true
   }
 
   function setSelectedModel(model: string, how: SelectModelOptions = {}): void {
     const base = toBaseModelCode(model)
-    const mode = resolveTranslationMode(
-      normalizeModelCode(model),
-      how.translationMode ?? state.translationMode.value,
-    )
-    state.activeModelCode.value = null
     state.lastResolvedLaunchMeta.value = null
     options.clearPendingModelFallbackSwitchNotice?.()
-    state.resolvedWsEndpoint.value = getModelWsEndpoint(base)
-    state.translationMode.value = base === '1.1' ? mode : 'native'
-    userConfig.config.global.translationMode = state.translationMode.value
-    state.selectedModel.value = base
     if (how.markUserSelection !== false) {
-      const [source, target] = panelRules.getChosenPair().split('-')
-      userConfig.markUserSelectedModel(state.localTranslationMode.value, source, target, base)
+      const mode = state.localTranslationMode.value
+      const [source, target] = langPairOf(mode === 'pair' ? chosenPanel : 0).split('-')
+      userConfig.markUserSelectedModel(mode, source, target, base)
     }
-    controller.persistActiveModeSelection()
+    carryOut({ kind: 'model', model: base, keepsPanels: !isIdle() })
   }
 
   function getModelSelectionSource(): ModelSelectionSource {
     const isPresentation = state.speechShareModeEnabled.value
-    const [panelSource, target] = panelPair(0).split('-')
+    const [panelSource, target] = langPairOf(0).split('-')
     const key = buildModelPreferenceKey(
       getCurrentRegion(),
       isPresentation ? 'speech_share' : state.localTranslationMode.value,
@@ -172,56 +160,99 @@ export function createPanelSelection(options: PanelSelectionOptions) {
     return chosen === state.selectedModel.value ? 'manual' : 'default'
   }
 
-  /** Also runs for models that others set: a launch, a resumed task, a fallback of the service. */
-  function followSelectedModel(model: string): void {
-    const normalized = normalizeModelCode(model)
-    if (model !== normalized) {
-      state.selectedModel.value = normalized
-      return
-    }
-    if (suppressions === 0 && isIdle()) panelRules.followModel()
-    const { global } = userConfig.config
-    global.selectedModel = model
-    if (model !== '1.1') state.translationMode.value = 'native'
-    global.translationMode = state.translationMode.value
-    if (!state.activeModelCode.value) state.resolvedWsEndpoint.value = getModelWsEndpoint(model)
-    controller.persistActiveModeSelection()
+  function setLocalTranslationMode(value: unknown): void {
+    if (isLocked()) return
+    const mode = toLocalMode(value)
+    if (read().mode !== mode) carryOut({ kind: 'mode', mode })
   }
 
-  watch(state.selectedModel, followSelectedModel)
-  watch(state.channelMode, (mode) => {
-    userConfig.config.panels[1].hide = mode === 'single'
-    controller.persistActiveModeSelection()
-  })
-  watch(state.channelInfoList, () => controller.persistActiveModeSelection(), { deep: true })
+  function setOneWayModeSelection(choice: OneWayModeChoice = {}): boolean {
+    if (isLocked()) return false
+    const [source = '', target = ''] = (choice.langPair ?? '').split('-')
+    const model = choice.selectedModel && normalizeModelCode(choice.selectedModel)
+    if (
+      choice.markUserSelection &&
+      model &&
+      getModelCandidates('one_way', source, [target]).includes(model)
+    ) {
+      userConfig.markUserSelectedModel('one_way', source, target, model)
+    }
+    carryOut({
+      kind: 'oneWay',
+      langPair: choice.langPair ?? userConfig.config.modeSelections.oneWay.langPair,
+    })
+    return true
+  }
+
+  function setSpeechShareModeEnabled(enabled: boolean): void {
+    if (isLocked()) return
+    const isReleased = isSpeechShareReleaseEnabled()
+    if (enabled && !isReleased) options.showWarning('speechShare.releaseDisabled')
+    const isOn = state.speechShareModeEnabled.value
+    const isWanted = enabled && isReleased
+    if (isWanted === isOn) return
+    if (isWanted) modeBeforePresentation = state.localTranslationMode.value
+    carryOut({ kind: 'mode', mode: isWanted ? 'speech_share' : modeBeforePresentation })
+    if (!isWanted) modeBeforePresentation = 'pair'
+  }
+
+  function setSpeechShareModelCode(
+    code: string,
+    mode?: SpeechShareLikeMode,
+    markUserSelection = false,
+  ): void {
+    if (isLocked()) return
+    const chosen = carryOut({ kind: 'severalTargetsModel', model: code }, mode)
+    if (!markUserSelection) return
+    const { speechShareSourceLang: source, speechShareModelCode: model } = chosen
+    userConfig.markUserSelectedModel(mode ?? 'speech_share', source, null, model)
+  }
+
+  // Screens hand languages and their model over one after the other. What that comes to with the catalogue
+  // is looked at once, when both have arrived.
   watch(
     [
       getRealtimeCatalog,
       state.speechShareModeEnabled,
       state.localTranslationMode,
-      () => panelPair(0),
+      () => langPairOf(0),
       state.speechShareSourceLang,
     ],
     reconcileSelectionWithCatalog,
-    // After the panels have followed a model that was chosen together with their languages.
-    { flush: 'post' },
   )
-
-  setters.applyInitialModeSelection()
 
   return {
     state,
     ...state,
     ...derived,
     ...speechShare,
-    ...setters,
-    getPreferredAsrModel: pairs.getPreferredAsrModel,
+    getPreferredAsrModel: (mode: string, source: string, targets: readonly string[]): string =>
+      getPreferredAsrModel(mode, source, targets, userConfig),
     getModelSelectionSource,
     reconcileSelectionWithCatalog,
-    setTransLang: panelRules.setTransLang,
+    setTransLang(panel: number, langPair: string): void {
+      if (panel === 0 || panel === 1) carryOut({ kind: 'languages', panel, langPair })
+    },
     setSelectedModel,
-    setChannelMode(mode: ChannelMode): void {
-      state.channelMode.value = mode
+    setTranslationMode(translationMode: string): void {
+      carryOut({ kind: 'translationMode', translationMode })
+    },
+    setChannelMode(channelMode: ChannelMode): void {
+      carryOut({ kind: 'channelMode', channelMode })
+    },
+    setLocalTranslationMode,
+    setOneWayModeSelection,
+    setSpeechShareModeEnabled,
+    setSpeechShareModelCode,
+    setSpeechShareSourceLang(language: string, mode?: SpeechShareLikeMode): void {
+      if (!isLocked()) carryOut({ kind: 'source', language }, mode)
+    },
+    setSpeechShareMainTargetLang(language: string, mode?: SpeechShareLikeMode): void {
+      if (!isLocked()) carryOut({ kind: 'mainTarget', language }, mode)
+    },
+    setSpeechShareTargetLangs(languages: readonly string[], mode?: SpeechShareLikeMode): void {
+      const minimum = mode === 'multi_target' ? MIN_LOCAL_MULTI_TARGET_LANG_COUNT : 0
+      if (!isLocked()) carryOut({ kind: 'targets', languages, minimum }, mode)
     },
   }
 }

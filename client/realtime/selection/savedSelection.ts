@@ -1,83 +1,92 @@
-/** What the next task is set up with when the client starts: the choices of the last mode. */
-import { ref, shallowRef } from 'vue'
-import type { RealtimeMode } from '@/core/config'
-import { REALTIME_MODES } from '@/core/config'
+/** What the user configuration keeps of the choices: each mode's own languages and model. */
+import { REALTIME_MODES, type RealtimeMode } from '@/core/config'
 import { AUTO_LANGUAGE, getDefaultCounterpartLanguage } from '../catalogue/languageCodes'
 import { DEFAULT_MULTI_TARGET_LANGS } from '../catalogue/languageLists'
 import { getSpeechShareModel } from '../catalogue/modelChoice'
-import { DEFAULT_MODEL_CODE, normalizeModelCode } from '../catalogue/modelCodes'
-import {
-  getModelWsEndpoint,
-  getSpeechShareTranslationMode,
-  resolveTranslationMode,
-} from '../catalogue/modelInfo'
+import { DEFAULT_MODEL_CODE } from '../catalogue/modelCodes'
+import { getSpeechShareTranslationMode, NATIVE_TRANSLATION_MODE } from '../catalogue/modelInfo'
 import { isSpeechShareReleaseEnabled } from '../catalogue/releaseSwitch'
-import type {
-  ChannelInfo,
-  ChannelMode,
-  LaunchMeta,
-  SelectionConfig,
-  SelectionState,
-} from '../launch/selectionState'
-import type { SegmentationMode } from '../results/records'
+import { choose, languagesOf, type Selection } from './choose'
+import type { SelectionConfig } from './selectionState'
+import { toModelLanguages } from './speechShareSelection'
 
-export function readSavedActiveMode({ config }: SelectionConfig): RealtimeMode {
+function readActiveMode({ config }: SelectionConfig): RealtimeMode {
   const mode = REALTIME_MODES.find((known) => known === config.modeSelections.activeMode) ?? 'pair'
   return mode === 'speech_share' && !isSpeechShareReleaseEnabled() ? 'pair' : mode
 }
 
-/** The model that a mode remembers, normalised. */
-export function readModeModel(userConfig: SelectionConfig, mode: RealtimeMode): string {
-  const { modeSelections, global } = userConfig.config
-  const saved = {
-    speech_share: modeSelections.speechShare.modelCode,
-    multi_target: modeSelections.multiTarget.modelCode,
-    one_way: modeSelections.oneWay.selectedModel,
-    pair: modeSelections.pair.selectedModel || global.selectedModel,
-  }[mode]
-  return normalizeModelCode(saved || userConfig.getDefaultModelConfig())
+/** The choices of the last mode, made valid for today's catalogue. */
+export function readSelection(saved: SelectionConfig): Selection {
+  const { panels, singleChannelIndex, modeSelections } = saved.config
+  const { channel0LangPair, channel1LangPair } = modeSelections.pair
+  const untouched: Selection = {
+    mode: 'pair',
+    langPairs: [channel0LangPair || panels[0].languagePair, channel1LangPair || panels[1].languagePair],
+    chosenPanel: 0,
+    channelMode: 'dual',
+    singleChannelIndex,
+    selectedModel: DEFAULT_MODEL_CODE,
+    activeModelCode: null,
+    translationMode: NATIVE_TRANSLATION_MODE,
+    resolvedWsEndpoint: '',
+    speechShareModelCode: getSpeechShareModel(DEFAULT_MODEL_CODE).publicModelCode,
+    speechShareSourceLang: AUTO_LANGUAGE,
+    speechShareMainTargetLang: getDefaultCounterpartLanguage(AUTO_LANGUAGE),
+    speechShareTargetLangs: DEFAULT_MULTI_TARGET_LANGS,
+  }
+  return choose(untouched, { kind: 'mode', mode: readActiveMode(saved) }, saved).selection
 }
 
-export function createSelectionState(userConfig: SelectionConfig): SelectionState {
-  const { modeSelections, panels, global } = userConfig.config
-  const mode = readSavedActiveMode(userConfig)
-  const model = readModeModel(userConfig, mode)
-  const { pair, oneWay } = modeSelections
-  const defaults = userConfig.getDefaultLanguagePairsConfig()
-  const severalTargets = mode === 'speech_share' ? modeSelections.speechShare : modeSelections.multiTarget
-  const savedTargets = mode === 'speech_share' || mode === 'multi_target' ? severalTargets : undefined
-  const savedTranslationMode =
-    (mode === 'one_way' ? oneWay.translationMode : pair.translationMode) || global.translationMode
-
-  return {
-    channelInfoList: ref<ChannelInfo[]>([
-      { langPair: pair.channel0LangPair || panels[0].languagePair || defaults.channel0, hide: false },
-      { langPair: pair.channel1LangPair || panels[1].languagePair || defaults.channel1, hide: false },
-    ]),
-    channelMode: ref<ChannelMode>(pair.channelMode || (userConfig.isSingleChannelMode() ? 'single' : 'dual')),
-    localTranslationMode: ref<SegmentationMode>(mode === 'speech_share' ? 'pair' : mode),
-    selectedModel: ref(model),
-    translationMode: ref(
-      savedTargets
-        ? getSpeechShareTranslationMode(model)
-        : resolveTranslationMode(model, savedTranslationMode),
-    ),
-    speechShareModeEnabled: ref(mode === 'speech_share'),
-    speechShareModelCode: ref(
-      getSpeechShareModel(savedTargets?.modelCode || DEFAULT_MODEL_CODE).publicModelCode,
-    ),
-    speechShareSourceLang: ref(
-      (mode === 'speech_share' && modeSelections.speechShare.sourceLang) || AUTO_LANGUAGE,
-    ),
-    speechShareMainTargetLang: ref(
-      savedTargets?.mainTargetLang || getDefaultCounterpartLanguage(AUTO_LANGUAGE),
-    ),
-    speechShareTargetLangs: ref([
-      ...(savedTargets?.targetLangs.length ? savedTargets.targetLangs : DEFAULT_MULTI_TARGET_LANGS),
-    ]),
-    activeModelCode: ref<string | null>(null),
-    lastResolvedLaunchMeta: shallowRef<LaunchMeta | null>(null),
-    resolvedWsEndpoint: ref(getModelWsEndpoint(model)),
-    resolvedWsUrl: ref(''),
+/** Keeps what a mode comes back with. */
+export function saveModeChoices(now: Selection, { config }: SelectionConfig): void {
+  const { modeSelections, panels } = config
+  const { selectedModel, translationMode, channelMode } = now
+  if (now.mode === 'pair') {
+    const [channel0LangPair, channel1LangPair] = now.langPairs
+    const shown = now.singleChannelIndex === 1 ? 1 : 0
+    modeSelections.pair = {
+      channel0LangPair,
+      channel1LangPair,
+      selectedModel,
+      translationMode,
+      channelMode,
+      singleChannelIndex: channelMode === 'single' ? shown : -1,
+    }
+    panels[0].languagePair = channel0LangPair
+    panels[1].languagePair = channel1LangPair
+    return
   }
+  if (now.mode === 'one_way') {
+    modeSelections.oneWay = {
+      langPair: now.langPairs[0],
+      selectedModel,
+      translationMode: getSpeechShareTranslationMode(selectedModel),
+    }
+    return
+  }
+  const model = getSpeechShareModel(now.speechShareModelCode)
+  const { sourceLang, mainTargetLang, targetLangs } = toModelLanguages(model, languagesOf(now))
+  const languages = { modelCode: model.publicModelCode, mainTargetLang, targetLangs: [...targetLangs] }
+  if (now.mode === 'speech_share') {
+    modeSelections.speechShare = { sourceLang, ...languages }
+    return
+  }
+  const { activeBroadcastTargetLang, voiceCloneEnabled } = modeSelections.multiTarget
+  modeSelections.multiTarget = {
+    ...languages,
+    // An empty language is a choice too: nothing is spoken aloud.
+    activeBroadcastTargetLang: activeBroadcastTargetLang ?? mainTargetLang,
+    voiceCloneEnabled: voiceCloneEnabled ?? false,
+  }
+}
+
+/** Keeps the choices that the client starts with next time. */
+export function saveSelection(now: Selection, saved: SelectionConfig): void {
+  const { modeSelections, panels, global } = saved.config
+  saveModeChoices(now, saved)
+  modeSelections.activeMode = now.mode
+  saved.setSingleChannelIndex(now.singleChannelIndex)
+  panels[1].hide = now.channelMode === 'single'
+  global.selectedModel = now.selectedModel
+  global.translationMode = now.translationMode
 }

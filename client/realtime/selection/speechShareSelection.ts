@@ -28,11 +28,11 @@ const sourcesOf = (model: SpeechShareModelEntry): string[] => [
 const targetsOf = (model: SpeechShareModelEntry): string[] =>
   model.targetLangs.map(normalizeLangCode).filter((language) => !isTraditionalChineseAlias(language))
 
-const maxTargetsOf = (model: SpeechShareModelEntry): number =>
+export const maxTargetsOf = (model: SpeechShareModelEntry): number =>
   model.maxTargetLangs || DEFAULT_MAX_TARGET_LANGS
 
 /** Nobody needs a translation into the language that is spoken. */
-const isSpoken = (language: string, source: string): boolean =>
+export const isSpoken = (language: string, source: string): boolean =>
   source !== AUTO_LANGUAGE && langMatches(language, source)
 
 /** The source when the model takes it, else empty. */
@@ -47,7 +47,7 @@ export function toModelTarget(model: SpeechShareModelEntry, value: unknown): str
   return targetsOf(model).includes(code) ? code : ''
 }
 
-export function getDefaultMainTarget(model: SpeechShareModelEntry, source: string): string {
+function getDefaultMainTarget(model: SpeechShareModelEntry, source: string): string {
   const counterpart = getDefaultCounterpartLanguage(source)
   const offered = targetsOf(model).filter((language) => !isSpoken(language, source))
   return offered.includes(counterpart) ? counterpart : (offered[0] ?? counterpart)
@@ -71,15 +71,28 @@ function toAudience(
   return usable.length > 0 ? [...new Set(usable)] : [main]
 }
 
+/** The languages as a model can serve them, if need be more than it translates at once. */
+export function toModelLanguages(
+  model: SpeechShareModelEntry,
+  languages: SpeechShareLanguages,
+  otherSource: string = AUTO_LANGUAGE,
+): SpeechShareLanguages {
+  const sourceLang = toModelSource(model, languages.sourceLang) || otherSource
+  const mainTargetLang = toMainTarget(model, sourceLang, languages.mainTargetLang)
+  return {
+    sourceLang,
+    mainTargetLang,
+    targetLangs: toAudience(model, sourceLang, mainTargetLang, languages.targetLangs),
+  }
+}
+
 /** A whole selection made valid for a model, cut to as many languages as the model translates at once. */
 export function fitLanguagesToModel(
   model: SpeechShareModelEntry,
   languages: SpeechShareLanguages,
-): { sourceLang: string; mainTargetLang: string; targetLangs: string[] } {
-  const sourceLang = toModelSource(model, languages.sourceLang) || sourcesOf(model)[0] || AUTO_LANGUAGE
-  const mainTargetLang = toMainTarget(model, sourceLang, languages.mainTargetLang)
-  const targetLangs = toAudience(model, sourceLang, mainTargetLang, languages.targetLangs)
-  return { sourceLang, mainTargetLang, targetLangs: targetLangs.slice(0, maxTargetsOf(model)) }
+): SpeechShareLanguages {
+  const fitted = toModelLanguages(model, languages, sourcesOf(model)[0])
+  return { ...fitted, targetLangs: fitted.targetLangs.slice(0, maxTargetsOf(model)) }
 }
 
 export type SpeechShareSelection = ReturnType<typeof createSpeechShareSelection>
@@ -91,54 +104,37 @@ export function createSpeechShareSelection(
   >,
 ) {
   const model = computed(() => getSpeechShareModel(state.speechShareModelCode.value))
-  const normalizedSpeechShareSourceLang = computed(
-    () => toModelSource(model.value, state.speechShareSourceLang.value) || AUTO_LANGUAGE,
-  )
-  const normalizedSpeechShareMainTargetLang = computed(() =>
-    toMainTarget(model.value, normalizedSpeechShareSourceLang.value, state.speechShareMainTargetLang.value),
-  )
-  const normalizedSpeechShareAudienceTargetLangs = computed(() =>
-    toAudience(
-      model.value,
-      normalizedSpeechShareSourceLang.value,
-      normalizedSpeechShareMainTargetLang.value,
-      state.speechShareTargetLangs.value,
-    ),
-  )
-  const pairsFrom = (source: string): string[] =>
-    normalizedSpeechShareAudienceTargetLangs.value.map((target) => `${source}-${target}`)
+  const chosen = (): SpeechShareLanguages => ({
+    sourceLang: state.speechShareSourceLang.value,
+    mainTargetLang: state.speechShareMainTargetLang.value,
+    targetLangs: state.speechShareTargetLangs.value,
+  })
+  const languages = computed(() => toModelLanguages(model.value, chosen()))
+  const source = computed(() => languages.value.sourceLang)
+  const mainTarget = computed(() => languages.value.mainTargetLang)
+  const audience = computed(() => languages.value.targetLangs)
+  const pairsFrom = (from: string): string[] => audience.value.map((target) => `${from}-${target}`)
 
   /** Writes the choices back as the model can serve them. */
   function normalizeSpeechShareSelectionsForModel(
     modelCode: string = state.speechShareModelCode.value,
   ): void {
-    const fitted = fitLanguagesToModel(getSpeechShareModel(modelCode), {
-      sourceLang: state.speechShareSourceLang.value,
-      mainTargetLang: state.speechShareMainTargetLang.value,
-      targetLangs: state.speechShareTargetLangs.value,
-    })
+    const fitted = fitLanguagesToModel(getSpeechShareModel(modelCode), chosen())
     state.speechShareSourceLang.value = fitted.sourceLang
     state.speechShareMainTargetLang.value = fitted.mainTargetLang
-    state.speechShareTargetLangs.value = fitted.targetLangs
+    state.speechShareTargetLangs.value = [...fitted.targetLangs]
   }
 
   return {
-    normalizedSpeechShareSourceLang,
-    normalizedSpeechShareMainTargetLang,
-    normalizedSpeechShareAudienceTargetLangs,
-    speechShareMainLangPair: computed(
-      () => `${normalizedSpeechShareSourceLang.value}-${normalizedSpeechShareMainTargetLang.value}`,
-    ),
-    localMultiTargetMainLangPair: computed(
-      () => `${AUTO_LANGUAGE}-${normalizedSpeechShareMainTargetLang.value}`,
-    ),
-    speechShareTransLangList: computed(() => pairsFrom(normalizedSpeechShareSourceLang.value)),
+    normalizedSpeechShareSourceLang: source,
+    normalizedSpeechShareMainTargetLang: mainTarget,
+    normalizedSpeechShareAudienceTargetLangs: audience,
+    speechShareMainLangPair: computed(() => `${source.value}-${mainTarget.value}`),
+    localMultiTargetMainLangPair: computed(() => `${AUTO_LANGUAGE}-${mainTarget.value}`),
+    speechShareTransLangList: computed(() => pairsFrom(source.value)),
     localMultiTargetTransLangList: computed(() => pairsFrom(AUTO_LANGUAGE)),
-    maxTargetLangs: computed(() => maxTargetsOf(model.value)),
     normalizeSpeechShareSourceLangValue: (value: unknown) => toModelSource(model.value, value),
     normalizeSpeechShareTargetLang: (value: unknown) => toModelTarget(model.value, value),
-    getDefaultSupportedSpeechShareMainTargetLang: (source: string) =>
-      getDefaultMainTarget(model.value, source),
     normalizeSpeechShareSelectionsForModel,
   }
 }

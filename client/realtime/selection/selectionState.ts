@@ -1,7 +1,9 @@
 /** The choices that shape the next task, as the task store holds them. Screens read them reactively. */
-import type { Ref } from 'vue'
+import { computed, ref, type Ref, shallowRef } from 'vue'
 import type { LanguagePairs, SingleChannelIndex, UserConfig } from '@/core/config'
+import { normalizeModelCode } from '../catalogue/modelCodes'
 import type { SegmentationMode } from '../results/records'
+import type { Selection } from './choose'
 
 export interface ChannelInfo {
   /** Source code, a hyphen, target code. */
@@ -47,12 +49,15 @@ export interface SelectionState {
   readonly resolvedWsUrl: Ref<string>
 }
 
-/** What the selections need of the user configuration store. */
-export interface SelectionConfig {
+/** What a choice goes by of the user configuration. */
+export interface SavedChoices {
   readonly config: UserConfig
   getDefaultLanguagePairsConfig(): LanguagePairs
   getDefaultModelConfig(): string
-  isSingleChannelMode(): boolean
+}
+
+/** What the selections need of the user configuration store. */
+export interface SelectionConfig extends SavedChoices {
   setSingleChannelIndex(index: SingleChannelIndex): void
   markUserSelectedModel(
     mode: string,
@@ -60,4 +65,34 @@ export interface SelectionConfig {
     target?: string | null,
     model?: string | null,
   ): void
+}
+
+/** Presentations are a mode beside the local ones, and leave those at the two-way one. */
+export const toLocalMode = (mode: unknown): SegmentationMode =>
+  mode === 'one_way' || mode === 'multi_target' ? mode : 'pair'
+
+export function createSelectionState(first: Selection): SelectionState {
+  const selectedModel = ref(first.selectedModel)
+  return {
+    channelInfoList: ref<ChannelInfo[]>(first.langPairs.map((langPair) => ({ langPair, hide: false }))),
+    channelMode: ref(first.channelMode),
+    localTranslationMode: ref(toLocalMode(first.mode)),
+    selectedModel: computed({
+      get: () => selectedModel.value,
+      // A launch names models as the service does, and an empty code means the default one.
+      set: (model) => {
+        selectedModel.value = normalizeModelCode(model)
+      },
+    }),
+    translationMode: ref(first.translationMode),
+    speechShareModeEnabled: ref(first.mode === 'speech_share'),
+    speechShareModelCode: ref(first.speechShareModelCode),
+    speechShareSourceLang: ref(first.speechShareSourceLang),
+    speechShareMainTargetLang: ref(first.speechShareMainTargetLang),
+    speechShareTargetLangs: ref([...first.speechShareTargetLangs]),
+    activeModelCode: ref(first.activeModelCode),
+    lastResolvedLaunchMeta: shallowRef(null),
+    resolvedWsEndpoint: ref(first.resolvedWsEndpoint),
+    resolvedWsUrl: ref(''),
+  }
 }
