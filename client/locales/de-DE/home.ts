@@ -37,6 +37,8 @@ export default {
     reason: 'Grund',
     connectionFailedDuringStart: 'Verbindung beim Start fehlgeschlagen [Code: {code}] {reason}',
     autoReconnectSuccess: 'Die Verbindung steht wieder, die Übersetzung läuft weiter',
+    endNotSent:
+      'Das Beenden ist noch nicht beim Dienst angekommen. Es wird nachgeholt, sobald die Verbindung wieder steht.',
     reconnectingBanner: 'Verbindung instabil, wird wiederhergestellt…',
     reconnectingBannerWithProgress:
       'Verbindung instabil, wird wiederhergestellt… (Versuch {current} von {total})',
@@ -300,6 +302,7 @@ export default {
     broadcasting: 'Sprachausgabe läuft…',
     playbackTemporarilyUnavailable:
       'Die Sprachausgabe ist vorübergehend nicht verfügbar. Versuchen Sie es später erneut oder wählen Sie eine andere Stimme.',
+    stillLoading: 'Die Sprachausgabe wird noch geladen. Bis dahin wird nichts vorgelesen.',
     backlogJumpPrompt: 'Sprachausgabe im Rückstand, offene Sätze: {count}',
     backlogJumpAction: 'Zum Neuesten',
     providerFallbackApplied:

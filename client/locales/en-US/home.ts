@@ -35,6 +35,7 @@ export default {
     reason: 'Reason',
     connectionFailedDuringStart: 'Connection failed during startup [Code: {code}] {reason}',
     autoReconnectSuccess: 'Network restored, translation resumed',
+    endNotSent: 'The end has not reached the service yet. It will be sent when the connection is back.',
     reconnectingBanner: 'Network unstable, reconnecting…',
     reconnectingBannerWithProgress: 'Network unstable, reconnecting… (Attempt {current}/{total})',
     reconnectFailedReason: 'Network connection lost, auto-reconnect failed',
@@ -300,6 +301,7 @@ export default {
     broadcasting: 'Broadcasting...',
     playbackTemporarilyUnavailable:
       'TTS playback is temporarily unavailable. Please try again later or choose a different voice.',
+    stillLoading: 'Voice playback is still loading. Nothing can be spoken yet.',
     backlogJumpPrompt: 'Playback is {count} sentences behind',
     backlogJumpAction: 'Jump to latest',
     providerFallbackApplied:

@@ -37,6 +37,8 @@ export default {
     reason: 'Motivo',
     connectionFailedDuringStart: 'No se ha podido conectar al iniciar [código: {code}] {reason}',
     autoReconnectSuccess: 'Se ha recuperado la conexión y la traducción continúa',
+    endNotSent:
+      'El servicio aún no sabe que has finalizado la traducción. Se le avisará cuando vuelva la conexión.',
     reconnectingBanner: 'Conexión inestable. Reconectando…',
     reconnectingBannerWithProgress: 'Conexión inestable. Reconectando… (intento {current} de {total})',
     reconnectFailedReason: 'Se ha perdido la conexión y no se ha podido recuperar',
@@ -299,6 +301,7 @@ export default {
     broadcasting: 'Leyendo…',
     playbackTemporarilyUnavailable:
       'La lectura en voz alta no está disponible en este momento. Inténtalo más tarde o elige otra voz.',
+    stillLoading: 'La lectura en voz alta aún se está cargando. Todavía no se puede leer nada.',
     backlogJumpPrompt: 'La lectura va con retraso. Frases pendientes: {count}',
     backlogJumpAction: 'Ir a lo más reciente',
     providerFallbackApplied:

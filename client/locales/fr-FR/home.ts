@@ -37,6 +37,8 @@ export default {
     reason: 'Raison',
     connectionFailedDuringStart: 'La connexion a échoué au démarrage [code : {code}] {reason}',
     autoReconnectSuccess: 'Réseau rétabli, la traduction a repris',
+    endNotSent:
+      'L’arrêt n’est pas encore parvenu au service. Il sera transmis dès le retour de la connexion.',
     reconnectingBanner: 'Réseau instable, reconnexion…',
     reconnectingBannerWithProgress: 'Réseau instable, reconnexion… (tentative {current}/{total})',
     reconnectFailedReason: 'Connexion au réseau perdue, la reconnexion automatique a échoué',
@@ -301,6 +303,7 @@ export default {
     broadcasting: 'Lecture vocale…',
     playbackTemporarilyUnavailable:
       'La lecture vocale est momentanément indisponible. Réessayez plus tard ou choisissez une autre voix.',
+    stillLoading: 'La lecture vocale est encore en cours de chargement. Rien ne peut être lu pour l’instant.',
     backlogJumpPrompt: 'Lecture vocale en retard. Phrases à rattraper : {count}',
     backlogJumpAction: 'Aller au plus récent',
     providerFallbackApplied:

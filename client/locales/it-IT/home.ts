@@ -37,6 +37,8 @@ export default {
     reason: 'Motivo',
     connectionFailedDuringStart: 'Connessione non riuscita durante l’avvio [Codice: {code}] {reason}',
     autoReconnectSuccess: 'Rete ripristinata, la traduzione continua',
+    endNotSent:
+      'La fine della sessione non è ancora arrivata al servizio. Verrà inviata quando torna la connessione.',
     reconnectingBanner: 'Rete instabile, riconnessione…',
     reconnectingBannerWithProgress: 'Rete instabile, riconnessione… (tentativo {current}/{total})',
     reconnectFailedReason: 'Connessione di rete persa, riconnessione automatica non riuscita',
@@ -300,6 +302,7 @@ export default {
     broadcasting: 'Lettura in corso…',
     playbackTemporarilyUnavailable:
       'La lettura vocale non è disponibile al momento. Riprova più tardi o scegli un’altra voce.',
+    stillLoading: 'La lettura vocale è ancora in caricamento. Per ora non si può leggere nulla.',
     backlogJumpPrompt: 'Frasi ancora da leggere: {count}',
     backlogJumpAction: 'Vai alla più recente',
     providerFallbackApplied:

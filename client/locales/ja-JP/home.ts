@@ -35,6 +35,7 @@ export default {
     reason: '理由',
     connectionFailedDuringStart: '開始時に接続できませんでした［コード：{code}］{reason}',
     autoReconnectSuccess: 'ネットワークが復旧し、翻訳を再開しました',
+    endNotSent: 'タスクの終了がまだサービスに届いていません。接続が戻りしだい送信します。',
     reconnectingBanner: 'ネットワークが不安定です。再接続しています…',
     reconnectingBannerWithProgress: 'ネットワークが不安定です。再接続しています…（{current}/{total} 回目）',
     reconnectFailedReason: 'ネットワーク接続が切れ、自動で再接続できませんでした',
@@ -293,6 +294,7 @@ export default {
     broadcasting: '読み上げ中…',
     playbackTemporarilyUnavailable:
       '読み上げは一時的に利用できません。しばらくしてからもう一度試すか、別の声を選んでください。',
+    stillLoading: '読み上げを読み込んでいます。まだ読み上げはできません。',
     backlogJumpPrompt: '読み上げが {count} 文遅れています',
     backlogJumpAction: '最新へ移動',
     providerFallbackApplied:

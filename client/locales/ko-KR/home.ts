@@ -34,6 +34,7 @@ export default {
     reason: '이유',
     connectionFailedDuringStart: '시작하는 중에 연결하지 못했습니다 [코드: {code}] {reason}',
     autoReconnectSuccess: '네트워크가 복구되어 번역을 재개했습니다',
+    endNotSent: '작업 종료가 아직 서비스에 전달되지 않았습니다. 연결이 복구되면 전달합니다.',
     reconnectingBanner: '네트워크가 불안정합니다. 다시 연결하는 중…',
     reconnectingBannerWithProgress: '네트워크가 불안정합니다. 다시 연결하는 중… (시도 {current}/{total})',
     reconnectFailedReason: '네트워크 연결이 끊겼고 자동으로 다시 연결하지 못했습니다',
@@ -291,6 +292,7 @@ export default {
     broadcasting: '음성 재생 중…',
     playbackTemporarilyUnavailable:
       '지금은 음성을 재생할 수 없습니다. 잠시 후 다시 시도하거나 다른 음성을 선택하세요.',
+    stillLoading: '음성 재생을 불러오는 중입니다. 아직 음성을 재생할 수 없습니다.',
     backlogJumpPrompt: '재생이 {count}문장 밀려 있습니다',
     backlogJumpAction: '최신으로 이동',
     providerFallbackApplied:

@@ -36,6 +36,7 @@ export default {
     reason: 'Motivo',
     connectionFailedDuringStart: 'A ligação falhou ao iniciar [Código: {code}] {reason}',
     autoReconnectSuccess: 'Rede restabelecida, tradução retomada',
+    endNotSent: 'O fim da tradução ainda não chegou ao serviço. Será enviado quando a ligação voltar.',
     reconnectingBanner: 'Rede instável, a restabelecer a ligação…',
     reconnectingBannerWithProgress: 'Rede instável, a restabelecer a ligação… (tentativa {current}/{total})',
     reconnectFailedReason: 'A ligação à rede perdeu-se e não foi possível restabelecê-la',
@@ -297,6 +298,7 @@ export default {
     broadcasting: 'A ler em voz alta…',
     playbackTemporarilyUnavailable:
       'A leitura em voz alta está temporariamente indisponível. Tente novamente mais tarde ou escolha outra voz.',
+    stillLoading: 'A leitura em voz alta ainda está a carregar. Por enquanto, não é possível ler nada.',
     backlogJumpPrompt: 'Frases por ler em voz alta: {count}',
     backlogJumpAction: 'Ir para a mais recente',
     providerFallbackApplied:

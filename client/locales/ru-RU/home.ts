@@ -35,6 +35,7 @@ export default {
     reason: 'Причина',
     connectionFailedDuringStart: 'Не удалось подключиться при запуске [код: {code}] {reason}',
     autoReconnectSuccess: 'Сеть восстановлена, перевод продолжен',
+    endNotSent: 'Сервис ещё не знает, что сеанс завершён. Сообщим ему, когда связь восстановится.',
     reconnectingBanner: 'Сеть нестабильна, переподключаемся…',
     reconnectingBannerWithProgress: 'Сеть нестабильна, переподключаемся… (попытка {current} из {total})',
     reconnectFailedReason: 'Сеть пропала, переподключиться не удалось',
@@ -295,6 +296,7 @@ export default {
     broadcasting: 'Озвучивается…',
     playbackTemporarilyUnavailable:
       'Озвучка временно недоступна. Повторите попытку позже или выберите другой голос.',
+    stillLoading: 'Озвучка ещё загружается. Пока ничего нельзя озвучить.',
     backlogJumpPrompt: 'Озвучка отстаёт. Фраз в очереди: {count}',
     backlogJumpAction: 'К последней',
     providerFallbackApplied:

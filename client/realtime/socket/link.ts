@@ -1,9 +1,12 @@
 import type { SocketCloseEvent } from '@/core/events'
+import type { PingRecord } from '@/core/socket'
 
 /** What a connection tells the socket client, whoever owns the socket. */
 export interface LinkEvents {
   onOpen: () => void
   onText: (text: string) => void
+  /** After each ping and each of its answers, in times of this thread. */
+  onPings: (record: Readonly<PingRecord>) => void
   /** The connection ended, and not by `end`. */
   onClose: (event: SocketCloseEvent) => void
 }
@@ -20,8 +23,6 @@ export interface SocketLink {
   sendBinary: (frame: ArrayBuffer) => boolean
   /** Ends the connection for good: nothing more is heard of it, its close included. */
   end: (reason: string) => void
-  /** Asks for a close with this code and leaves the rest to the close event. */
-  forceClose: (code: number, reason: string) => void
   bufferedAmount: () => number
   diagnosticState: () => object
   /** The platform's socket, when it lives on this thread. */

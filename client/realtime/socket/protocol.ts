@@ -22,12 +22,8 @@ export const STRUCTURED_ERROR_REASON_CODES: ReadonlySet<unknown> = new Set([
 
 export const WsCloseEventCode = { NORMAL_CLOSURE: 1000, GOING_AWAY: 1001 } as const
 
-/** Closes that mean more than a lost line. */
-export const CLOSE_ABNORMAL = 1006
+/** A close that means more than a lost line. */
 export const CLOSE_TOKEN_REJECTED = 4401
-export const HEARTBEAT_TIMEOUT = { code: 4001, reason: 'heartbeat_timeout' } as const
-/** Made up by the client when the platform reports no close after a heartbeat timeout. */
-export const CLOSE_FALLBACK_TIMEOUT = { code: 4002, reason: 'close_fallback_timeout' } as const
 
 /** Null for a frame that is not JSON or names no action. */
 export function parseWsMessage(text: string): WsMessage | null {

@@ -139,6 +139,18 @@ describe('heartbeat', () => {
     expect(client.getDiagnosticProperties()).toMatchObject({ last_pong_rtt_ms: 40, pong_count_since_open: 1 })
   })
 
+  it('takes a later answer for one that was left out, and counts no further than to the end', async () => {
+    const socket = await open()
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(client.getUnansweredPingMs()).toBe(5000)
+    socket.says({ action: 'pong' })
+    expect(client.getUnansweredPingMs()).toBe(0)
+    await vi.advanceTimersByTimeAsync(5300)
+    socket.closes(1006)
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(client.getUnansweredPingMs()).toBe(300)
+  })
+
   it('closes a dead line, and says so itself when the platform does not', async () => {
     const socket = await open()
     await vi.advanceTimersByTimeAsync(5000 + 14999)
@@ -191,6 +203,14 @@ describe('closes', () => {
     FakeSocket.last.closes(1006)
     await expect(connecting).rejects.toThrow('WebSocket 连接错误')
     expect(closes).toHaveLength(1)
+  })
+
+  it('gives up an opening that nobody answers, like any failed one', async () => {
+    const failed = expect(client.connect(URL)).rejects.toThrow('WebSocket 连接错误')
+    await vi.advanceTimersByTimeAsync(10_000)
+    await failed
+    expect(closes).toMatchObject([{ url: URL, event: { code: 4006, reason: 'open_timeout' } }])
+    expect(client.clientConnectionId.value).toBeNull()
   })
 
   it('leaves no trace of a connection that the platform refused', async () => {
@@ -283,6 +303,14 @@ describe('in the worker', () => {
     worker().says({ type: 'uplink-health', connectionId, state: 'slow' })
     worker().says({ type: 'uplink-health', connectionId: 99, state: 'dropped' })
     expect(uplinkHealth.value).toBe('slow')
+
+    // The worker's clock began later than the page's.
+    const at = performance.now() - 1000
+    const record = { sent: 3, answered: 2, lastSentAt: at, lastAnswerAt: at - 900, roundTripMs: 80, wayMs: 0 }
+    worker().says({ type: 'pings', connectionId, at, record: { ...record, askedAt: at } })
+    await vi.advanceTimersByTimeAsync(2500)
+    expect(client.getUnansweredPingMs()).toBe(2500)
+    expect(client.getDiagnosticProperties()).toMatchObject({ last_pong_age_ms: 3400, last_pong_rtt_ms: 80 })
 
     const close = { type: 'close', requestId: 0, code: 1006, reason: '', wasClean: false } as const
     worker().says({ ...close, connectionId })

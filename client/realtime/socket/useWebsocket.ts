@@ -6,8 +6,10 @@ import type { DiagnosticFields } from '@/core/diagnostics'
 import { eventBus } from '@/core/events'
 import type { ConnectionRole, SocketCloseEvent, WebsocketClosePayload } from '@/core/events'
 import { captionLatencyProbe } from '../uplink/captionLatency'
+import type { SpeechGate } from '../uplink/gate'
+import { NoSocketError, SOCKET_CLOSE } from '@/core/socket'
 import { steadyTimers } from '@/core/timers'
-import { NoSocketError, coreTransWorkerTransport as transport } from '../worker/transport'
+import { coreTransWorkerTransport as transport } from '../worker/transport'
 import type { AudioDiagnosticsSession } from '../observation/audioDiagnostics'
 import type { AudioObservationSession } from '../worker/messages'
 import { createWebsocketConnectionDiagnostics, getWsEndpointPath } from './diagnostics/connection'
@@ -15,23 +17,17 @@ import { createWebsocketNetworkProbe } from './diagnostics/networkProbe'
 import { reportWebsocketDiagnostic } from './diagnostics/reports'
 import { createDirectLink } from './directLink'
 import { createDispatcher } from './dispatcher'
-import { MAX_MISSED_PONGS, PING_INTERVAL_MS, createHeartbeat } from './heartbeat'
+import { createLineRecord } from './lineRecord'
+import { CLOSE_FALLBACK_MS, MAX_MISSED_PONGS, PING_INTERVAL_MS, PING_TEXT } from './lineRules'
 import type { SocketLink } from './link'
-import {
-  CLOSE_ABNORMAL,
-  CLOSE_FALLBACK_TIMEOUT,
-  CLOSE_TOKEN_REJECTED,
-  HEARTBEAT_TIMEOUT,
-  WsAction,
-  parseWsMessage,
-} from './protocol'
+import { CLOSE_TOKEN_REJECTED, WsAction, parseWsMessage } from './protocol'
 import { createSendStatistics } from './sendStatistics'
 import { currentSessionWsUrl, forgetSessionProbe, recoverSessionFromWs } from './session'
 import { createWorkerLink } from './workerLink'
 import { reportWorkerEvent } from './workerReports'
 
-const CLOSE_FALLBACK_MS = 3000
-const PING_TEXT = JSON.stringify({ action: WsAction.PING })
+/** How often the observer of the task looks for what has stopped moving. */
+const OBSERVER_TICK_MS = 5000
 
 export interface WebsocketOptions {
   connectionRole?: ConnectionRole
@@ -62,10 +58,16 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
 
   let url: string | null = null
   let usesWorker = false
-  let callOffFallback: (() => void) | null = null
+  let stopTicks: (() => void) | null = null
   let onSoundLost: ((audioMs: number) => void) | null = null
 
-  const linkEvents = { onOpen: handleOpen, onText: receiveText, onClose: handleClose }
+  const line = createLineRecord(now, captionLatencyProbe.recordRtt)
+  const linkEvents = {
+    onOpen: handleOpen,
+    onText: receiveText,
+    onPings: line.notePings,
+    onClose: handleClose,
+  }
   const directLink = createDirectLink(linkEvents)
   const workerLink =
     role === 'core-trans'
@@ -82,18 +84,10 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
       : null
   const link = (): SocketLink => (usesWorker && workerLink ? workerLink : directLink)
 
-  const heartbeat = createHeartbeat({
-    timers: steadyTimers,
-    now,
-    onTick: () => realtimeObservation.tick(),
-    isConnected: () => isConnected.value,
-    sendPing: () => link().sendText(PING_TEXT),
-    onRoundTrip: (ms) => captionLatencyProbe.recordRtt(ms),
-    onLost: closeForHeartbeatTimeout,
-  })
   const diagnostics = createWebsocketConnectionDiagnostics(clientConnectionId, () => ({
     url,
-    heard: heartbeat.heard(),
+    messages: line.messages(),
+    pings: line.pings(),
     socket: link().socket(),
     now: now(),
   }))
@@ -102,16 +96,24 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
   function notifyConnectionClosed(event: SocketCloseEvent, closedUrl: string | null): void {
     const { code, reason, wasClean } = event
     const payload: WebsocketClosePayload = { event: { code, reason, wasClean }, role, url: closedUrl }
-    if (code === CLOSE_TOKEN_REJECTED || code === CLOSE_ABNORMAL) {
+    if (code === CLOSE_TOKEN_REJECTED || code === SOCKET_CLOSE.ABNORMAL) {
       payload.authRecovery = checkSession(closedUrl, code)
     }
     eventBus.emit('websocket:close', payload)
   }
 
-  function stopClocks(): void {
-    callOffFallback?.()
-    callOffFallback = null
-    heartbeat.stop()
+  function tick(): void {
+    realtimeObservation.tick()
+    if (usesWorker) workerLink?.describePage()
+  }
+
+  function endLine(): void {
+    stopTicks?.()
+    stopTicks = null
+    line.end()
+    networkProbe.cancel()
+    isConnected.value = false
+    url = null
   }
 
   function handleOpen(): void {
@@ -119,16 +121,16 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
     isConnected.value = true
     diagnostics.markOpen()
     captionLatencyProbe.reset()
-    heartbeat.start()
+    line.begin()
+    stopTicks?.()
+    stopTicks = steadyTimers.every(OBSERVER_TICK_MS, tick)
   }
 
   function handleClose(event: SocketCloseEvent): void {
     const closedUrl = url
     const closedConnection = clientConnectionId.value
-    stopClocks()
-    networkProbe.cancel()
-    isConnected.value = false
-    url = null
+    if (event.code === SOCKET_CLOSE.NO_ANSWER || event.code === SOCKET_CLOSE.NO_CLOSE) reportSilence()
+    endLine()
     notifyConnectionClosed(event, closedUrl)
     // A listener may have begun the next connection already.
     if (clientConnectionId.value === closedConnection) diagnostics.clear()
@@ -141,7 +143,7 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
       return
     }
     networkProbe.received()
-    heartbeat.receive(message.action)
+    line.noteMessage(message.action)
     if (message.action === WsAction.PONG) return
     try {
       dispatcher.dispatch(message)
@@ -150,34 +152,22 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
     }
   }
 
-  /** Some platforms never report the close of a dead line, so it is made up after a while. */
-  function closeForHeartbeatTimeout(missedPongs: number): void {
-    const lost = link()
-    const { code, reason } = HEARTBEAT_TIMEOUT
+  function reportSilence(): void {
     console.error('[WebSocket] heartbeat lost')
     reportWebsocketDiagnostic('websocket_heartbeat_timeout', {
-      close_reason: reason,
-      missed_pong_count: missedPongs,
+      close_reason: 'heartbeat_timeout',
+      missed_pong_count: MAX_MISSED_PONGS,
       max_missed_pong: MAX_MISSED_PONGS,
       heartbeat_interval_ms: PING_INTERVAL_MS,
       close_fallback_timeout_ms: CLOSE_FALLBACK_MS,
       ...diagnostics.getProperties(),
     })
-    callOffFallback?.()
-    callOffFallback = steadyTimers.after(CLOSE_FALLBACK_MS, () => {
-      lost.end(CLOSE_FALLBACK_TIMEOUT.reason)
-      handleClose({ ...CLOSE_FALLBACK_TIMEOUT, wasClean: false })
-    })
-    lost.forceClose(code, reason)
   }
 
   function disconnect(reason = ''): void {
     console.debug('[WebSocket] disconnect:', reason)
-    networkProbe.cancel()
-    stopClocks()
+    endLine()
     link().end(reason)
-    isConnected.value = false
-    url = null
     diagnostics.clear()
     dispatcher.clear()
   }
@@ -273,13 +263,15 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
     beginWorkerAudioObservation: (session: AudioObservationSession): boolean =>
       transport.beginAudioObservation(session),
     endWorkerAudioObservation: (reason?: string): void => transport.endAudioObservation(reason),
-    clearWorkerAudioUplink: (): void => transport.clearAudioUplink(),
-    shutWorkerAudioUplink: (): void => transport.shutAudioUplink(),
+    /** What becomes of the speech that the worker takes past the page. */
+    setAudioGate: (gate: SpeechGate): void => transport.setAudioGate(gate),
     /** The listener hears of sound that the worker gave up unsent. */
     setWorkerSoundLossListener(listener: (audioMs: number) => void): void {
       onSoundLost = listener
     },
-    getUnansweredPingMs: heartbeat.unansweredMs,
+    /** How far the line is behind, and after its end how far it was then. */
+    getUnansweredPingMs: line.unansweredMs,
+    getSoundDelayMs: line.soundDelayMs,
   }
 }
 

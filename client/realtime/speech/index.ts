@@ -65,6 +65,7 @@ export {
   getTtsVoices,
   getVoiceProvider,
   isPresetVoiceSupported,
+  isSpeechVoiceChange,
   isTtsAvailableForLanguage,
   isTtsLanguageEnabled,
   isTtsLanguageEnabled as isProductTtsLanguageEnabled,

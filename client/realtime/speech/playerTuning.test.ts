@@ -6,7 +6,6 @@ import {
   getTtsSynthesisLimit,
   isCancelledSpeechRequest,
   isSpeechLanguageChange,
-  isSpeechVoiceChange,
   matchesSpeechPair,
   snapshotSpeechQueue,
   toTtsPlaybackControls,
@@ -68,10 +67,6 @@ it('notices changes that make waiting speech out of date', () => {
     false,
   ])
   expect(isSpeechLanguageChange('en-zh', 'en-ja')).toBe(true)
-  const current = { voice: 'ann', voiceCloneEnabled: false }
-  expect([{}, { voice: 'ann' }].map((next) => isSpeechVoiceChange(current, next))).toEqual([false, false])
-  expect(isSpeechVoiceChange(current, { voice: 'bob' })).toBe(true)
-  expect(isSpeechVoiceChange(current, { voiceCloneEnabled: true })).toBe(true)
 })
 
 it('tells a cancelled request from a failed one', () => {

@@ -86,18 +86,6 @@ export function isSpeechLanguageChange(pair: string, nextPair: string | undefine
   return nextPair !== undefined && targetOf(nextPair) !== targetOf(pair)
 }
 
-interface VoiceChoice {
-  readonly voice: string
-  readonly voiceCloneEnabled: boolean
-}
-
-export function isSpeechVoiceChange(current: VoiceChoice, next: Partial<VoiceChoice>): boolean {
-  return (
-    (next.voice !== undefined && next.voice !== current.voice) ||
-    (next.voiceCloneEnabled !== undefined && next.voiceCloneEnabled !== current.voiceCloneEnabled)
-  )
-}
-
 export function matchesSpeechPair(pair: string, wanted: string, matchTargetOnly = false): boolean {
   if (!matchTargetOnly) return pair === wanted
   const target = targetOf(pair)

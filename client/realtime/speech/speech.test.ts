@@ -83,6 +83,21 @@ describe('product voice catalogue', () => {
     expect(get).toHaveBeenCalledTimes(2)
   })
 
+  it.each([
+    [{}, false],
+    [{ voice: 'id-ann' }, false],
+    [{ voice: 'ANN' }, false],
+    [{ voice: 'Bob' }, true],
+    [{ voice: 'id-Bob' }, true],
+    [{ voice: 'unknown' }, true],
+    [{ voiceCloneEnabled: true }, true],
+  ])('tells whether %j is another voice than the one that speaks', async (next, isOther) => {
+    get.mockResolvedValue(published())
+    await speech.refreshProductTtsCatalog()
+    const speaking = { voice: 'id-ann', voiceCloneEnabled: false }
+    expect(speech.isSpeechVoiceChange(speaking, next)).toBe(isOther)
+  })
+
   it('asks again at every call while there is none', async () => {
     get
       .mockRejectedValueOnce(new Error('offline'))

@@ -29,6 +29,24 @@ const sameText = (a: string, b: string): boolean => a.trim().toLowerCase() === b
 const isVoice = (voice: TtsVoice, wanted: string): boolean =>
   sameText(voice.key, wanted) || sameText(voice.voiceId, wanted)
 
+/** A voice is saved by its key, and speaks by its provider's id. */
+function isSameVoice(one: string, other: string): boolean {
+  const voices = Object.values(getReadyProductCatalog()?.voices ?? {})
+  return sameText(one, other) || voices.some((voice) => isVoice(voice, one) && isVoice(voice, other))
+}
+
+interface VoiceChoice {
+  readonly voice: string
+  readonly voiceCloneEnabled: boolean
+}
+
+export function isSpeechVoiceChange(current: VoiceChoice, next: Partial<VoiceChoice>): boolean {
+  return (
+    (next.voice !== undefined && !isSameVoice(next.voice, current.voice)) ||
+    (next.voiceCloneEnabled !== undefined && next.voiceCloneEnabled !== current.voiceCloneEnabled)
+  )
+}
+
 export function getProductTtsLanguage(language: string): TtsCatalogLanguage | undefined {
   const catalog = getReadyProductCatalog()
   return catalog ? own(catalog.languages, normalizeTtsLanguageCode(language)) : undefined

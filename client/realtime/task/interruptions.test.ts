@@ -16,6 +16,7 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   await fixture.dispose()
+  sessionStorage.clear()
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
@@ -48,6 +49,13 @@ describe('a lost connection', () => {
       action: 'resume',
       data: { keywordResumeMode: 'preserve' },
     })
+  })
+
+  it('is replaced no later because the sign-in is still being asked about', async () => {
+    fixture.http['/user/info'] = () => new Promise((resolve) => setTimeout(() => resolve({ id: 7 }), 1500))
+    await drop(1006)
+    await fixture.run(2200)
+    expect(store.taskStatus).toBe('running')
   })
 
   it('is tried three times, then the user is told', async () => {
@@ -161,6 +169,22 @@ describe('a pause', () => {
     expect(service.heard.at(-1)).toBeGreaterThan(after)
   })
 
+  it('stays private until the task runs, also when the service answers the resume with another model', async () => {
+    await pause()
+    const { resume } = service.answers
+    service.answers.resume = (socket) => {
+      service.answers.resume = (next, data) => setTimeout(() => resume!(next, data), 3000)
+      socket.says('system_notification', { type: 'model_fallback_reconnect', toModel: '1.1C' })
+    }
+    await fixture.resume()
+    const before = fixture.microphone.spoken
+    await fixture.run(2000)
+    const after = fixture.microphone.spoken
+    await fixture.run(3000)
+    expect(store.taskStatus).toBe('running')
+    expect(service.heard.filter((mark) => mark > before && mark <= after)).toEqual([])
+  })
+
   it('keeps what was said across a lost connection', async () => {
     const before = fixture.microphone.spoken
     await drop(1006)
@@ -252,7 +276,7 @@ describe('a server that goes away', () => {
 
   it('tells monitoring at which step the move failed', async () => {
     const warn = vi.spyOn(console, 'warn')
-    service.onConnect = (socket) => service.later(() => socket.dispatchEvent(new Event('error')))
+    service.onConnect = (socket) => service.later(() => socket.closes(1006))
     announce('server_draining')
     await fixture.run(100)
     expect(warn).toHaveBeenCalledWith(expect.stringContaining('drain_connect_failed'))
@@ -357,6 +381,73 @@ describe('a stop', () => {
     expect(await stop(1000)).toMatchObject({ message: 'offline' })
     expect(store.taskStatus).toBe('paused')
     expect(store.currentTaskId).toBe(1001)
+  })
+
+  describe('without a line', () => {
+    async function endOffline(): Promise<void> {
+      service.onConnect = (socket) => service.later(() => socket.closes(1006))
+      fixture.http['/trans_task/stop_task'] = () => {
+        throw new Error('offline')
+      }
+      await drop(1006)
+      await stop(1000)
+      expect([store.taskStatus, store.isEndUnsent]).toEqual(['paused', true])
+      expect(fixture.said()).not.toContain('Translation paused')
+      fixture.http['/trans_task/stop_task'] = () => null
+    }
+    const goOnline = (): boolean => window.dispatchEvent(new Event('online'))
+
+    it('is carried out as soon as the line is back', async () => {
+      const stopped = vi.fn()
+      store.setOnTaskStopped(stopped)
+      await endOffline()
+      const before = stopCalls().length
+      goOnline()
+      await fixture.run(10)
+      expect([store.taskStatus, store.currentTaskId, store.isEndUnsent]).toEqual(['idle', null, false])
+      expect(stopCalls()).toHaveLength(before + 1)
+      expect(stopped).toHaveBeenCalledWith(1001, null)
+      expect(fixture.microphone.isCapturing).toBe(false)
+    })
+
+    it('is tried again by itself', async () => {
+      await endOffline()
+      await fixture.run(11_000)
+      expect(store.taskStatus).toBe('idle')
+    })
+
+    it('is taken back by a resume', async () => {
+      await endOffline()
+      service.onConnect = (socket) => service.later(() => socket.opens())
+      const before = stopCalls().length
+      await fixture.resume()
+      goOnline()
+      await fixture.run(60_000)
+      expect([store.taskStatus, store.isEndUnsent]).toEqual(['running', false])
+      expect(stopCalls()).toHaveLength(before)
+    })
+
+    it('is not forgotten with the page', async () => {
+      await endOffline()
+      await fixture.dispose()
+      fixture = await createTaskFixture()
+      ;({ store, service } = fixture)
+      expect(store.isEndUnsent).toBe(true)
+      await fixture.run(100)
+      expect(stopCalls()).toEqual(['/trans_task/stop_task/1001'])
+      expect(store.isEndUnsent).toBe(false)
+    })
+
+    it('ends in a plain pause when the service answers and refuses', async () => {
+      await endOffline()
+      fixture.http['/trans_task/stop_task'] = () => {
+        throw Object.assign(new Error('no'), { response: { status: 403 } })
+      }
+      goOnline()
+      await fixture.run(60_000)
+      expect([store.taskStatus, store.isEndUnsent]).toEqual(['paused', false])
+      expect(fixture.said().at(-1)).toBe('Failed to stop task, please try again')
+    })
   })
 
   it('does not mind the closes of other sockets', async () => {

@@ -213,12 +213,12 @@ describe('a start that does not succeed', () => {
   })
 })
 
-it('starts one task when two starts come at once', async () => {
-  fixture.microphone.deviceState.value = 'NO_DEVICE'
+it('is busy from the first press on, while the microphone is being opened, and lets a second join', async () => {
+  fixture.microphone.store.whenInitialized = () => new Promise((resolve) => setTimeout(resolve, 2000))
   const starts = Promise.all([outcomeOf(store.startTransTask()), outcomeOf(store.startTransTask())])
-  fixture.microphone.deviceState.value = 'READY'
-  await fixture.run()
-  expect(await starts).toMatchObject([undefined, { type: 'STATE_ERROR' }])
+  expect(store.isActioningStatus).toBe(true)
+  await fixture.run(3000)
+  expect(await starts).toEqual([undefined, undefined])
   expect(store.taskStatus).toBe('running')
   expect(sentActions()).toEqual(['start'])
 })

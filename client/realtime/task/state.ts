@@ -1,11 +1,23 @@
-/** The status and the id of the live task. Every change of status goes through `moveTo`. */
-import { ref, watch, type Ref } from 'vue'
+/**
+ * The live task: its status, its id, and what is being recovered. Every change of status goes through `moveTo`,
+ * and every change of the recovery through `recover`.
+ */
+import { computed, ref, shallowRef, watch, type Ref } from 'vue'
+import type { SpeechGate } from '../uplink/gate'
+import { follow, isReplacing, type Recovery, type RecoveryEvent } from './reconnect/recovery'
+import { chooseSpeechGate } from './sound/speechGate'
 import { canTransition } from './status'
 import type { TaskId, TaskStatus } from './types'
 
 export interface TaskState {
   readonly taskStatus: Ref<TaskStatus>
   readonly currentTaskId: Ref<TaskId | null>
+  readonly recovery: Readonly<Ref<Recovery>>
+  /** What becomes of what is said now. */
+  readonly speechGate: Readonly<Ref<SpeechGate>>
+  /** The connection is being replaced without the user, planned or not. */
+  isReconnecting(): boolean
+  recover(event: RecoveryEvent): void
   /** Changes the status when the table of phases allows it. */
   moveTo(next: TaskStatus): void
   /**
@@ -13,11 +25,15 @@ export interface TaskState {
    * changes or the task is replaced; a task that gets its id goes on in the same phase.
    */
   holdPhase(): () => boolean
+  /** Also where no status changes: a start that is still being prepared is no longer wanted. */
+  endPhase(): void
 }
 
 export function createTaskState(): TaskState {
   const taskStatus = ref<TaskStatus>('idle')
   const currentTaskId = ref<TaskId | null>(null)
+  const recovery = shallowRef<Recovery>(null)
+  const speechGate = computed(() => chooseSpeechGate(taskStatus.value, recovery.value))
   let phase = 0
 
   watch(
@@ -40,5 +56,19 @@ export function createTaskState(): TaskState {
     return () => phase === held
   }
 
-  return { taskStatus, currentTaskId, moveTo, holdPhase }
+  return {
+    taskStatus,
+    currentTaskId,
+    recovery,
+    speechGate,
+    isReconnecting: () => isReplacing(recovery.value),
+    recover(event) {
+      recovery.value = follow(recovery.value, event)
+    },
+    moveTo,
+    holdPhase,
+    endPhase() {
+      phase += 1
+    },
+  }
 }

@@ -1,6 +1,8 @@
-/** The phases of a live task, and which may follow which. Nothing moves the status past this table. */
+/** The phases of a live task: which may follow which, and what the person may ask for in each. */
+import type { MessageKey } from '@/locales'
 import type { TaskStatus } from '@/realtime/task/taskStatus'
 
+/** Nothing moves the status past this table. */
 const NEXT: Readonly<Record<TaskStatus, readonly TaskStatus[]>> = {
   /** A presentation left open on the service is taken up as `paused`. */
   idle: ['starting', 'paused'],
@@ -15,6 +17,28 @@ const NEXT: Readonly<Record<TaskStatus, readonly TaskStatus[]>> = {
 
 export function canTransition(from: TaskStatus, to: TaskStatus): boolean {
   return NEXT[from].includes(to)
+}
+
+/** Carried out, without effect since it is so already, or refused with these words. */
+type Answer = 'go' | 'done' | MessageKey
+
+const RUNNING = 'transRecord.taskAlreadyRunning'
+const NOT_RUNNING = 'transRecord.pauseOnlyInRunningState'
+const NOT_PAUSED = 'transRecord.resumeOnlyInPausedState'
+
+/** A task can be ended at any time. */
+const ANSWERS: Readonly<Record<TaskStatus, Readonly<Record<'start' | 'pause' | 'resume', Answer>>>> = {
+  idle: { start: 'go', pause: NOT_RUNNING, resume: NOT_PAUSED },
+  starting: { start: RUNNING, pause: NOT_RUNNING, resume: NOT_PAUSED },
+  running: { start: RUNNING, pause: 'go', resume: 'done' },
+  pausing: { start: RUNNING, pause: NOT_RUNNING, resume: 'transRecord.operationTooFast' },
+  paused: { start: RUNNING, pause: 'done', resume: 'go' },
+  resuming: { start: RUNNING, pause: NOT_RUNNING, resume: NOT_PAUSED },
+  stopping: { start: RUNNING, pause: NOT_RUNNING, resume: NOT_PAUSED },
+}
+
+export function answerTo(operation: 'start' | 'pause' | 'resume', status: TaskStatus): Answer {
+  return ANSWERS[status][operation]
 }
 
 /** The task waits for the service; its buttons are disabled meanwhile. */

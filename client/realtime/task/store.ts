@@ -6,20 +6,23 @@ import { formatTextWithLineBreaks } from '../results/lineBreaks'
 import { createLiveTask } from './liveTask'
 import { phoneTaskAudioPort as phone } from './phone'
 import { aiSettingsPort } from './ports'
+import { isSignInDoubted, lostLine } from './reconnect/recovery'
 import { isActioning } from './status'
 
 export const useTransRecordStore = defineStore('transRecord', () => {
   const live = createLiveTask()
-  const { account, clock, control, mainTarget, selection, speakers, speech, transcript } = live
-  const { taskStatus, currentTaskId } = live.task
-  const { reconnect } = control
+  const { operations, ending, speech } = live
+  const { task, account, clock } = live.session
+  const { selection, script } = live.choice
+  const { mainTarget, speakers, transcript } = live.results
+  const { taskStatus, currentTaskId, recovery } = task
   const { players, sync, voiceClone } = speech
 
   return {
     currentTaskId,
-    chineseScriptOverride: live.script.override,
-    savingChineseScript: live.script.saving,
-    setChineseScript: live.script.setScript,
+    chineseScriptOverride: script.override,
+    savingChineseScript: script.saving,
+    setChineseScript: script.setScript,
     taskStatus,
     vocabularyId: ref(null),
     context: computed(() => aiSettingsPort.context()),
@@ -34,8 +37,8 @@ export const useTransRecordStore = defineStore('transRecord', () => {
     textMap: transcript.textMap,
     sentenceList: transcript.sentenceList,
     speakers: speakers.speakers,
-    activeDiarizationEnabled: live.activeDiarizationEnabled,
-    paragraphSegmentationPolicy: live.paragraphSegmentationPolicy,
+    activeDiarizationEnabled: live.results.activeDiarizationEnabled,
+    paragraphSegmentationPolicy: live.results.paragraphSegmentationPolicy,
     realtimeSpeakerProfiles: speakers.realtimeSpeakerProfiles,
     realtimeSentenceSpeakerOverrides: speakers.realtimeSentenceSpeakerOverrides,
     deletedRealtimeSpeakerIds: speakers.deletedRealtimeSpeakerIds,
@@ -46,7 +49,7 @@ export const useTransRecordStore = defineStore('transRecord', () => {
     getTaskStatus: computed(() => taskStatus.value),
     getRemainingTime: computed(() => clock.remainingTime.value),
     getTransResults: computed(() => transcript.textMap.value),
-    isActioningStatus: computed(() => isActioning(taskStatus.value)),
+    isActioningStatus: computed(() => isActioning(taskStatus.value) || operations.isStartPending.value),
     actualTransLangList: selection.actualTransLangList,
     speechShareModeEnabled: selection.speechShareModeEnabled,
     speechShareSourceLang: selection.speechShareSourceLang,
@@ -82,21 +85,32 @@ export const useTransRecordStore = defineStore('transRecord', () => {
     isVoiceCloneEnablePending: voiceClone.isVoiceCloneEnablePending,
     requiresVoiceCloneReEnrollment: voiceClone.requiresVoiceCloneReEnrollment,
     pendingVoiceClonePanelIndex: voiceClone.pendingVoiceClonePanelIndex,
-    isAutoReconnecting: reconnect.isAutoReconnecting,
+    isAutoReconnecting: computed(() => lostLine(recovery.value) !== null),
     /** Paused, and it stays so. Between the tries of a reconnection the microphone is still heard. */
-    staysPaused: computed(() => taskStatus.value === 'paused' && !reconnect.isReconnecting()),
-    autoReconnectInfo: reconnect.autoReconnectInfo,
-    isSignInInDoubt: reconnect.isSignInInDoubt,
-    isDrainingReconnecting: reconnect.isDrainingReconnecting,
+    staysPaused: computed(() => taskStatus.value === 'paused' && !task.isReconnecting()),
+    autoReconnectInfo: computed(() => {
+      const line = lostLine(recovery.value)
+      return line && { current: line.tries, total: line.allowed }
+    }),
+    isSignInInDoubt: computed(() => isSignInDoubted(recovery.value)),
+    /** The person has ended the task, and the service doesn't know of it yet. */
+    isEndUnsent: computed(() => {
+      const taskId = operations.unsentEnd.end.value?.taskId
+      return taskId !== undefined && (taskId === currentTaskId.value || taskStatus.value === 'idle')
+    }),
+    isDrainingReconnecting: computed(() => recovery.value?.phase === 'moving'),
 
-    abortAutoReconnect: reconnect.abortAutoReconnect,
-    ...live.operations,
+    abortAutoReconnect: operations.reconnect.abortAutoReconnect,
+    startTransTask: operations.startTransTask,
+    pauseTransTask: operations.pauseTransTask,
+    resumeTransTask: operations.resumeTransTask,
+    stopTransTask: operations.stopTransTask,
     switchIosTranslationAudioSource: (...given: Parameters<typeof phone.switchSource>) =>
       phone.switchSource(...given),
     reconcileIosAppAudioColdLaunch: () => phone.reconcileColdLaunch(),
     checkSpeechShareResumableOnOpen: live.resumables.checkOnOpen,
-    cleanupTransTask: control.cleanupTransTask,
-    applySpeechShareSuspendTimeoutEnd: control.applySpeechShareSuspendTimeoutEnd,
+    cleanupTransTask: ending.cleanupTransTask,
+    applySpeechShareSuspendTimeoutEnd: ending.applySpeechShareSuspendTimeoutEnd,
     upsertSpeaker: speakers.upsertSpeaker,
     updateSpeakers: speakers.updateSpeakers,
     setRealtimeSpeakerState: speakers.setRealtimeSpeakerState,
@@ -129,10 +143,10 @@ export const useTransRecordStore = defineStore('transRecord', () => {
     setTranslationMode: selection.setTranslationMode,
     setChannelMode: selection.setChannelMode,
     formatTextWithLineBreaks,
-    setOnTaskStopped: live.events.setOnTaskStopped,
-    checkAutoPauseOnWebsocketClose: control.checkAutoPauseOnWebsocketClose,
-    startPauseTimeout: control.startPauseTimeout,
-    clearPauseTimeout: control.clearPauseTimeout,
+    setOnTaskStopped: ending.events.setOnTaskStopped,
+    checkAutoPauseOnWebsocketClose: live.line.treatAsClosed,
+    startPauseTimeout: operations.startPauseTimeout,
+    clearPauseTimeout: operations.clearPauseTimeout,
     interruptAllTts: players.interruptAllTts,
     recoverAllTtsPlayback: players.recoverAllTtsPlayback,
     setVoiceCloneEnabled: voiceClone.setVoiceCloneEnabled,

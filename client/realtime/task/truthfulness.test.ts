@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createTaskFixture, type TaskFixture } from './testing/taskFixture'
+import { t } from '@/locales'
 import { uplinkHealth } from '../uplink/uplinkHealth'
 
 const SPEECH_LOST = expect.stringContaining('may be missing from the translation')
@@ -21,11 +22,13 @@ async function startTask(model: string): Promise<void> {
 
 beforeEach(async () => {
   vi.useFakeTimers()
+  uplinkHealth.value = 'healthy'
   fixture = await createTaskFixture()
   ;({ store, service } = fixture)
 })
 afterEach(async () => {
   await fixture.dispose()
+  sessionStorage.clear()
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
@@ -86,6 +89,24 @@ describe.each(['1.1', '1.0'])('with model %s', (model) => {
     expect(said()).toEqual(['Network restored, translation resumed'])
   })
 
+  it.each([
+    ['a reconnection', () => cutLine(0), 2000],
+    ['a change of server', () => service.last.says('system_notification', 'server_draining'), 0],
+  ])('no speech is lost when the service answers %s with another model', async (_name, interrupt, ms) => {
+    const { resume } = service.answers
+    service.answers.resume = (socket) => {
+      service.answers.resume = resume!
+      const fallback = { type: 'model_fallback_reconnect', toModel: '1.1C' }
+      // Late, so that a good deal of speech waits.
+      setTimeout(() => socket.says('system_notification', fallback), 3000)
+    }
+    interrupt()
+    await fixture.run(ms + 10_000)
+    expect(store.taskStatus).toBe('running')
+    expect(service.heard).toEqual(service.heard.map((_, index) => service.heard[0]! + index))
+    expect(said()).not.toContainEqual(SPEECH_LOST)
+  })
+
   it('a resume by hand during an outage keeps its speech too', async () => {
     const cutAt = fixture.microphone.spoken
     cutLine(0)
@@ -123,7 +144,11 @@ describe.each(['1.1', '1.0'])('with model %s', (model) => {
     service.last.isDead = true
     await fixture.run(30_000)
     expect(store.taskStatus).toBe('running')
-    expect(said()).toEqual([SPEECH_LOST])
+    // The banner over the panels says it too, and then no notice repeats it.
+    expect([
+      ...said(),
+      ...(uplinkHealth.value === 'dropped' ? [t('transRecord.uplinkDropped')] : []),
+    ]).toEqual([SPEECH_LOST])
   })
 
   it('so is speech before an End that the line no longer carried', async () => {
@@ -155,6 +180,22 @@ describe('a running task', () => {
     await Promise.all([press(), fixture.run(1000)])
     expect(said().at(-1)).toEqual(SPEECH_LOST)
   })
+
+  it.each([
+    ['End', () => store.stopTransTask()],
+    ['Pause', () => store.pauseTransTask()],
+  ])(
+    'still sends at %s the little that waits since a mended outage, and warns of nothing',
+    async (_name, press) => {
+      cutLine(3000)
+      await fixture.run(10_000)
+      expect(store.taskStatus).toBe('running')
+      const pressedAt = fixture.microphone.spoken
+      await Promise.all([press(), fixture.run(1000)])
+      expect(service.heard.at(-1)).toBe(pressedAt)
+      expect(said()).not.toContainEqual(SPEECH_LOST)
+    },
+  )
 
   it.each([
     ['error', { msg: { message: 'NoResponse' } }],

@@ -1,7 +1,15 @@
 import { audioMs } from './pacing'
 
 /** Outcomes of a send decision. */
-export const UPLINK_GATES = ['idle', 'not_ready', 'high_water', 'pacing', 'send_rejected', 'sent'] as const
+export const UPLINK_GATES = [
+  'idle',
+  'not_ready',
+  'high_water',
+  'line_behind',
+  'pacing',
+  'send_rejected',
+  'sent',
+] as const
 export type UplinkGate = (typeof UPLINK_GATES)[number]
 
 /** A picture of the queue. Amounts are milliseconds of audio, times are of the queue's clock. */

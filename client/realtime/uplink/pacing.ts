@@ -13,7 +13,11 @@ export const UPLINK_PACING = {
   MAX_BACKLOG_MS: 10000,
   /** … down to the newest part that is still worth hearing. */
   KEEP_LATEST_MS: 500,
+  /** Up to this much still leaves at once when the task pauses or ends. */
+  SHORT_BACKLOG_MS: 2000,
   TRANSPORT_HIGH_WATER_MS: 500,
+  /** Nothing is sent while it would wait longer than this on the way. */
+  MAX_SOUND_DELAY_MS: 1500,
   SEND_RETRY_DELAY_MS: 20,
   MAX_FRAMES_PER_DRAIN: 2,
 } as const

@@ -10,7 +10,7 @@ const FRAME_BYTES = 4096
 const FRAME_MS = 128
 
 function setup(options: Partial<UplinkQueueOptions> = {}) {
-  const line = { isConnected: true, buffered: 0, accepts: true }
+  const line = { isConnected: true, buffered: 0, delayMs: 0, accepts: true }
   const sent: { mark: number; at: number }[] = []
   const drops: UplinkDrop[] = []
   const queue = createPacedQueue({
@@ -18,6 +18,7 @@ function setup(options: Partial<UplinkQueueOptions> = {}) {
     transport: {
       isConnected: () => line.isConnected,
       bufferedAmount: () => line.buffered,
+      soundDelayMs: () => line.delayMs,
       sendBinary: (frame) => {
         if (line.accepts) sent.push({ mark: new Uint8Array(frame)[0]!, at: Date.now() })
         return line.accepts
@@ -90,6 +91,17 @@ describe('pace', () => {
     expect(gaps().at(-1)).toBeGreaterThan(FRAME_MS * 0.95)
   })
 
+  it('goes on when the clock of the machine is set back', async () => {
+    const { speak, marks } = setup()
+    speak()
+    vi.setSystemTime(Date.now() - 3_600_000)
+    for (let i = 0; i < 20; i += 1) {
+      await vi.advanceTimersByTimeAsync(FRAME_MS)
+      speak()
+    }
+    expect(marks()).toHaveLength(21)
+  })
+
   it('does not stay late for good after a stall', async () => {
     const { speak, line, queue } = setup()
     for (let ms = 0; ms < 60_000; ms += FRAME_MS) {
@@ -109,6 +121,17 @@ describe('transport', () => {
     await vi.advanceTimersByTimeAsync(1000)
     expect(marks()).toEqual([])
     line.buffered = AUDIO_UPLINK_TRANSPORT_HIGH_WATER_BYTES
+    await vi.advanceTimersByTimeAsync(20)
+    expect(marks()).toEqual([1])
+  })
+
+  it('waits while sound would be late on the way', async () => {
+    const { speak, marks, line } = setup()
+    line.delayMs = 1501
+    speak()
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(marks()).toEqual([])
+    line.delayMs = 1500
     await vi.advanceTimersByTimeAsync(20)
     expect(marks()).toEqual([1])
   })
@@ -169,6 +192,7 @@ describe('backlog', () => {
       transport: {
         isConnected: () => isConnected,
         bufferedAmount: () => 0,
+        soundDelayMs: () => 0,
         sendBinary: (frame) => sent.push(frame) > 0,
       },
     })

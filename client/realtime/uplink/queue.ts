@@ -20,6 +20,8 @@ export interface UplinkTransport {
   isConnected: () => boolean
   /** Bytes that the socket holds and has not sent. */
   bufferedAmount: () => number
+  /** How long sound that is sent now will wait behind what went before, as answered pings show. */
+  soundDelayMs: () => number
   /** True when the socket took the frame. */
   sendBinary: (frame: ArrayBuffer) => boolean
 }
@@ -41,7 +43,7 @@ export interface UplinkQueueSnapshot {
 
 export interface UplinkQueueOptions {
   transport: UplinkTransport
-  /** Clock in ms; the wall clock unless given. */
+  /** Clock in ms, which never goes back. */
   now?: () => number
   onHealthChange?: (state: UplinkHealthState) => void
   onEvidence?: (evidence: UplinkEvidence) => void
@@ -72,7 +74,7 @@ function frameMs(item: QueueItem): number {
  * behind, and never faster than the socket gets rid of it.
  */
 export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers }) {
-  const { transport, timers, now = Date.now } = options
+  const { transport, timers, now = () => performance.now() } = options
   const health = createUplinkHealth(options.onHealthChange, now, timers)
   const evidence = options.onEvidence && createUplinkEvidence(options.onEvidence)
 
@@ -119,10 +121,12 @@ export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers 
     if (evidence?.isEnabled()) evidence.sample(readSample(), dropped)
   }
 
-  function isAboveHighWater(): boolean {
+  /** Why the socket gets nothing now. What it takes it can't give back, however late it would arrive. */
+  function findObstacle(): 'high_water' | 'line_behind' | null {
     const amount = transport.bufferedAmount()
     gauge.bufferRead(amount)
-    return amount > AUDIO_UPLINK_TRANSPORT_HIGH_WATER_BYTES
+    if (amount > AUDIO_UPLINK_TRANSPORT_HIGH_WATER_BYTES) return 'high_water'
+    return transport.soundDelayMs() > UPLINK_PACING.MAX_SOUND_DELAY_MS ? 'line_behind' : null
   }
 
   function cancelPump(): void {
@@ -152,7 +156,7 @@ export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers 
     lastPumpAt = at
   }
 
-  function stopAt(gate: 'not_ready' | 'high_water' | 'send_rejected'): void {
+  function stopAt(gate: 'not_ready' | 'high_water' | 'line_behind' | 'send_rejected'): void {
     gauge.enter(gate)
     sampleEvidence()
     // Without a transport no timer runs: the next frame or the transport's return starts the pump again.
@@ -182,8 +186,9 @@ export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers 
         gauge.enter('pacing')
         break
       }
-      if (isAboveHighWater()) {
-        gauge.enter('high_water')
+      const obstacle = findObstacle()
+      if (obstacle) {
+        gauge.enter(obstacle)
         break
       }
       if (!transport.sendBinary(item.data)) return false
@@ -197,7 +202,8 @@ export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers 
     if (isDisposed || !head) return
     earnCredit(head)
     if (!transport.isConnected()) return stopAt('not_ready')
-    if (isAboveHighWater()) return stopAt('high_water')
+    const obstacle = findObstacle()
+    if (obstacle) return stopAt(obstacle)
     if (!drain()) return stopAt('send_rejected')
     sampleEvidence()
     const next = items[0]
@@ -209,6 +215,12 @@ export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers 
   function pumpNow(): void {
     cancelPump()
     pump()
+  }
+
+  /** Sends what waits at once, past the pace, unless it is long: whoever pauses or ends was heard until then. */
+  function flushShort(): void {
+    if (backlogMs() > UPLINK_PACING.SHORT_BACKLOG_MS || !transport.isConnected() || findObstacle()) return
+    for (let item = items[0]; item && transport.sendBinary(item.data); item = items[0]) markSent(item)
   }
 
   /** A backlog that can't be caught up any more: only the newest sound is still worth sending. */
@@ -292,6 +304,7 @@ export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers 
   return {
     enqueue,
     notifyTransportAvailable: pumpNow,
+    flushShort,
     beginEvidence,
     endEvidence,
     clear,

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { CoreTransWorker } from './coreTransWorker'
 import { FakeSocket } from '@/core/socket/testing/fakeSocket'
-import type { PageMessage, WorkerEvent } from './messages'
+import type { WorkerEvent } from './messages'
+import { ReadingSocket } from './testing/readingSocket'
 
 const FRAME_BYTES = 4096
 const RUNNING = { action: 'start_response', data: { status: 'running' } }
@@ -37,8 +38,7 @@ function speak(count = 1, change: object = {}): void {
 }
 
 function tell(action: string, data?: object): void {
-  const captionLatency = {} as Extract<PageMessage, { type: 'send-text' }>['captionLatency']
-  worker.handle({ type: 'send-text', payload: JSON.stringify({ action, data }), captionLatency })
+  worker.handle({ type: 'send-text', payload: JSON.stringify({ action, data }) })
 }
 
 function connect(id: number, url = `ws://localhost:8080/${id}`): FakeSocket {
@@ -64,7 +64,7 @@ beforeEach(() => {
   frames = 0
   worker = new CoreTransWorker({
     post: (item) => posted.push(item),
-    openSocket: (url) => new FakeSocket(url) as unknown as WebSocket,
+    openSocket: (url) => new ReadingSocket(url) as unknown as WebSocket,
   })
   port = new FakePort()
   worker.handle({ type: 'attach-audio-port', portId: 1, port: port as unknown as MessagePort })
@@ -120,13 +120,43 @@ describe('gates', () => {
 
     second.closes(1000)
     speak(3)
-    worker.handle({ type: 'audio-clear' })
+    worker.handle({ type: 'audio-gate', gate: 'expecting' })
     const third = connect(3)
     tell('resume')
     third.says({ action: 'resume_response', data: { status: 'running' } })
     speak()
     await settle()
     expect(third.marks).toEqual([6])
+  })
+
+  it.each([
+    ['a late "running" after the page shut it', ['shut'], RUNNING, []],
+    ['a "running" that the page has waited for', ['shut', 'expecting'], RUNNING, [1]],
+    ['the late word of a page that the task runs', ['holding', 'open'], { action: 'asr' }, []],
+    ['the end of a reconnection', ['holding', 'open'], RUNNING, [1]],
+  ] as const)('after %s sends %j', async (_name, orders, message, marks) => {
+    const socket = startTask()
+    for (const gate of orders) worker.handle({ type: 'audio-gate', gate })
+    socket.says(message)
+    speak()
+    await settle()
+    expect(socket.marks).toEqual(marks)
+  })
+
+  it.each([
+    ['pause', 10, 10],
+    ['stop', 10, 10],
+    ['pause', 20, 1],
+  ])('before %s, of %i frames that wait %i leave', (control, count, sent) => {
+    startTask().closes(1006)
+    speak(count)
+    const socket = connect(2)
+    tell('resume')
+    socket.says({ action: 'resume_response', data: { status: 'running' } })
+    tell(control)
+    expect(socket.marks).toHaveLength(sent)
+    expect(socket.sent.at(-1)).toContain(control)
+    expect(postedOf('audio-discarded')).toHaveLength(sent === count ? 0 : 1)
   })
 
   it.each([
@@ -144,7 +174,7 @@ describe('gates', () => {
     speak()
     await settle()
     expect(socket.marks).toEqual(goesOn ? [1] : [])
-    expect(postedOf('message').at(-1)?.data).toBe(
+    expect(postedOf('message').map(({ data }) => data)).toContain(
       typeof message === 'string' ? message : JSON.stringify(message),
     )
   })
@@ -259,7 +289,7 @@ describe('connection', () => {
     lost.closes(1006)
     speak(79)
     worker.handle({ type: 'connect', requestId: 2, nextConnectionId: 2, url: 'ws://localhost:8080/2' })
-    worker.handle({ type: 'audio-clear' })
+    worker.handle({ type: 'audio-gate', gate: 'expecting' })
     // The page knows the first connection only, and ignores what is said about others.
     const heard = postedOf('uplink-health').filter(({ connectionId }) => connectionId === 1)
     expect(heard.map(({ state }) => state).slice(-2)).toEqual(['dropped', 'healthy'])
@@ -293,5 +323,63 @@ describe('connection', () => {
     expect(socket.marks).toHaveLength(1)
     worker.handle({ type: 'uplink-probe', requested: 5 })
     expect(posted.at(-1)).toMatchObject({ state: { binaryAccepted: 1, binaryRejected: 0 } })
+  })
+})
+
+describe('a line', () => {
+  const saidAt = new WeakMap<ArrayBuffer, number>()
+
+  /** Talks for a while, and answers how old each frame was when the service read it. */
+  async function talk(socket: ReadingSocket, seconds: number): Promise<number[]> {
+    const ages: number[] = []
+    socket.onRead = (sound) => ages.push(Date.now() - saidAt.get(sound)!)
+    for (let ms = 0; ms < seconds * 1000; ms += 128) {
+      const pcm = new ArrayBuffer(FRAME_BYTES)
+      saidAt.set(pcm, Date.now())
+      speak(1, { pcm })
+      await vi.advanceTimersByTimeAsync(128)
+    }
+    return ages
+  }
+
+  it.each([
+    [0.7, 13_000, 3000],
+    [0.5, 16_000, 6000],
+  ])('that carries %f of the sound is called slow and kept up with', async (pace, mostMs, afterDropMs) => {
+    const socket = Object.assign(startTask(), { pace }) as ReadingSocket
+    await talk(socket, 20)
+    expect(postedOf('uplink-health').map(({ state }) => state)).toContain('slow')
+    const ages = await talk(socket, 400)
+    expect(Math.max(...ages)).toBeLessThan(mostMs)
+    const afterDrops = ages.filter((age, index) => index > 0 && ages[index - 1]! - age > 5000)
+    expect(afterDrops.length).toBeGreaterThan(1)
+    expect(Math.max(...afterDrops)).toBeLessThan(afterDropMs)
+  })
+
+  it.each([
+    ['has a long way', { roundTripMs: 600 }],
+    ['leaves out an answer', { roundTripMs: 600, pongsToSkip: 1 }],
+  ])('that only %s loses nothing and stays healthy', async (_name, service) => {
+    const socket = Object.assign(startTask(), service) as ReadingSocket
+    const ages = await talk(socket, 30)
+    await settle()
+    expect(ages).toHaveLength(frames)
+    expect(Math.max(...ages)).toBeLessThan(4000)
+    expect(postedOf('uplink-health').filter(({ state }) => state !== 'healthy')).toEqual([])
+  })
+
+  it('that is dead is given up after 15 s, whatever the page does', async () => {
+    const socket = startTask() as ReadingSocket
+    socket.pongsToSkip = 100
+    await vi.advanceTimersByTimeAsync(5000 + 15_000)
+    expect(socket.closedWith).toEqual([{ code: 4001, reason: 'heartbeat_timeout' }])
+    await vi.advanceTimersByTimeAsync(3000)
+    expect(postedOf('close')).toMatchObject([{ connectionId: 1, code: 4002, wasClean: false }])
+  })
+
+  it('that never opens fails its connect after 10 s', async () => {
+    worker.handle({ type: 'connect', requestId: 1, nextConnectionId: 1, url: 'ws://localhost:8080' })
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(posted.slice(-2)).toMatchObject([{ type: 'error' }, { type: 'close', code: 4006 }])
   })
 })

@@ -1,8 +1,14 @@
 import { fieldsOf } from '@shared/util/record'
+import type { SocketCloseEvent } from '@/core/events'
+import { SOCKET_CLOSE, openServiceSocket } from '@/core/socket'
+import type { PingRecord, ServiceSocket } from '@/core/socket'
 import { isRealtimePcmWorkletMessage } from '@/audio/pcm/workletMessages'
 import type { RealtimePcmWorkletMessage } from '@/audio/pcm/workletMessages'
 import type { AudioDiagnosticReport } from '../observation/audioDiagnostics'
 import type { AudioObservationReport } from '../observation/audioObservation'
+import { LINE_RULES } from '../socket/lineRules'
+import { FRAME_FATES } from '../uplink/gate'
+import type { SpeechGate } from '../uplink/gate'
 import type { UplinkHealthState } from '../uplink/health'
 import { createPacedQueue } from '../uplink/queue'
 import type { UplinkDrop } from '../uplink/queue'
@@ -11,15 +17,14 @@ import type { Timers } from '@shared/util/timers'
 import { createDeferredQueue } from './deferredQueue'
 import { ConnectionRecord, controlActionOf } from './connectionRecord'
 import { createFrameCopier } from './frameCopier'
-import { orderOfControl, orderOfServer } from './gates'
-import type { GateOrder } from './gates'
+import { gateAfter, gateEventOf } from './gateTable'
+import type { GateEvent } from './gateTable'
 import { inspect } from './inspection'
 import type { InspectedMessage } from './inspection'
 import type { PageMessage, WorkerEvent, WorkerUplinkProbeState } from './messages'
 import { createWorkerProgressSampler } from './progressSampler'
 import { createSoundMeter } from './soundMeter'
 
-const SOCKET_OPEN = 1
 const SOCKET_CLOSED = 3
 
 export interface CoreTransWorkerOptions {
@@ -30,25 +35,20 @@ export interface CoreTransWorkerOptions {
 
 /**
  * Owns the task's socket away from the interface thread and feeds it straight from the microphone's
- * worklet, so that sound flows on while the page is busy.
- *
- * Two gates decide about a captured frame. `capture` lets it into the queue: open from the service's
- * "running" until the task pauses or stops. `ready` lets the queue send: it closes with the connection
- * too. Between a lost connection and the resume that mends it, speech therefore waits in the queue.
+ * worklet, so that sound flows on while the page is busy. The gate says what becomes of each frame. It opens
+ * with the service's word that the task runs, without waiting for the page.
  */
 export class CoreTransWorker {
-  private socket: WebSocket | null = null
+  private line: ServiceSocket | null = null
   private url = ''
   private connectionId = 0
   /** The newest that ever opened. The page ignores what is said about others. */
   private openedConnectionId = 0
-  private ready = false
-  private capture = false
-  /** Paused or ended: until the page asks anew, a late "running" of the service opens nothing. */
-  private isShut = false
+  private gate: SpeechGate = 'shut'
   private port: { id: number; port: MessagePort } | null = null
   private connection = new ConnectionRecord()
   private captionLatency: object = {}
+  private isCaptureExpected = true
   private health: UplinkHealthState = 'healthy'
 
   private readonly post: CoreTransWorkerOptions['post']
@@ -75,8 +75,9 @@ export class CoreTransWorker {
       timers,
       now: () => performance.now(),
       transport: {
-        isConnected: () => this.isOpen() && this.ready,
+        isConnected: () => this.isOpen() && this.gate === 'open',
         bufferedAmount: () => this.bufferedAmount(),
+        soundDelayMs: () => this.line?.soundDelayMs() ?? 0,
         sendBinary: (frame) => this.sendFrame(frame),
       },
       diagnosticTransport: () => this.describeTransport(),
@@ -100,19 +101,23 @@ export class CoreTransWorker {
       case 'connect':
         return this.connect(message)
       case 'send-text':
-        return this.sendText(message)
+        return this.sendText(message.payload)
+      case 'page-state':
+        this.isCaptureExpected = message.isCaptureExpected
+        this.captionLatency = message.captionLatency
+        return
       case 'send-binary':
         return this.sendBinary(message.payload)
       case 'read-buffered-amount':
-        if (message.connectionId === this.connectionId && this.socket) this.reportBufferedAmount()
+        if (message.connectionId === this.connectionId && this.line) this.reportBufferedAmount()
         return
       case 'uplink-probe': {
         const state = { ...this.describeTransport(), requested: message.requested }
         return this.post({ type: 'uplink-probe', connectionId: this.connectionId, state })
       }
       case 'disconnect':
-      case 'force-close':
-        return this.closeSocket(message.code, message.reason)
+        this.line?.close(message.code, message.reason)
+        return this.forgetLine()
       case 'recording-start':
         return this.recording.start(message.id)
       case 'recording-ack':
@@ -125,10 +130,8 @@ export class CoreTransWorker {
       case 'detach-audio-port':
         if (this.port?.id === message.portId) this.releasePort()
         return
-      case 'audio-clear':
-        return this.queue.clear()
-      case 'audio-shut':
-        return this.obey('end')
+      case 'audio-gate':
+        return this.moveGate(`page:${message.gate}`)
       case 'audio-diagnostics-begin':
         this.meter.reporter.begin(message.options)
         return
@@ -145,158 +148,128 @@ export class CoreTransWorker {
   }
 
   private isOpen(): boolean {
-    return this.socket?.readyState === SOCKET_OPEN
+    return this.line?.isOpen() ?? false
   }
 
   private bufferedAmount(): number {
-    return this.socket?.bufferedAmount ?? 0
-  }
-
-  private closeSocket(code: number, reason: string): void {
-    try {
-      this.socket?.close(code, reason)
-    } catch {
-      this.socket?.close() // a code or reason that the platform refuses must not keep the line open
-    }
+    return this.line?.bufferedAmount() ?? 0
   }
 
   private connect({ url, requestId, nextConnectionId }: Extract<PageMessage, { type: 'connect' }>): void {
     if (this.isOpen() && this.url === url) {
       return this.post({ type: 'open', requestId, connectionId: this.connectionId, url })
     }
-    this.closeSocket(1000, 'replaced')
-    this.queue.endEvidence()
+    this.line?.close(1000, 'replaced')
+    this.forgetLine()
     this.connection = new ConnectionRecord()
     this.connectionId = nextConnectionId
     this.url = url
-    this.ready = false
-    this.socket = null
-    try {
-      this.socket = this.options.openSocket(url)
-    } catch {
-      // The platform's own words would quote the address, and with it the access token.
-      const failed = { requestId, connectionId: nextConnectionId }
-      this.post({ type: 'error', ...failed })
-      return this.post({ type: 'close', ...failed, code: 1006, reason: '', wasClean: false })
+    this.isCaptureExpected = true
+    const connection = { requestId, connectionId: nextConnectionId }
+    const reportEnd = ({ code, reason, wasClean }: SocketCloseEvent, wasOpen: boolean): void => {
+      if (!wasOpen) this.post({ type: 'error', ...connection })
+      this.post({ type: 'close', ...connection, code, reason, wasClean })
     }
-    this.listen(this.socket, requestId)
+    try {
+      this.line = openServiceSocket({
+        ...LINE_RULES,
+        url,
+        timers: this.options.timers ?? plainTimers,
+        createSocket: this.options.openSocket,
+        onOpen: () => {
+          this.openedConnectionId = nextConnectionId
+          this.post({ type: 'open', ...connection, url })
+          // A page that had given up the connection before this one missed what was said about it.
+          this.reportHealth(this.health)
+        },
+        onText: (text) => this.receiveText(text),
+        onPings: (record) => this.notePings(record),
+        onEnd: (end) => {
+          this.forgetLine()
+          reportEnd(end, end.wasOpen)
+        },
+      })
+    } catch {
+      reportEnd({ code: SOCKET_CLOSE.ABNORMAL, reason: '', wasClean: false }, false)
+    }
   }
 
-  private listen(socket: WebSocket, requestId: number): void {
-    const { connectionId, url } = this
-    /** A socket that has been replaced is heard no more. */
-    const on = <Name extends keyof WebSocketEventMap>(
-      name: Name,
-      react: (event: WebSocketEventMap[Name]) => void,
-    ): void =>
-      socket.addEventListener(name, (event) => {
-        if (this.socket === socket) react(event)
-      })
-
-    on('open', () => {
-      this.openedConnectionId = connectionId
-      this.post({ type: 'open', requestId, connectionId, url })
-      // A page that had given up the connection before this one missed what was said about it.
-      this.reportHealth(this.health)
-    })
-    on('message', ({ data }) => {
-      if (typeof data === 'string') this.receiveText(data)
-    })
-    on('error', () => this.post({ type: 'error', requestId, connectionId }))
-    on('close', ({ code, reason, wasClean }) => {
-      this.queue.endEvidence()
-      this.ready = false
-      this.socket = null
-      this.url = ''
-      this.post({ type: 'close', requestId, connectionId, code, reason: reason || '', wasClean })
-    })
+  private forgetLine(): void {
+    this.queue.endEvidence()
+    this.line = null
+    this.url = ''
+    this.moveGate('lost')
   }
 
   private receiveText(text: string): void {
     const message = inspect(text)
     if (message) {
       this.connection.noteServer(message.action)
-      this.obey(orderOfServer(message))
+      const event = gateEventOf(message)
+      if (event) this.moveGate(event)
     }
     this.post({ type: 'message', connectionId: this.connectionId, data: text })
   }
 
-  private inspectOutgoing({ action, data }: InspectedMessage, isCaptureExpected: boolean): void {
-    const now = Date.now()
-    if (action === 'ping') {
-      const snapshot = this.progress.sample(now, this.capture && this.ready && isCaptureExpected)
-      if (snapshot) this.post({ type: 'realtime-progress', snapshot })
-      return
-    }
+  private notePings(record: Readonly<PingRecord>): void {
+    const { connectionId, gate, isCaptureExpected } = this
+    this.post({ type: 'pings', connectionId, at: performance.now(), record: { ...record } })
+    const snapshot = this.progress.sample(Date.now(), gate === 'open' && isCaptureExpected)
+    if (snapshot) this.post({ type: 'realtime-progress', snapshot })
+  }
+
+  private inspectOutgoing({ action, data }: InspectedMessage): void {
     const control = controlActionOf(action)
     if (!control) return
     if (control === 'start' || control === 'resume') {
-      this.progress.begin(fieldsOf(data).diagnosticContext, now)
+      this.progress.begin(fieldsOf(data).diagnosticContext, Date.now())
     }
     this.connection.noteControl(control)
-    this.obey(orderOfControl(control))
-    if (control === 'start' || control === 'resume') this.isShut = false
+    this.moveGate(control)
   }
 
-  private obey(order: GateOrder | null): void {
-    if (!order || (order === 'run' && this.isShut)) return
-    this.ready = order === 'run'
-    if (order === 'run') {
-      this.capture = true
-      this.queue.notifyTransportAvailable()
-      return
-    }
-    if (order === 'end') {
-      this.capture = false
-      this.isShut = true
-    }
-    // Speech from across a lost connection goes on with the resume; speech from a pause never leaves.
-    if (!this.capture) this.queue.clear()
+  private moveGate(event: GateEvent): void {
+    const before = this.gate
+    const next = gateAfter(before, event)
+    // What was said before somebody paused or ended the task still leaves, ahead of the word that says so.
+    if (before === 'open' && next === 'shut') this.queue.flushShort()
+    this.gate = next
+    if (event === 'running' && next === 'open') this.queue.notifyTransportAvailable()
+    else if (next !== before && FRAME_FATES[next] === 'drop') this.queue.clear()
   }
 
-  private sendText(message: Extract<PageMessage, { type: 'send-text' }>): void {
-    if (typeof message.captionLatency === 'object') this.captionLatency = message.captionLatency
-    if (!this.socket || !this.isOpen()) return
-    const outgoing = inspect(message.payload)
-    if (outgoing) this.inspectOutgoing(outgoing, message.diagnosticCaptureExpected !== false)
-    try {
-      this.socket.send(message.payload)
-      this.reportBufferedAmount()
-    } catch {
-      this.post({ type: 'send-failed' })
-    }
+  private sendText(payload: string): void {
+    if (!this.line || !this.isOpen()) return
+    const outgoing = inspect(payload)
+    if (outgoing) this.inspectOutgoing(outgoing)
+    if (this.line.sendText(payload)) this.reportBufferedAmount()
+    else this.post({ type: 'send-failed' })
   }
 
   /** A frame from the page goes out at once, past gates and queue. */
   private sendBinary(payload: unknown): void {
-    if (!this.socket || !this.isOpen() || !(payload instanceof ArrayBuffer)) {
+    if (!this.line || !this.isOpen() || !(payload instanceof ArrayBuffer)) {
       this.connection.state.binaryRejected += 1
       return
     }
     this.progress.count('capture')
     this.progress.count('output')
-    try {
-      this.socket.send(payload)
+    if (this.line.sendSound(payload)) {
       this.progress.count('uplink')
       this.connection.state.binaryAccepted += 1
       this.reportBufferedAmount()
-    } catch {
+    } else {
       this.connection.state.binaryRejected += 1
       this.post({ type: 'send-failed' })
     }
   }
 
   private sendFrame(frame: ArrayBuffer): boolean {
-    if (!this.socket || !this.isOpen() || !this.ready) return false
-    try {
-      this.socket.send(frame)
-    } catch {
-      this.meter.recordTransportSend(frame, false)
-      return false // the queue keeps the frame and tries again
-    }
-    this.progress.count('uplink')
-    this.meter.recordTransportSend(frame, true)
-    return true
+    if (!this.line || !this.isOpen() || this.gate !== 'open') return false
+    const isSent = this.line.sendSound(frame)
+    if (isSent) this.progress.count('uplink')
+    this.meter.recordTransportSend(frame, isSent)
+    return isSent // the queue keeps a frame that was refused, and tries again
   }
 
   private attachPort(id: number, port: MessagePort): void {
@@ -317,7 +290,7 @@ export class CoreTransWorker {
   }
 
   private takeFrame(frame: RealtimePcmWorkletMessage): void {
-    if (this.capture) {
+    if (FRAME_FATES[this.gate] !== 'drop') {
       this.connection.noteFrame(frame.sequence, frame.captureAudioTimeMs)
       this.progress.count('capture')
       this.progress.count('output')
@@ -331,9 +304,9 @@ export class CoreTransWorker {
     return {
       actual: this.bufferedAmount(),
       actualAt: Date.now(),
-      readyState: this.socket?.readyState ?? SOCKET_CLOSED,
-      ready: this.ready,
-      capture: this.capture,
+      readyState: this.line?.socket.readyState ?? SOCKET_CLOSED,
+      ready: this.gate === 'open',
+      capture: FRAME_FATES[this.gate] !== 'drop',
       port: this.port?.id ?? null,
       ...this.connection.state,
     }
@@ -356,13 +329,7 @@ export class CoreTransWorker {
 
   private sendReport(report: AudioDiagnosticReport): boolean {
     this.post({ type: 'audio-diagnostic', payload: report })
-    if (!this.socket || !this.isOpen()) return false
-    try {
-      this.socket.send(JSON.stringify({ action: 'audio_diagnostic', data: report }))
-      return true
-    } catch {
-      return false // the reporter counts on this answer
-    }
+    return this.line?.sendText(JSON.stringify({ action: 'audio_diagnostic', data: report })) ?? false
   }
 
   private reportObservation(report: AudioObservationReport): void {

@@ -7,11 +7,5 @@ export type {
   WorkerUplinkProbeState,
 } from './messages'
 export { errorTextOf, saysNoResponse } from './serviceError'
-export {
-  CONNECTION_ERROR,
-  CoreTransWorkerTransport,
-  NoSocketError,
-  closedBeforeOpen,
-  coreTransWorkerTransport,
-} from './transport'
+export { CoreTransWorkerTransport, coreTransWorkerTransport } from './transport'
 export type { UplinkDiagnosticState } from './transport'

@@ -1,7 +1,9 @@
 import type { AudioDiagnosticReport, AudioDiagnosticsSession } from '../observation/audioDiagnostics'
 import type { AudioObservationContext } from '../observation/audioObservation'
 import type { CaptionLatencySnapshot } from '../uplink/captionLatency'
+import type { PingRecord } from '@/core/socket'
 import type { UplinkEvidence } from '../uplink/evidence'
+import type { SpeechGate } from '../uplink/gate'
 import type { UplinkHealthState } from '../uplink/health'
 import type { UplinkDrop } from '../uplink/queue'
 
@@ -69,20 +71,17 @@ export interface WorkerProgressSnapshot {
 /** What the page asks of the worker. */
 export type PageMessage =
   | { type: 'connect'; requestId: number; nextConnectionId: number; url: string }
-  | {
-      type: 'send-text'
-      payload: string
-      diagnosticCaptureExpected?: boolean
-      captionLatency: CaptionLatencySnapshot
-    }
+  | { type: 'send-text'; payload: string }
+  /** What only the page knows, for the worker's reports. */
+  | { type: 'page-state'; isCaptureExpected: boolean; captionLatency: CaptionLatencySnapshot }
   | { type: 'send-binary'; payload: ArrayBuffer }
   | { type: 'read-buffered-amount'; connectionId: number }
   | { type: 'uplink-probe'; requested: number }
-  | { type: 'disconnect' | 'force-close'; code: number; reason: string }
+  | { type: 'disconnect'; code: number; reason: string }
   | { type: 'recording-start' | 'recording-ack' | 'recording-stop'; id: number }
   | { type: 'attach-audio-port'; portId: number; port: MessagePort }
   | { type: 'detach-audio-port'; portId: number }
-  | { type: 'audio-clear' | 'audio-shut' }
+  | { type: 'audio-gate'; gate: SpeechGate }
   | { type: 'audio-diagnostics-begin'; options: AudioDiagnosticsSession }
   | { type: 'audio-diagnostics-end' }
   | { type: 'audio-observation-begin'; session: AudioObservationSession }
@@ -92,6 +91,8 @@ export type PageMessage =
 export type WorkerEvent =
   | { type: 'open'; requestId: number; connectionId: number; url: string }
   | { type: 'message'; connectionId: number; data: string }
+  /** `at` is the worker's time of the record. */
+  | { type: 'pings'; connectionId: number; at: number; record: Readonly<PingRecord> }
   | { type: 'error'; requestId: number; connectionId: number }
   | {
       type: 'close'

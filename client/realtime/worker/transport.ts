@@ -1,5 +1,7 @@
 import type { AudioDiagnosticsSession } from '../observation/audioDiagnostics'
-import { captionLatencyProbe } from '../uplink/captionLatency'
+import { NoSocketError } from '@/core/socket'
+import type { CaptionLatencySnapshot } from '../uplink/captionLatency'
+import type { SpeechGate } from '../uplink/gate'
 import { AUDIO_UPLINK_TRANSPORT_HIGH_WATER_BYTES } from '../uplink/pacing'
 import { CHANNEL, untag } from './messages'
 import type { AudioObservationSession, PageMessage, WorkerEvent, WorkerUplinkProbeState } from './messages'
@@ -13,15 +15,18 @@ const WORKER_FAILED = 'WebSocket Worker 运行异常'
 export const CONNECTION_ERROR = 'WebSocket 连接错误'
 export const WORKER_RUNTIME_ERROR = { code: 4003, reason: 'worker_runtime_error' } as const
 
-/** There never was a socket, so no close will follow. */
-export class NoSocketError extends Error {}
-
 export function closedBeforeOpen(code: number, reason: string): Error {
   return new Error(`WebSocket close - code: ${code}, reason: ${reason || 'unknown'}`)
 }
 
 /** What a socket says; the rest is about the worker and its sound. */
-const SOCKET_EVENTS: ReadonlySet<WorkerEvent['type']> = new Set(['open', 'message', 'error', 'close'])
+const SOCKET_EVENTS: ReadonlySet<WorkerEvent['type']> = new Set([
+  'open',
+  'message',
+  'pings',
+  'error',
+  'close',
+])
 
 export type WorkerListener = (event: WorkerEvent) => void
 
@@ -127,11 +132,14 @@ export class CoreTransWorkerTransport {
     })
   }
 
-  sendText(payload: string, diagnosticCaptureExpected?: boolean): boolean {
+  sendText(payload: string): boolean {
     if (!this.isOpen()) return false
-    const captionLatency = captionLatencyProbe.snapshot()
-    this.post({ type: 'send-text', payload, diagnosticCaptureExpected, captionLatency })
+    this.post({ type: 'send-text', payload })
     return true
+  }
+
+  describePage(isCaptureExpected: boolean, captionLatency: CaptionLatencySnapshot): void {
+    if (this.isOpen()) this.post({ type: 'page-state', isCaptureExpected, captionLatency })
   }
 
   sendBinary(payload: ArrayBuffer): boolean {
@@ -176,10 +184,6 @@ export class CoreTransWorkerTransport {
     this.forgetConnections(closedBeforeOpen(1000, reason))
   }
 
-  forceClose(code: number, reason: string): void {
-    if (this.worker && this.open) this.post({ type: 'force-close', code, reason })
-  }
-
   /** Copies the frames that the worker takes from the microphone to the local recording. */
   startRecordingCopy(
     onFrame: RecordingCopyHandlers['onFrame'],
@@ -217,13 +221,9 @@ export class CoreTransWorkerTransport {
     if (this.worker) this.post({ type: 'detach-audio-port', portId })
   }
 
-  clearAudioUplink(): void {
-    if (this.worker) this.post({ type: 'audio-clear' })
-  }
-
-  /** Also lets no more sound in, until the task is started or resumed. */
-  shutAudioUplink(): void {
-    if (this.worker) this.post({ type: 'audio-shut' })
+  /** What becomes of the speech that the worker takes past the page. */
+  setAudioGate(gate: SpeechGate): void {
+    if (this.worker) this.post({ type: 'audio-gate', gate })
   }
 
   beginAudioDiagnostics(options: AudioDiagnosticsSession): boolean {

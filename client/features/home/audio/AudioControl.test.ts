@@ -94,6 +94,20 @@ it('stays paused after a double click on Pause', async () => {
 })
 
 describe('a start', () => {
+  it('shows at once that it is on its way, and is asked for once', async () => {
+    let open = (): void => {}
+    fakeTask.startTransTask.mockReturnValue(new Promise<void>((resolve) => (open = resolve)))
+    const button = screen.find(`[aria-label="${START}"]`)!
+    button.click()
+    button.click()
+    await settle()
+    expect(screen.buttons()).toEqual([SOURCE, `[${START}]`])
+    expect(fakeTask.startTransTask).toHaveBeenCalledOnce()
+    open()
+    await settle()
+    expect(screen.buttons()).toEqual([SOURCE, START])
+  })
+
   it('that lacks an audio source says so and opens the choice', async () => {
     const warning = vi.spyOn(toast, 'warning').mockReturnValue({ close: () => {} })
     const failure = new TransError(TransErrorType.NOT_CHOOSE_DEVICE_WARNING, 'Please select an audio source')

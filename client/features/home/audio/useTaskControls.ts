@@ -17,6 +17,8 @@ import { presentationPort } from '../ports'
 
 export interface TaskControls {
   startRecording(): Promise<void>
+  /** Start was pressed, and the microphone may still have to be opened. */
+  isStarting: Ref<boolean>
   handlePauseOrResume(click?: MouseEvent): Promise<void>
   handleStop(): void
   /** iOS asks once before speech goes to the service. */
@@ -38,6 +40,7 @@ export function useTaskControls({ onStartPressed, retryAudio }: TaskControlsOpti
   const ui = useUiStore()
   const { handleTransError } = useTransErrorHandler()
   const showAiDataConsentModal = ref(false)
+  const isStarting = ref(false)
 
   async function attempt(step: () => Promise<unknown>): Promise<void> {
     try {
@@ -65,13 +68,16 @@ export function useTaskControls({ onStartPressed, retryAudio }: TaskControlsOpti
   }
 
   async function startTask(): Promise<void> {
+    if (isStarting.value) return
     const wasSignedIn = auth.isAuthenticated
+    isStarting.value = true
     await attempt(async () => {
       if (!(await settleBroadcast())) return
       if (wasSignedIn) await retryAudio()
       console.log('[AudioControl] starting with', audio.getAudioState)
       await task.startTransTask()
     })
+    isStarting.value = false
     // A start that had got further has offered the sign-in itself.
     if (wasSignedIn && !auth.isAuthenticated && !ui.showLoginModal) askToSignInAgain()
   }
@@ -108,6 +114,7 @@ export function useTaskControls({ onStartPressed, retryAudio }: TaskControlsOpti
 
   return {
     startRecording,
+    isStarting,
     handlePauseOrResume,
     handleStop: () => {
       ui.showStopTransConfirmModal = true

@@ -8,9 +8,7 @@ type Task = Pick<ReturnType<typeof useTransRecordStore>, 'taskStatus' | 'isActio
 export function getTaskActions({ taskStatus: status, isActioningStatus, staysPaused }: Task): DuoAction[] {
   const enabled = !isActioningStatus
   if (status === 'idle' || status === 'starting') {
-    return [
-      { id: 'start', title: t('audioControl.startTranslation'), enabled, loading: status === 'starting' },
-    ]
+    return [{ id: 'start', title: t('audioControl.startTranslation'), enabled, loading: isActioningStatus }]
   }
   const turn = staysPaused
     ? { id: 'resume', title: t('audioControl.resumeTranslation') }

@@ -1,3 +1,4 @@
+import { sleep } from '@shared/util/time'
 import {
   useAccountContextStore,
   useAuthStore,
@@ -11,6 +12,7 @@ import {
   trackUserSignedUp,
 } from '@/core/analytics'
 import { awaitDeferredSetup } from '@/core/deferredSetup'
+import { meetingPort } from '@/core/meeting'
 import { hasPrivacyConsent, isHarnessMode, isIosApp } from '@/core/platform'
 import { useVersionStore } from '@/core/versions'
 import { useOnboardingStore } from '@/features/onboarding'
@@ -19,8 +21,10 @@ import { useNotificationStore } from '../notifications/store'
 import { reportDistributionChannel } from './distributionChannel'
 import { logFailure } from './logFailure'
 
+const ASK_AGAIN_MS = { first: 2000, longest: 60_000 }
+
 export interface AfterSignIn {
-  /** Everything that waits for a signed-in user. Ends early when another account takes over. */
+  /** Everything that waits for a signed-in user. What is left is dropped when another account takes over. */
   welcomeUser(isFromLogin: boolean): Promise<void>
   /** Names version, way of installation and user to monitoring and analytics. */
   reportClient(): Promise<void>
@@ -44,8 +48,19 @@ export function useAfterSignIn(): AfterSignIn {
       nativeAppVersion: version.appVersionName,
       nativeAppVersionCode: version.appVersionCode,
       versionDisplay: version.versionStrFull,
-      userName: auth.user ? String(auth.user.id) : null,
+      userName: auth.userId,
     })
+  }
+
+  const loadUser = (): Promise<unknown> => auth.getUserInfo().catch(logFailure('loading the user'))
+
+  /** The credential says who is signed in; what the screens tell of them may come later. */
+  async function askForUserAgain(isCurrent: () => boolean): Promise<void> {
+    const { first, longest } = ASK_AGAIN_MS
+    for (let pauseMs = first; !auth.user && isCurrent(); pauseMs = Math.min(2 * pauseMs, longest)) {
+      await sleep(pauseMs)
+      if (isCurrent()) await loadUser()
+    }
   }
 
   async function introduce({ id, role, createTime }: UserInfo, isCurrent: () => boolean): Promise<void> {
@@ -66,25 +81,31 @@ export function useAfterSignIn(): AfterSignIn {
     if (task.speechShareModeEnabled) await task.checkSpeechShareResumableOnOpen()
   }
 
+  /** Covers nothing that runs: a later return to the home screen asks again. */
+  async function lookForInvitations(): Promise<void> {
+    if (!meetingPort.isInMeeting()) await invitations.checkPendingInvitations(true)
+  }
+
   async function welcomeUser(isFromLogin: boolean): Promise<void> {
     const owner = auth.identityKey
     const isCurrent = (): boolean => owner !== null && auth.identityKey === owner
-    const steps = [
-      () => auth.getUserInfo().catch(logFailure('loading the user')),
-      () => auth.user && introduce(auth.user, isCurrent),
-      () => auth.user && onboarding.followSignIn(auth.user.id, isFromLogin),
-      askForTracking,
-      () => account.fetchAccountContexts().catch(logFailure('loading the workspaces')),
-      () => reportClient().catch(logFailure('the report of the installation')),
-      () => isHarnessMode() || notifications.loadNotifications(true),
-      // Once for a sign-in: these steps run again at every return to the home screen.
-      () => invitations.wasChecked() || invitations.checkPendingInvitations(true),
-      offerUnfinishedTask,
-    ]
-    for (const step of steps) {
-      if (!isCurrent()) return
-      await step()
-    }
+    /** A step that fails or is never answered holds up only those that need it. */
+    const after = (before: Promise<unknown>, what: string, step: () => unknown): Promise<unknown> =>
+      before.then(() => (isCurrent() ? step() : undefined)).catch(logFailure(what))
+
+    const signIn = Promise.resolve()
+    const userAsked = after(signIn, 'loading the user', loadUser)
+    const userKnown = after(userAsked, 'loading the user', () => askForUserAgain(isCurrent))
+    const workspaces = after(signIn, 'loading the workspaces', account.fetchAccountContexts)
+    await Promise.all([
+      after(userKnown, 'analytics', () => auth.user && introduce(auth.user, isCurrent)),
+      after(userAsked, 'the import', () => onboarding.followSignIn(isFromLogin)),
+      after(userAsked, 'the request for tracking', askForTracking),
+      after(userAsked, 'the report of the installation', reportClient),
+      after(signIn, 'loading the notices', () => isHarnessMode() || notifications.loadNotifications(true)),
+      after(signIn, 'looking for invitations', lookForInvitations),
+      after(workspaces, 'offering the unfinished task', offerUnfinishedTask),
+    ])
   }
 
   return { welcomeUser, reportClient }

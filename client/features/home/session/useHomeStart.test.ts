@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { nextTick } from 'vue'
 import {
   useAccountContextStore,
@@ -6,6 +6,8 @@ import {
   useEnterpriseInvitationStore,
   type UserInfo,
 } from '@/core/account'
+import { meetingPort } from '@/core/meeting'
+import { connectPort } from '@/core/port'
 import { fakeService, ok, tokenOf } from '@/core/http/testing/fakeService'
 import { useOnboardingStore } from '@/features/onboarding'
 import { useUserTimeCreditStore } from '@/realtime/usage'
@@ -13,11 +15,13 @@ import { fakeTask } from '../testing/fakeTask'
 import { draw, type Screen } from '../testing/screen'
 import { useHomeStart } from './useHomeStart'
 
-const { reported, tell } = vi.hoisted(() => {
+const { reported, tell, vendor } = vi.hoisted(() => {
   const reported: string[] = []
+  /** What analytics waits for before it knows the user. */
+  const vendor = { script: Promise.resolve() }
   const nameOf = (who: unknown) => (typeof who === 'object' ? (who as { id: number }).id : who)
   const tell = (what: string) => async (who?: unknown) => void reported.push(`${what} ${nameOf(who)}`)
-  return { reported, tell }
+  return { reported, tell, vendor }
 })
 
 vi.mock(import('@/realtime/task'), async (original) => ({
@@ -30,7 +34,7 @@ vi.mock(import('vue-router'), async (original) => ({
 }))
 vi.mock(import('@/core/analytics'), async (original) => ({
   ...(await original()),
-  identifyAnalyticsUser: tell('identify'),
+  identifyAnalyticsUser: (who: unknown) => vendor.script.then(() => tell('identify')(who)),
   attachOnboardingFunnelUser: tell('onboarding of') as never,
   trackUserSignedUp: tell('signed up:'),
   resetPostHogUser: () => void reported.push('forget'),
@@ -45,6 +49,7 @@ const waiting = new Map<number, () => void>()
 
 beforeEach(async () => {
   reported.length = 0
+  vendor.script = Promise.resolve()
   fakeService(ok([]))
   vi.spyOn(console, 'log').mockImplementation(() => {})
   screen = await draw({
@@ -54,14 +59,12 @@ beforeEach(async () => {
     },
   })
   const auth = useAuthStore()
-  const getUserInfo = async (): Promise<UserInfo> => {
-    const id = Number(JSON.parse(atob(auth.token!.split('.')[1]!)).id)
+  waiting.clear()
+  loadUserBy(async () => {
+    const id = Number(auth.userId)
     await new Promise<void>((resolve) => waiting.set(id, resolve))
-    const user = { id } as UserInfo
-    auth.user = user
-    return user
-  }
-  Object.assign(auth, { getUserInfo })
+    auth.user = { id } as UserInfo
+  })
   Object.assign(useAccountContextStore(), { fetchAccountContexts: async () => {} })
   Object.assign(useEnterpriseInvitationStore(), { checkPendingInvitations: async () => {} })
 })
@@ -69,6 +72,8 @@ afterEach(() => {
   screen.close()
   vi.restoreAllMocks()
 })
+
+const loadUserBy = (getUserInfo: () => Promise<unknown>) => Object.assign(useAuthStore(), { getUserInfo })
 
 async function become(id: number | null, isNew = false): Promise<void> {
   const token = id && tokenOf({ id, region: 'global' })
@@ -84,10 +89,10 @@ const answer = async (id: number): Promise<void> => {
 it('introduces every account, also one that replaces another, and new users as such', async () => {
   await become(1, true)
   await answer(1)
-  expect(reported.splice(0)).toEqual(['identify 1', 'onboarding of 1', 'signed up: 1', 'installed for 1'])
+  expect(reported.splice(0)).toEqual(['installed for 1', 'identify 1', 'onboarding of 1', 'signed up: 1'])
   await become(2)
   await answer(2)
-  expect(reported.splice(0)).toEqual(['forget', 'identify 2', 'onboarding of 2', 'installed for 2'])
+  expect(reported.splice(0)).toEqual(['forget', 'installed for 2', 'identify 2', 'onboarding of 2'])
   await become(null)
   expect(reported).toEqual(['forget'])
 })
@@ -101,15 +106,51 @@ it('says nothing about an account whose answer comes after the next has taken ov
   expect(reported).not.toContain('installed for 1')
 })
 
-it('goes on to the workspaces and invitations when the user could not be loaded', async () => {
+it.each<[string, () => void]>([
+  ['the user can’t be loaded', () => loadUserBy(() => Promise.reject(new Error('unreachable')))],
+  ['the analytics host never answers', () => (vendor.script = new Promise(() => {}))],
+])('goes on with everything else while %s', async (_, hinder) => {
   const asked: string[] = []
   const ask = (what: string) => async () => void asked.push(what)
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  Object.assign(useAuthStore(), { getUserInfo: () => Promise.reject(new Error('unreachable')) })
+  loadUserBy(async () => void (useAuthStore().user = { id: 1 } as UserInfo))
+  hinder()
   Object.assign(useAccountContextStore(), { fetchAccountContexts: ask('workspaces') })
   Object.assign(useEnterpriseInvitationStore(), { checkPendingInvitations: ask('invitations') })
+  Object.assign(useOnboardingStore(), { followSignIn: ask('import') })
   await become(1)
-  await vi.waitFor(() => expect(asked).toEqual(['workspaces', 'invitations']))
+  await vi.waitFor(() => expect(asked.toSorted()).toEqual(['import', 'invitations', 'workspaces']))
+})
+
+it('asks for the user until there is an answer, and introduces them then', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const tries = [2000, 4000]
+  const load = vi.fn<() => Promise<void>>(async () => {
+    if (load.mock.calls.length <= tries.length) throw new Error('unreachable')
+    useAuthStore().user = { id: 1 } as UserInfo
+  })
+  loadUserBy(load)
+  await become(1)
+  for (const pauseMs of tries) await vi.advanceTimersByTimeAsync(pauseMs)
+  expect(reported).toContain('identify 1')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(load).toHaveBeenCalledTimes(3)
+})
+
+it('looks for invitations at every return, but not over a running task', async () => {
+  const check = vi.fn<() => Promise<void>>(async () => {})
+  Object.assign(useEnterpriseInvitationStore(), { checkPendingInvitations: check })
+  let isInMeeting = true
+  connectPort(meetingPort, { isInMeeting: () => isInMeeting })
+  onTestFinished(() => connectPort(meetingPort, { isInMeeting: () => false }))
+  await become(1)
+  await vi.waitFor(() => expect(waiting.has(1)).toBe(true))
+  expect(check).not.toHaveBeenCalled()
+  isInMeeting = false
+  await become(2)
+  await vi.waitFor(() => expect(check).toHaveBeenCalledOnce())
 })
 
 it('asks what is left when the onboarding closes after a sign-in, before which there was no header', async () => {

@@ -1,13 +1,9 @@
-import { nextTick, onMounted, watch } from 'vue'
-import { useRouter } from 'vue-router'
-import { isSameId, useAccountContextStore, useAuthStore } from '@/core/account'
+import { onMounted, watch } from 'vue'
+import { useAuthStore } from '@/core/account'
 import { useUiStore } from '@/core/ui'
 import { ensurePostHogInitialized, resetPostHogUser } from '@/core/analytics'
-import { useUserConfigStore } from '@/core/config'
 import { bindExperiment, flushExperiment, recordExperiment } from '@/core/flags'
 import { isHarnessMode, isIosApp } from '@/core/platform'
-import { getCurrentRegion } from '@/core/region'
-import { RouteName } from '@/core/routes'
 import { useVersionStore } from '@/core/versions'
 import { useOnboardingStore } from '@/features/onboarding'
 import { useTransRecordStore } from '@/realtime/task'
@@ -15,19 +11,18 @@ import { useUserTimeCreditStore } from '@/realtime/usage'
 import { useNotificationStore } from '../notifications/store'
 import { logFailure } from './logFailure'
 import { useAfterSignIn } from './useAfterSignIn'
+import { useEndedTask } from './useEndedTask'
 
 /** What the screen does once it stands, after every sign-in, and when a task has ended. */
 export function useHomeStart(): void {
   const auth = useAuthStore()
-  const account = useAccountContextStore()
   const notifications = useNotificationStore()
   const onboarding = useOnboardingStore()
   const task = useTransRecordStore()
   const ui = useUiStore()
   const usage = useUserTimeCreditStore()
-  const userConfig = useUserConfigStore()
   const version = useVersionStore()
-  const router = useRouter()
+  const followTask = useEndedTask()
   const accountKey = (): string | null => auth.identityKey
   const { welcomeUser, reportClient } = useAfterSignIn()
   const welcome = (isFromLogin: boolean): void =>
@@ -42,21 +37,6 @@ export function useHomeStart(): void {
   async function askForAnnouncements(): Promise<void> {
     await version.initVersionInfo()
     if (!isHarnessMode()) await Promise.all([version.checkUpdate(), notifications.loadNotifications(true)])
-  }
-
-  /** Back to the workspace that the task ran in, and on to its record. */
-  async function followTask(taskId: string | number, accountId: string | number | null): Promise<void> {
-    if (accountId === null) account.switchToPersonal()
-    else account.switchToEnterprise(accountId)
-    if (!userConfig.config.global.autoOpenRecordsAfterTask || !router.hasRoute(RouteName.TRANS_TASK)) return
-    // A workspace that another window chose during the task takes over now, and has no such record.
-    await nextTick()
-    if (!isSameId(account.currentEnterpriseAccountId, accountId)) return
-    await router.push({
-      name: RouteName.TRANS_TASK,
-      params: { region: getCurrentRegion() },
-      query: { id: taskId, tab: 'summary', from: 'translation-end' },
-    })
   }
 
   onMounted(() => {

@@ -3,7 +3,8 @@ import { isRecord } from '@shared/util/record'
 import { realtimeObservation } from '@/core/diagnostics'
 import type { DiagnosticFields } from '@/core/diagnostics'
 import { parseUrl } from '@shared/util/url'
-import type { HeartbeatRecord } from '../heartbeat'
+import type { PingRecord } from '@/core/socket'
+import type { HeardMessages } from '../lineRecord'
 import { clearWebsocketDiagnosticContext, setWebsocketDiagnosticContext } from './reports'
 
 /** Names one attempt to connect, for the service and for monitoring. */
@@ -20,9 +21,10 @@ export function getWsEndpointPath(url: string | null): string | null {
 
 export interface ConnectionReading {
   url: string | null
-  heard: Readonly<HeartbeatRecord>
+  messages: HeardMessages
+  pings: Readonly<PingRecord>
   socket: WebSocket | null
-  /** The heartbeat's clock. */
+  /** By the clock of the times in the records. */
   now: number
 }
 
@@ -57,7 +59,7 @@ export function createWebsocketConnectionDiagnostics(
   }
 
   function getProperties(givenSocket?: WebSocket | null): DiagnosticFields {
-    const { url, heard, socket: currentSocket, now } = readState()
+    const { url, messages, pings, socket: currentSocket, now } = readState()
     const socket = givenSocket ?? currentSocket
     const age = (at: number | null): number | null => (at === null ? null : Math.round(now - at))
     return {
@@ -65,18 +67,18 @@ export function createWebsocketConnectionDiagnostics(
       connection_sequence: sequence,
       ws_endpoint_path: getWsEndpointPath(url) ?? endpointPath,
       connection_age_ms: age(openedAt),
-      last_server_message_age_ms: age(heard.lastServerMessageAt),
-      last_server_message_action: heard.lastServerMessageAction,
-      last_business_message_age_ms: age(heard.lastBusinessMessageAt),
-      last_business_message_action: heard.lastBusinessMessageAction,
-      last_pong_age_ms: age(heard.lastPongAt),
-      last_ping_age_ms: age(heard.lastPingAt),
-      pending_ping_age_ms: age(heard.pendingPingAt),
-      last_pong_rtt_ms: heard.lastRoundTripMs === null ? null : Math.round(heard.lastRoundTripMs),
-      server_message_count_since_open: heard.serverMessages,
-      business_message_count_since_open: heard.businessMessages,
-      ping_count_since_open: heard.pings,
-      pong_count_since_open: heard.pongs,
+      last_server_message_age_ms: age(messages.lastServerMessageAt),
+      last_server_message_action: messages.lastServerMessageAction,
+      last_business_message_age_ms: age(messages.lastBusinessMessageAt),
+      last_business_message_action: messages.lastBusinessMessageAction,
+      last_pong_age_ms: age(pings.lastAnswerAt),
+      last_ping_age_ms: age(pings.lastSentAt),
+      pending_ping_age_ms: age(pings.askedAt),
+      last_pong_rtt_ms: pings.roundTripMs === null ? null : Math.round(pings.roundTripMs),
+      server_message_count_since_open: messages.serverMessages,
+      business_message_count_since_open: messages.businessMessages,
+      ping_count_since_open: pings.sent,
+      pong_count_since_open: pings.answered,
       socket_ready_state: socket?.readyState ?? null,
       socket_buffered_amount: socket?.bufferedAmount ?? null,
     }

@@ -31,7 +31,6 @@ export async function openBenchSound({ model, ...options }: BenchSoundOptions): 
     activeModel: () => model,
     languagePairs: () => ['en-zh', 'zh-en'],
     refreshFeatureFlags: async () => {},
-    isReconnecting: () => false,
     onSoundLost: () => {},
   })
   sound.receiveFrames()

@@ -31,8 +31,8 @@ const SOCKET = {
   getBufferedAmount: () => 0,
   getUplinkDiagnosticState: () => ({}),
   getDiagnosticProperties: () => ({}),
-  clearWorkerAudioUplink: () => {},
-  shutWorkerAudioUplink: () => {},
+  getSoundDelayMs: () => 0,
+  setAudioGate: () => {},
   setWorkerSoundLossListener: () => {},
   isWorkerTransportEnabled: () => false,
   beginWorkerAudioObservation: () => false,
@@ -42,8 +42,8 @@ const SOCKET = {
 }
 
 export async function runFrameBench(): Promise<FrameBenchResult> {
-  const { now: wallClock } = Date
-  const begunAt = wallClock()
+  const clock = performance.now.bind(performance)
+  const begunAt = clock()
   const recording: Int16Array[] = []
   const deliver = await openBenchSound({
     model: '1.1',
@@ -67,21 +67,21 @@ export async function runFrameBench(): Promise<FrameBenchResult> {
 
   function timeRound(): number {
     const frames = Array.from({ length: FRAMES_A_ROUND }, makeSound)
-    const begin = performance.now()
+    const begin = clock()
     for (const frame of frames) capture(frame)
-    const cost = (performance.now() - begin) / FRAMES_A_ROUND
+    const cost = (clock() - begin) / FRAMES_A_ROUND
     if (recording.length !== FRAMES_A_ROUND) throw new Error('frames were lost')
     recording.length = 0
     return cost
   }
 
-  // The uplink is paced by the wall clock, so it has to run as fast as the sound does here.
-  Date.now = () => begunAt + captured * FRAME_MS
+  // The uplink is paced by the clock, so it has to run as fast as the sound does here.
+  performance.now = () => begunAt + captured * FRAME_MS
   try {
     const costs = Array.from({ length: WARM_UP_ROUNDS + ROUNDS }, timeRound).slice(WARM_UP_ROUNDS)
     // Of the quicker rounds: whatever else the machine does can only add to a round.
     return { costMs: costs.toSorted((a, b) => a - b)[ROUNDS / 5]! }
   } finally {
-    Date.now = wallClock
+    performance.now = clock
   }
 }

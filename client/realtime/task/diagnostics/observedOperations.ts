@@ -4,10 +4,9 @@ import { copyRealtimeDiagnosticCause, realtimeObservation, startResumeDiagnostic
 import type { TaskLifecycleObserver } from '../../socket/diagnostics/lifecycleObserver'
 import type { TaskLifecycleStage } from '../../socket/diagnostics/lifecycleRecord'
 import type { WebsocketClient } from '../../socket/useWebsocket'
+import type { TransError } from '../feedback/errors'
 import type { ResumeTrace } from '../lifecycle/resume'
 import type { TaskState } from '../state'
-import type { TaskControl } from '../taskControl'
-import type { TaskControlOptions } from '../taskParts'
 import type {
   KeywordResumeMode,
   PauseTaskOptions,
@@ -18,12 +17,31 @@ import type {
 
 type AudioStore = ReturnType<typeof useAudioStreamStore>
 
+export interface TaskObserver {
+  stage(operation: 'start' | 'stop', stage: string): void
+  recordError(operation: 'start' | 'stop', error: unknown): void
+  beginResume(reason: string): ResumeTrace
+  copyCause(from: unknown, to: TransError): void
+}
+
+export interface UnobservedOperations {
+  startTransTask(options?: StartTaskOptions, record?: AudioOperationRecord): Promise<false | void>
+  pauseTransTask(options?: PauseTaskOptions): Promise<true>
+  resumeTransTask(
+    mode: KeywordResumeMode,
+    operation: ResumeOperation,
+    reason?: string,
+    record?: AudioOperationRecord,
+  ): Promise<boolean>
+  stopTransTask(options?: StopTaskOptions): Promise<void>
+}
+
 export function createTaskObserver(
   task: TaskState,
   audio: AudioStore,
   socket: Pick<WebsocketClient, 'clientConnectionId'>,
   lifecycle: TaskLifecycleObserver,
-): TaskControlOptions<AudioOperationRecord>['observer'] {
+): TaskObserver {
   function beginResume(reason: string): ResumeTrace {
     realtimeObservation.ensureResumeAttempt()
     const operation = startResumeDiagnostic(task.currentTaskId.value, task.taskStatus.value, reason)
@@ -53,7 +71,7 @@ export function observeOperations(
   task: TaskState,
   audio: AudioStore,
   lifecycle: TaskLifecycleObserver,
-  control: TaskControl<AudioOperationRecord>,
+  operations: UnobservedOperations,
 ) {
   function observed<T>(name: string, run: (record?: AudioOperationRecord) => Promise<T>): Promise<T> {
     const readState = () => ({ ...audio.audioObservationState(), task: task.taskStatus.value })
@@ -63,17 +81,17 @@ export function observeOperations(
   return {
     startTransTask: (options?: StartTaskOptions): Promise<false | void> =>
       lifecycle.observe('start', () =>
-        observed('task_start', (record) => control.startTransTask(options, record)),
+        observed('task_start', (record) => operations.startTransTask(options, record)),
       ),
     pauseTransTask: (options?: PauseTaskOptions): Promise<true> =>
-      observed('task_pause', () => control.pauseTransTask(options)),
+      observed('task_pause', () => operations.pauseTransTask(options)),
     resumeTransTask: (
       mode: KeywordResumeMode = 'refresh',
       operation: ResumeOperation = 'task_resume',
       reason?: string,
     ): Promise<boolean> =>
-      observed(operation, (record) => control.resumeTransTask(mode, operation, reason, record)),
+      observed(operation, (record) => operations.resumeTransTask(mode, operation, reason, record)),
     stopTransTask: (options?: StopTaskOptions): Promise<void> =>
-      lifecycle.observe('stop', () => observed('task_stop', () => control.stopTransTask(options))),
+      lifecycle.observe('stop', () => observed('task_stop', () => operations.stopTransTask(options))),
   }
 }

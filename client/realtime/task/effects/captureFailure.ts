@@ -15,8 +15,6 @@ export interface CaptureFailureOptions {
   notices: TaskNotices
   pipeline(): string
   pauseTransTask(request: PauseTaskOptions): Promise<unknown>
-  quiet(): void
-  isReconnecting(): boolean
   pauseCapture(): void
 }
 
@@ -33,7 +31,7 @@ export function createCaptureFailure(options: CaptureFailureOptions): (error: un
   return async function handleCaptureFailure(error) {
     if (task.taskStatus.value !== 'running') {
       // It was left on for the reconnection, which opens it anew.
-      if (options.isReconnecting()) options.pauseCapture()
+      if (task.isReconnecting()) options.pauseCapture()
       return
     }
     const properties = {
@@ -47,7 +45,6 @@ export function createCaptureFailure(options: CaptureFailureOptions): (error: un
       console.error('[TransRecord] pausing after a capture failure failed:', failure)
       if (task.taskStatus.value === 'running') {
         task.moveTo('paused')
-        options.quiet()
         options.connection.close(REASON)
       }
     }

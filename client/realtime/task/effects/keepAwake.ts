@@ -1,4 +1,6 @@
 /** A phone's screen stays on while a task runs. */
+import { reconcile } from '@shared/util/reconcile'
+import { withinTime } from '@shared/util/time'
 import { phonePlugin } from '@/core/platform'
 import type { TaskStatus } from '../types'
 
@@ -9,39 +11,32 @@ interface KeepAwakePlugin {
   allowSleep(): Promise<unknown>
 }
 
+/** A request that the phone never answers must not hold up the next. */
+const ANSWER_WITHIN_MS = 5000
+
 export const needsScreen = (status: TaskStatus): boolean => status !== 'idle' && status !== 'paused'
 
 export function createKeepAwake(findPlugin = () => phonePlugin<KeepAwakePlugin>('KeepAwake')) {
-  let newest = 0
   let isSupported: boolean | null = null
+  /** Null while nobody knows it: before the first question, and after a request that may have failed. */
   let isAwake: boolean | null = null
 
-  async function read(question: Promise<boolean>): Promise<boolean> {
-    try {
-      return await question
-    } catch (error) {
-      console.warn('[KeepAwake]', error)
-      return false
-    }
+  async function change(plugin: KeepAwakePlugin, wanted: boolean, signal: AbortSignal): Promise<void> {
+    isSupported ??= (await withinTime(ANSWER_WITHIN_MS, plugin.isSupported())).isSupported
+    if (!isSupported || signal.aborted) return
+    isAwake ??= (await withinTime(ANSWER_WITHIN_MS, plugin.isKeptAwake())).isKeptAwake
+    if (isAwake === wanted || signal.aborted) return
+    isAwake = null
+    await withinTime(ANSWER_WITHIN_MS, wanted ? plugin.keepAwake() : plugin.allowSleep())
+    isAwake = wanted
   }
 
-  async function ask(plugin: KeepAwakePlugin, wanted: boolean, isNewest: () => boolean): Promise<void> {
-    isSupported ??= await read(plugin.isSupported().then((answer) => answer.isSupported))
-    if (!isSupported || !isNewest()) return
-    isAwake ??= await read(plugin.isKeptAwake().then((answer) => answer.isKeptAwake))
-    if (isAwake === wanted || !isNewest()) return
-    await (wanted ? plugin.keepAwake() : plugin.allowSleep())
-    if (isNewest()) isAwake = wanted
-  }
+  const wishes = reconcile(async (wanted: boolean, signal) => {
+    const plugin = findPlugin()
+    if (plugin) await change(plugin, wanted, signal)
+  })
 
   return function setKeptAwake(wanted: boolean): void {
-    newest += 1
-    const own = newest
-    const plugin = findPlugin()
-    if (!plugin) {
-      isAwake = null
-      return
-    }
-    ask(plugin, wanted, () => own === newest).catch((error: unknown) => console.warn('[KeepAwake]', error))
+    wishes.wish(wanted).catch((error: unknown) => console.warn('[KeepAwake]', error))
   }
 }

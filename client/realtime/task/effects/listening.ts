@@ -1,25 +1,21 @@
-/**
- * Sound is kept for the service only while the task runs or is on its way there. However that ends,
- * what waits is forgotten and nothing more gets in.
- */
+/** A paused task neither listens nor speaks. */
 import { watch } from 'vue'
 import type { TaskState } from '../state'
-import { ACTIVE_TASK_STATUSES } from '../status'
 
 export interface ListeningOptions {
   task: TaskState
-  isReconnecting(): boolean
-  shutUplink(): void
   pauseCapture(): void
+  pauseSpeech(): void
 }
 
-export function watchListening({ task, isReconnecting, shutUplink, pauseCapture }: ListeningOptions): void {
+export function watchListening({ task, ...options }: ListeningOptions): void {
+  const isPaused = (): boolean => task.taskStatus.value === 'paused'
+
+  watch(isPaused, (isNow) => isNow && options.pauseSpeech(), { flush: 'sync' })
+  // A line that is being replaced will deliver what the microphone hears meanwhile.
   watch(
-    () => ACTIVE_TASK_STATUSES.has(task.taskStatus.value) || isReconnecting(),
-    (isListening) => {
-      if (isListening) return
-      shutUplink()
-      if (task.taskStatus.value === 'paused') pauseCapture()
-    },
+    () => isPaused() && task.speechGate.value !== 'holding',
+    (isResting) => isResting && options.pauseCapture(),
+    { flush: 'sync' },
   )
 }

@@ -15,18 +15,17 @@ const NOTICE_MS = 10_000
 export interface SpeechLossOptions {
   task: TaskState
   notices: TaskNotices
-  isReconnecting(): boolean
   /** Age of the oldest ping that the task's last connection has not answered. */
   unansweredMs(): number
 }
 
-export function createSpeechLoss({ task, notices, isReconnecting, unansweredMs }: SpeechLossOptions) {
+export function createSpeechLoss({ task, notices, unansweredMs }: SpeechLossOptions) {
   const isUntold = ref(false)
-  /** Before the task runs, or runs again after a pause, nobody expects to be heard. */
-  let isExpected = false
+  /** What is lost a moment after the gate has shut was said before. */
+  let wasOpen = false
 
   function note(): void {
-    if (isExpected) isUntold.value = true
+    if (wasOpen) isUntold.value = true
   }
 
   /** Answers whether there was a loss to tell. */
@@ -40,16 +39,16 @@ export function createSpeechLoss({ task, notices, isReconnecting, unansweredMs }
   }
 
   watch(
-    task.taskStatus,
-    (status) => {
-      if (status === 'running') isExpected = true
-      if (status === 'starting' || (status === 'resuming' && !isReconnecting())) isExpected = false
+    task.speechGate,
+    (gate) => {
+      if (gate === 'open') wasOpen = true
+      if (gate === 'expecting') wasOpen = false
     },
     { flush: 'sync' },
   )
   // Each phase clears the notices of the one before, so this waits for a phase that lasts.
   watch(
-    () => isUntold.value && !isActioning(task.taskStatus.value) && !isReconnecting(),
+    () => isUntold.value && !isActioning(task.taskStatus.value) && !task.isReconnecting(),
     (isDue) => isDue && tell(),
   )
 
@@ -59,7 +58,7 @@ export function createSpeechLoss({ task, notices, isReconnecting, unansweredMs }
     /** Who signs out has ended the task: what was still on its way is no news, now or a moment later. */
     forget(): void {
       isUntold.value = false
-      isExpected = false
+      wasOpen = false
     },
     /** Sound was thrown away before it was sent. */
     noteDiscarded(audioMs: number): void {
@@ -71,5 +70,3 @@ export function createSpeechLoss({ task, notices, isReconnecting, unansweredMs }
     },
   }
 }
-
-export type SpeechLoss = ReturnType<typeof createSpeechLoss>

@@ -17,7 +17,6 @@ export interface StatusEffectsOptions {
   keywords: Pick<KeywordAssistantPort, 'taskId' | 'activate' | 'endInteraction'>
   observeStatus(status: TaskStatus, before: TaskStatus): void
   setKeptAwake(wanted: boolean): void
-  isReconnecting(): boolean
   dialogs: Pick<TaskDialogs, 'isPauseExplained' | 'closePauseReasons' | 'closeStopConfirmation'>
   /** A task without an id can't go on. */
   dropOrphan(): void
@@ -66,8 +65,9 @@ export function watchStatusEffects(options: StatusEffectsOptions): void {
       }
       const taskId = currentTaskId.value
       if (status === 'running' && taskId !== null && keywords.taskId() === taskId) keywords.activate(taskId)
-      // A lost connection, a lost microphone and a failed resume are no success, and have their own words.
-      const isSetback = before === 'resuming' || options.isReconnecting() || dialogs.isPauseExplained()
+      // A lost connection, a lost microphone, a failed resume or stop are no success, and have their own words.
+      const isSetback =
+        before === 'resuming' || before === 'stopping' || task.isReconnecting() || dialogs.isPauseExplained()
       if (status === 'paused' && before !== undefined && !isSetback)
         notices.success('transRecord.pauseRecording', 'pause')
     },

@@ -12,6 +12,7 @@ import type { KeywordAssistantPort } from '../ports'
 import { taskIdOf } from '../requests/response'
 import type { AudioEvidence } from '../sound/audioEvidence'
 import type { TaskState } from '../state'
+import { answerTo } from '../status'
 import type { PauseTaskOptions } from '../types'
 import type { TaskConnection } from './connection'
 
@@ -25,11 +26,12 @@ export interface PauseOptions {
   startPauseTimeout(): void
   /** Neither microphone nor speech. */
   quiet(): void
+  /** What was said just before the press still leaves. */
+  sendWaitingSound(): void
   evidence: AudioEvidence
   phone: PhoneTaskAudioPort
   keywords: Pick<KeywordAssistantPort, 'suspend' | 'endInteraction'>
   cancelAutoReconnect(): void
-  clearUplink(): void
   reportPauseReason(reason: string, properties?: Record<string, unknown>): void
   handleError(message: string): void
 }
@@ -37,11 +39,10 @@ export interface PauseOptions {
 export function createPauseTimeout(options: {
   timers: Timers
   task: TaskState
-  quiet(): void
   noteUnconfirmedSound(): void
   reportPauseReason(reason: string): void
 }) {
-  const { task, quiet, reportPauseReason } = options
+  const { task, reportPauseReason } = options
   const limit = createPhaseLimit(task, options.timers)
 
   function startPauseTimeout(): void {
@@ -51,7 +52,6 @@ export function createPauseTimeout(options: {
       reportPauseReason('pause_request_timeout')
       options.noteUnconfirmedSound()
       task.moveTo('paused')
-      quiet()
     })
   }
 
@@ -59,7 +59,7 @@ export function createPauseTimeout(options: {
 }
 
 export function createPause(options: PauseOptions) {
-  const { task, phone, connection, evidence, quiet } = options
+  const { task, phone, connection, evidence } = options
 
   async function pauseOnPhone(): Promise<true> {
     task.moveTo('pausing')
@@ -77,25 +77,22 @@ export function createPause(options: PauseOptions) {
     console.warn('[TransRecord] pausing without a connection')
     evidence.end('pause_without_websocket')
     task.moveTo('paused')
-    quiet()
     return true
   }
 
   async function pause(request: PauseTaskOptions): Promise<true> {
     if (request.reason !== SOURCE_SWITCH) await phone.abortPendingStart()
     options.cancelAutoReconnect()
-    options.clearUplink()
-    const status = task.taskStatus.value
-    if (status === 'paused') return true
-    if (status !== 'running') {
-      throw taskError(TransErrorType.STATE_ERROR, 'transRecord.pauseOnlyInRunningState')
-    }
+    const answer = answerTo('pause', task.taskStatus.value)
+    if (answer === 'done') return true
+    if (answer !== 'go') throw taskError(TransErrorType.STATE_ERROR, answer)
     if (request.reason === SOURCE_SWITCH) options.keywords.suspend()
     else options.keywords.endInteraction()
     if (request.reason) options.reportPauseReason(request.reason, request.properties)
     if (phone.isActive()) return await pauseOnPhone()
     if (!connection.isConnected()) return pauseWithoutConnection()
 
+    options.sendWaitingSound()
     task.moveTo('pausing')
     if (!options.sendPause()) {
       task.moveTo('running')
@@ -125,7 +122,7 @@ export function createPause(options: PauseOptions) {
       return
     }
     evidence.end('pause')
-    quiet()
+    options.quiet()
     if (phone.isActive()) task.moveTo('paused')
     else options.startPauseTimeout()
   }

@@ -3,6 +3,7 @@ import type { Ref } from 'vue'
 import { awaitDeferredSetup } from '@/core/deferredSetup'
 import { TransError, TransErrorType, taskError, userMessage } from '../feedback/errors'
 import { aiSettingsPort } from '../ports'
+import { answerTo } from '../status'
 import type { TaskStatus } from '../types'
 
 export interface PreflightOptions {
@@ -46,7 +47,8 @@ export function createPreflight(options: PreflightOptions): (isConfirmed: boolea
 }
 
 export function refuseUnlessIdle(status: TaskStatus): void {
-  if (status !== 'idle') throw taskError(TransErrorType.STATE_ERROR, 'transRecord.taskAlreadyRunning')
+  const answer = answerTo('start', status)
+  if (answer !== 'go' && answer !== 'done') throw taskError(TransErrorType.STATE_ERROR, answer)
 }
 
 /** One more try to open the chosen source, then the user has to choose. */

@@ -1,7 +1,6 @@
 /**
- * Resuming: a new launch, a new connection, and `resume`. Several may want to resume the same task
- * (the user, the automatic reconnection, a notice of the service); the newest attempt counts, and one
- * that was overtaken closes what it opened and changes nothing else.
+ * Resuming: a new launch, a new connection, and `resume`. An attempt counts for as long as its phase of the
+ * task lasts; one that was overtaken closes what it opened and changes nothing else.
  */
 import { TransError, TransErrorType, taskError, userMessage } from '../feedback/errors'
 import type { TaskMessages } from '../requests/messages'
@@ -9,6 +8,7 @@ import type { PhoneTaskAudioPort } from '../phone'
 import { aiSettingsPort } from '../ports'
 import type { ValidateAudio } from '../sound/audioValidation'
 import type { TaskState } from '../state'
+import { answerTo } from '../status'
 import type { KeywordResumeMode, ResumeOperation } from '../types'
 import type { TaskConnection } from './connection'
 import type { LinkStep, ServiceLink } from './serviceLink'
@@ -39,15 +39,10 @@ export interface ResumeOptions<Operation> {
   recording: { detach(): void; attach(): void; isDetachedWhileResuming(): boolean }
   waitForRecordingHandoff(): Promise<unknown>
   lockWorkspace(): void
-  /** Sound from before a pause, or from the pause itself, must not go out now. */
-  clearUplink(): void
-  /** What waits was said while the connection was lost, and is wanted. */
-  isReconnecting(): boolean
 }
 
 export function createResume<Operation>(options: ResumeOptions<Operation>) {
   const { task, phone, connection, link, recording } = options
-  let newest = 0
 
   /** Sound is back on this side. False when the attempt was overtaken. */
   async function takeSound(owns: () => boolean, trace: ResumeTrace, operation?: Operation): Promise<boolean> {
@@ -98,15 +93,6 @@ export function createResume<Operation>(options: ResumeOptions<Operation>) {
     })
   }
 
-  function refusal(): TransError | null {
-    const status = task.taskStatus.value
-    if (status === 'paused') return null
-    return taskError(
-      TransErrorType.STATE_ERROR,
-      status === 'pausing' ? 'transRecord.operationTooFast' : 'transRecord.resumeOnlyInPausedState',
-    )
-  }
-
   function failureOf(error: unknown): TransError {
     if (error instanceof TransError) return error
     console.error('[TransRecord] resume failed:', error instanceof Error ? error.stack : typeof error)
@@ -116,7 +102,7 @@ export function createResume<Operation>(options: ResumeOptions<Operation>) {
   }
 
   /** Resolves with true when the request is out or nothing was to do, with false when it was overtaken. */
-  async function resumeTransTask(
+  return async function resumeTransTask(
     mode: KeywordResumeMode = 'refresh',
     operation: ResumeOperation = 'task_resume',
     reason = 'unknown',
@@ -124,22 +110,24 @@ export function createResume<Operation>(options: ResumeOptions<Operation>) {
   ): Promise<boolean> {
     const trace = options.beginTrace(reason)
     await phone.abortPendingStart()
-    if (task.taskStatus.value === 'running') {
+    const answer = answerTo('resume', task.taskStatus.value)
+    if (answer === 'done') {
       trace.finish('already_running')
       return true
     }
-    const refused = refusal()
-    if (refused) {
+    // The reconnection was given up in the meantime.
+    if (operation === 'automatic_resume' && !task.isReconnecting()) {
+      trace.finish('superseded')
+      return false
+    }
+    if (answer !== 'go') {
+      const refused = taskError(TransErrorType.STATE_ERROR, answer)
       trace.finish('refused', refused)
       throw refused
     }
-    if (operation === 'task_resume' && !options.isReconnecting()) options.clearUplink()
     if (recording.isDetachedWhileResuming()) recording.detach()
     task.moveTo('resuming')
-    newest += 1
-    const attempt = newest
-    const isSamePhase = task.holdPhase()
-    const owns = (): boolean => attempt === newest && isSamePhase()
+    const owns = task.holdPhase()
     connection.close('replaced')
     try {
       const isSent = (await takeSound(owns, trace, audioOperation)) && (await reachService(owns, mode, trace))
@@ -153,13 +141,5 @@ export function createResume<Operation>(options: ResumeOptions<Operation>) {
       await phone.rollBack()
       throw failureOf(error)
     }
-  }
-
-  return {
-    resumeTransTask,
-    /** The running attempt gives up at its next step, without touching the status. */
-    invalidateResumeAttempt: (): void => {
-      newest += 1
-    },
   }
 }

@@ -3,7 +3,7 @@ import { t } from '@/locales'
 import { saysNoResponse } from '../../worker/serviceError'
 import { TransError, TransErrorType } from '../feedback/errors'
 import type { TaskNotices } from '../feedback/notices'
-import type { ReconnectController } from '../reconnect/reconnect'
+import type { ReconnectController } from '../reconnect/reconnectController'
 import { parseServerError } from '../requests/response'
 import type { TaskState } from '../state'
 import type { TaskConnection } from './connection'
@@ -27,10 +27,8 @@ export interface ServerErrorOptions {
   task: TaskState
   connection: TaskConnection
   confirmation: Pick<WsStopController, 'resolvePendingWsStopRequest' | 'rejectPendingWsStopRequest'>
-  reconnect: ReconnectController
+  reconnect: Pick<ReconnectController, 'failAttempt'>
   taskEnd: Pick<TaskEnd, 'endByService'>
-  /** Neither microphone nor speech. */
-  quiet(): void
   notices: TaskNotices
   /** A voice that was being switched on takes the error for itself. */
   failPendingVoiceClone(): boolean
@@ -40,7 +38,7 @@ export interface ServerErrorOptions {
 }
 
 export function createServerErrors(options: ServerErrorOptions) {
-  const { task, connection, reconnect } = options
+  const { task, connection } = options
 
   function startFailure(message: string): string {
     const isUnavailable = !message || SERVICE_UNAVAILABLE.some((text) => message.includes(text))
@@ -59,18 +57,15 @@ export function createServerErrors(options: ServerErrorOptions) {
   }
 
   function failResume(message: string): void {
-    const text = message || t('transRecord.resumeTaskFailed')
-    const error = new TransError(TransErrorType.UNKNOWN_ERROR, text)
-    if (reconnect.failAutoResume(error, 'resume_server_error')) return
-    reconnect.pauseRuntimeForResumeFailure('resume_server_error', { error_message: message })
+    options.reportPauseReason('resume_server_error', { error_message: message })
+    task.moveTo('paused')
     connection.close('server_error_during_resume')
-    options.notices.fail(text)
+    options.notices.fail(message || t('transRecord.resumeTaskFailed'))
   }
 
   function pauseForSilence(message: string): void {
     options.reportPauseReason('server_error_no_response', { error_message: message })
     task.moveTo('paused')
-    options.quiet()
     options.showAutoPause(message)
   }
 
@@ -97,13 +92,9 @@ export function createServerErrors(options: ServerErrorOptions) {
     if (reasonCode === 'task_already_completed') {
       return options.taskEnd.endByService(reasonCode, t('transRecord.taskAlreadyEnded'))
     }
-    const drainError = new TransError(
-      TransErrorType.UNKNOWN_ERROR,
-      message || t('transRecord.resumeTaskFailed'),
-    )
-    if (reconnect.failDrainResume('drain_resume_server_error', drainError)) {
-      return connection.close('drain_resume_server_error')
-    }
+    const text = message || t('transRecord.resumeTaskFailed')
+    const failure = new TransError(TransErrorType.UNKNOWN_ERROR, text)
+    if (options.reconnect.failAttempt(failure, 'resume_server_error')) return
     // Silence of the recognition has stopped the sound, whoever else takes the error for its own.
     if (!options.failPendingVoiceClone() || saysNoResponse(message)) react(message)
   }

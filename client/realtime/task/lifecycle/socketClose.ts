@@ -5,18 +5,17 @@ import { describeWebsocketCloseEvent } from '../../socket/diagnostics/reports'
 import { CLOSE_TOKEN_REJECTED, WsCloseEventCode } from '../../socket/protocol'
 import { TransErrorType, taskError } from '../feedback/errors'
 import type { TaskNotices } from '../feedback/notices'
-import type { ReconnectController } from '../reconnect/reconnect'
+import type { ReconnectController } from '../reconnect/reconnectController'
+import { lostLine } from '../reconnect/recovery'
 import type { TaskState } from '../state'
 
 export interface SocketCloseOptions {
   task: TaskState
-  reconnect: ReconnectController
+  reconnect: Pick<ReconnectController, 'attemptAutoReconnect' | 'failAttempt'>
   /** A start or resume is on its way to the service, and will tell by itself how that went. */
   isAsking(): boolean
   isSignedIn(): boolean
   askToSignInAgain(): void
-  /** Neither microphone nor speech. */
-  quiet(): void
   noteUnconfirmedSound(): void
   /** A phone keeps the microphone for the reconnection. */
   retainAudioForReconnect(): void
@@ -30,19 +29,21 @@ export interface SocketCloseOptions {
 }
 
 export function createSocketClose(options: SocketCloseOptions) {
-  const { task, reconnect, notices, quiet } = options
+  const { task, reconnect, notices } = options
 
   function reportClose(close: SocketCloseEvent): void {
+    const recovery = task.recovery.value
+    const line = lostLine(recovery)
     options.report('websocket_close', {
       ...describeWebsocketCloseEvent(close),
       task_status: task.taskStatus.value,
       task_id: task.currentTaskId.value,
       ...options.describeVoiceClone(),
-      is_auto_reconnecting: reconnect.isAutoReconnecting.value,
-      auto_reconnect_current: reconnect.autoReconnectInfo.value?.current ?? null,
-      auto_reconnect_total: reconnect.autoReconnectInfo.value?.total ?? null,
-      is_draining_reconnecting: reconnect.isDrainingReconnecting.value,
-      is_soft_drain_pending: reconnect.isSoftDrainPending.value,
+      is_auto_reconnecting: line !== null,
+      auto_reconnect_current: line?.tries ?? null,
+      auto_reconnect_total: line?.allowed ?? null,
+      is_draining_reconnecting: recovery?.phase === 'moving',
+      is_soft_drain_pending: recovery?.phase === 'sentence',
     })
   }
 
@@ -72,7 +73,8 @@ export function createSocketClose(options: SocketCloseOptions) {
 
   /** Nobody else would ever hear of this resume again. */
   function failResume(signInCheck?: Promise<boolean>): void {
-    reconnect.pauseRuntimeForResumeFailure('resume_socket_closed')
+    options.reportPauseReason('resume_socket_closed')
+    task.moveTo('paused')
     tellFailure(t('transRecord.resumeTaskFailed'), signInCheck)
   }
 
@@ -82,13 +84,11 @@ export function createSocketClose(options: SocketCloseOptions) {
     if (isClean) {
       options.reportPauseReason('websocket_normal_close_during_running', describeWebsocketCloseEvent(close))
     } else {
-      // Before the pause, so that nobody takes it for one that lasts.
       options.retainAudioForReconnect()
       reconnect.attemptAutoReconnect(close, isSignInGood)
     }
     task.moveTo('paused')
     if (isClean) notices.warn('transRecord.pauseRecording')
-    reconnect.quietForPause()
   }
 
   /** Answers whether the close meant something to the task. */
@@ -98,24 +98,18 @@ export function createSocketClose(options: SocketCloseOptions) {
   ): boolean {
     options.suspendKeywords()
     reportClose(close)
-    const resumeFailed = taskError(TransErrorType.NETWORK_ERROR, 'transRecord.resumeTaskFailed')
-    const status = task.taskStatus.value
-    if (status === 'resuming' && reconnect.failAutoResume(resumeFailed)) {
-      options.failPendingVoiceClone()
-      return true
-    }
     options.failPendingVoiceClone()
+    const status = task.taskStatus.value
     const isBroken = close.code !== WsCloseEventCode.NORMAL_CLOSURE
     if (isBroken && (status === 'running' || status === 'pausing')) options.noteUnconfirmedSound()
     // Whatever the code: a reconnection would open the microphone of somebody who asked for a pause.
     if (status === 'pausing') {
       task.moveTo('paused')
-      quiet()
       return true
     }
-    const drainReason = `drain_resume_socket_closed:${close.code}:${close.reason || 'unknown'}`
-    if (reconnect.failDrainResume(drainReason, resumeFailed)) return true
-
+    const resumeFailed = taskError(TransErrorType.NETWORK_ERROR, 'transRecord.resumeTaskFailed')
+    const stage = `resume_response_socket_closed:${close.code}:${close.reason || 'unknown'}`
+    if (status === 'resuming' && reconnect.failAttempt(resumeFailed, stage)) return true
     if (status === 'running') {
       loseRunningTask(close, isSignInGood)
       return true

@@ -3,6 +3,7 @@
  * answered. Between the steps the user may end, sign out or start anew; then this start closes what
  * it opened and says nothing.
  */
+import { ref } from 'vue'
 import { TransError, TransErrorType, taskError, userMessage } from '../feedback/errors'
 import type { TaskMessages } from '../requests/messages'
 import type { PhoneTaskAudioPort } from '../phone'
@@ -34,8 +35,16 @@ export interface StartOptions<Operation> {
   observer: { stage(name: string): void; recordError(error: unknown): void }
 }
 
+interface StartRun {
+  isWanted: () => boolean
+  done?: Promise<false | void>
+}
+
 export function createStart<Operation>(options: StartOptions<Operation>) {
   const { task, audio, phone, connection, messages, link, observer } = options
+  /** Asked for, while the checks and the microphone take their time. Nothing has changed for the task yet. */
+  const isStartPending = ref(false)
+  let running: StartRun | null = null
 
   /** Steps up to the decision; a refusal here leaves the task as it is. */
   async function prepare(
@@ -119,16 +128,18 @@ export function createStart<Operation>(options: StartOptions<Operation>) {
     }
   }
 
-  /** Resolves with false when something else became of the task meanwhile. */
-  async function startTransTask(start: StartTaskOptions = {}, operation?: Operation): Promise<false | void> {
+  async function begin(run: StartRun, start: StartTaskOptions, operation?: Operation): Promise<false | void> {
     const prepared = await prepare(start.skipMultiTargetConfirm === true, operation)
     if (!prepared) return
+    if (!run.isWanted()) return false
     const isPhoneTask = phone.usesInternalAudio()
     await startBroadcast(isPhoneTask)
-    // In one breath, so that of two starts only one goes on.
+    if (!run.isWanted()) return false
     refuseUnlessIdle(task.taskStatus.value)
     task.moveTo('starting')
+    isStartPending.value = false
     const owns = task.holdPhase()
+    run.isWanted = owns
     // A socket that the last task left open could close now, and would seem to be this one's.
     connection.close('replaced')
     try {
@@ -145,5 +156,22 @@ export function createStart<Operation>(options: StartOptions<Operation>) {
     return false
   }
 
-  return { startTransTask }
+  /** Resolves with false when something else became of the task meanwhile. A second start joins the first. */
+  async function startTransTask(start: StartTaskOptions = {}, operation?: Operation): Promise<false | void> {
+    if (running?.isWanted()) return await running.done
+    const run: StartRun = { isWanted: task.holdPhase() }
+    running = run
+    isStartPending.value = true
+    run.done = begin(run, start, operation)
+    try {
+      return await run.done
+    } finally {
+      if (running === run) {
+        running = null
+        isStartPending.value = false
+      }
+    }
+  }
+
+  return { startTransTask, isStartPending }
 }

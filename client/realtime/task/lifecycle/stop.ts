@@ -1,6 +1,6 @@
 /**
  * Ending a task: over the socket when the service confirms it in time, else by a plain request. A stop
- * that fails both ways leaves the task paused, so that it can be ended later.
+ * that fails both ways leaves the task paused. When the service can't be reached, it hears of the end later.
  */
 import type { PhoneTaskAudioPort } from '../phone'
 import type { KeywordAssistantPort } from '../ports'
@@ -10,6 +10,7 @@ import type { StopTaskOptions, TaskId } from '../types'
 import type { TaskWorkspace } from '../account/workspace'
 import type { TaskConnection } from './connection'
 import type { WsStopController } from './stopConfirmation'
+import { isRefusal } from './unsentEnd'
 
 /** What is known of a task when it ends, before everything about it is forgotten. */
 export interface EndedTask {
@@ -26,6 +27,8 @@ export interface StopOptions {
   connection: TaskConnection
   confirmation: WsStopController
   sendStop(): void
+  /** What was said just before the press still leaves. */
+  sendWaitingSound(): void
   noteUnconfirmedSound(): void
   capture: TaskCapture
   pauseSpeech(): void
@@ -37,6 +40,7 @@ export interface StopOptions {
   stopOnService(taskId: TaskId, stop?: StopTaskOptions): Promise<unknown>
   stage(name: string): void
   describeTask(taskId: TaskId): EndedTask
+  keepUnsentEnd(taskId: TaskId, stop?: StopTaskOptions): void
   /** To `idle`, with everything that belonged to the task: transcript, queues, clock. */
   endTask(): void
   /** Before anything is forgotten. */
@@ -93,6 +97,7 @@ export function createStop(options: StopOptions) {
   async function stop(taskId: TaskId, stopOptions?: StopTaskOptions): Promise<void> {
     const ended = options.describeTask(taskId)
     const finishesBroadcast = phone.isActive() && phone.isBroadcasting()
+    options.sendWaitingSound()
     task.moveTo('stopping')
     // The service or a sign-out may end the task first; then there is nothing left to do here.
     const owns = task.holdPhase()
@@ -106,6 +111,7 @@ export function createStop(options: StopOptions) {
       if (!isConfirmed) await stopByRequest(taskId, stopOptions)
     } catch (error) {
       if (!owns()) return
+      if (!isRefusal(error)) options.keepUnsentEnd(taskId, stopOptions)
       task.moveTo('paused')
       throw error
     }
@@ -134,5 +140,13 @@ export function createStop(options: StopOptions) {
     }
   }
 
-  return { stopTransTask }
+  return {
+    stopTransTask,
+    /** The service has heard of the end at last. False for a task that isn't here any more. */
+    finishStop(taskId: TaskId): boolean {
+      const isOurs = task.currentTaskId.value === taskId
+      if (isOurs) finish(options.describeTask(taskId), false)
+      return isOurs
+    },
+  }
 }

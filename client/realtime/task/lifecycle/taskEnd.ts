@@ -1,8 +1,6 @@
 /** The service has ended the task by itself; here everything that belonged to it goes too. */
 import { t } from '@/locales'
-import { TransErrorType, TransError } from '../feedback/errors'
 import type { TaskNotices } from '../feedback/notices'
-import type { ReconnectController } from '../reconnect/reconnect'
 import type { TaskState } from '../state'
 import type { TaskConnection } from './connection'
 
@@ -15,7 +13,6 @@ export type EndReason =
 export interface TaskEndOptions {
   task: TaskState
   connection: TaskConnection
-  reconnect: Pick<ReconnectController, 'failDrainResume'>
   pauseSpeech(): void
   endTask(): void
   notices: TaskNotices
@@ -25,12 +22,11 @@ export interface TaskEndOptions {
 }
 
 export function createTaskEnd(options: TaskEndOptions) {
-  const { task, reconnect } = options
+  const { task } = options
 
   function endByService(reason: EndReason, message: string): void {
     console.warn(`[TransRecord] the service ended the task: ${reason}`)
     if (reason !== 'task_deleted' && task.currentTaskId.value !== null) options.keepResults()
-    reconnect.failDrainResume(reason, new TransError(TransErrorType.STATE_ERROR, message))
     options.endTask()
     options.pauseSpeech()
     options.connection.close(reason)

@@ -19,7 +19,6 @@ export interface TaskResetOptions {
   /** Results of the task: transcript and speakers. */
   clearTranscript(): void
   resetSpeakers(): void
-  clearUplink(): void
   resetPipeline(): void
   forgetModel(): void
   resetSpeech(): void
@@ -64,7 +63,6 @@ export function createTaskReset(options: TaskResetOptions) {
     options.activeDiarizationEnabled.value = null
     options.resetParagraphPolicy()
     evidence.endPageDiagnostics()
-    options.clearUplink()
     options.resetPipeline()
     if (!preserveActiveModelCode) options.forgetModel()
     clock.reset()
@@ -73,6 +71,7 @@ export function createTaskReset(options: TaskResetOptions) {
 
   /** The task is over, in whatever way: its clock and its microphone stop, and its id is gone. */
   function endTask(kept?: KeptAfterTask): void {
+    task.endPhase()
     task.moveTo('idle')
     clock.stopTimer()
     options.capture.stop()
@@ -82,5 +81,3 @@ export function createTaskReset(options: TaskResetOptions) {
 
   return { handleError, cleanupTransTask, endTask }
 }
-
-export type TaskReset = ReturnType<typeof createTaskReset>

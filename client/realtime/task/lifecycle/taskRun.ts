@@ -11,8 +11,6 @@ export interface TaskRunOptions {
   applyParagraphPolicy(policy: unknown): void
   applyResolvedModel(response: TaskResponse): void
   demotePipeline(): void
-  /** A new task starts with empty queues; a resumed one keeps what it may keep. */
-  clearQueues(): void
   evidence: AudioEvidence
   clock: TaskClock
   /** Makes this task the receiver of captured frames. */
@@ -27,7 +25,6 @@ export function createTaskRun(options: TaskRunOptions): RunTask {
     options.applyParagraphPolicy(response.paragraphSegmentationPolicy)
     options.applyResolvedModel(response)
     options.demotePipeline()
-    if (activation === 'start') options.clearQueues()
     options.evidence.begin(activation, response.audioDiagnosticsVersion)
     options.clock.syncElapsedTime(response.elapsedTime)
     options.clock.startTimer(response.remainingTime)

@@ -7,7 +7,6 @@ import { reportWebsocketDiagnostic } from '../../socket/diagnostics/reports'
 import type { WebsocketClient } from '../../socket/useWebsocket'
 import type { TaskConnection } from '../lifecycle/connection'
 import type { PhoneTaskAudioPort } from '../phone'
-import type { ReconnectController } from './reconnect'
 import type { TaskState } from '../state'
 
 const DEAD_CONNECTION: SocketCloseEvent = {
@@ -21,21 +20,16 @@ export interface NetworkRecoveryOptions {
   socket: Pick<WebsocketClient, 'clientConnectionId' | 'probeConnection'>
   connection: TaskConnection
   phone: PhoneTaskAudioPort
-  reconnect: ReconnectController
   treatAsClosed(close: SocketCloseEvent): void
   noteSpeechLoss(): void
 }
 
 export function watchNetworkRecovery(options: NetworkRecoveryOptions): void {
-  const { task, socket, phone, reconnect } = options
+  const { task, socket, phone } = options
 
   function activeKey(): string | null {
-    const isMoving =
-      reconnect.isAutoReconnecting.value ||
-      reconnect.isDrainingReconnecting.value ||
-      reconnect.isSoftDrainPending.value
     const taskId = task.currentTaskId.value
-    if (task.taskStatus.value !== 'running' || taskId === null || isMoving) return null
+    if (task.taskStatus.value !== 'running' || taskId === null || task.recovery.value) return null
     return `${taskId}:${phone.isActive() ? 'ios-app-audio' : socket.clientConnectionId.value}`
   }
 

@@ -1,27 +1,22 @@
 /** The service tells a running client what it is about to do; the task follows without the user. */
 import { fieldsOf } from '@shared/util/record'
-import type { SocketCloseEvent } from '@/core/events'
-import type { Timers } from '@shared/util/timers'
 import type { TaskConnection } from '../lifecycle/connection'
 import { userMessage } from '../feedback/errors'
 import type { TaskState } from '../state'
 import { ACTIVE_TASK_STATUSES } from '../status'
-import type { ReconnectController } from './reconnect'
+import type { ReconnectController } from './reconnectController'
 import type { ResolvedModel } from './resolvedModel'
 
 const NOTICE_MS = 5000
 
 export interface SystemNotificationOptions {
   task: TaskState
-  timers: Timers
   connection: TaskConnection
-  /** Neither microphone nor speech. */
-  quiet(): void
-  reconnect: ReconnectController
+  pauseSpeech(): void
+  reconnect: Pick<ReconnectController, 'armSoftDrainReconnect' | 'triggerDrainingReconnect'>
   model: ResolvedModel
   /** With the confirmation that the user gave before. */
   startAgain(): Promise<unknown>
-  resumeAgain(): Promise<unknown>
   /** The model that the service has just chosen stays. */
   endTask(): void
   /** Ends the task for good, and says so. */
@@ -33,37 +28,12 @@ export interface SystemNotificationOptions {
 
 export function createSystemNotificationHandler(options: SystemNotificationOptions) {
   const { task, connection, reconnect } = options
-  let cancelNextTurn: (() => void) | null = null
 
-  /** After the current socket has been dealt with, and only if nothing else happened to the task. */
-  function onNextTurn(work: () => void): void {
-    cancelNextTurn?.()
-    const isSamePhase = task.holdPhase()
-    const isUncancelled = reconnect.holdUncancelled()
-    cancelNextTurn = options.timers.after(0, () => {
-      cancelNextTurn = null
-      if (isSamePhase() && isUncancelled()) work()
-    })
-  }
-
-  function startOnNextTurn(): void {
-    onNextTurn(() => {
-      options.startAgain().catch((error: unknown) => {
-        console.error('[TransRecord] starting again failed:', error)
-        if (task.taskStatus.value !== 'idle') return
-        options.handleError(userMessage(error, 'transRecord.startTaskFailed'))
-      })
-    })
-  }
-
-  function resumeOnNextTurn(): void {
-    onNextTurn(() => {
-      options.resumeAgain().catch((error: unknown) => {
-        console.error('[TransRecord] resuming with another model failed:', error)
-        if (task.taskStatus.value !== 'paused') return
-        const close: SocketCloseEvent = { code: 1012, reason: 'model_fallback_reconnect', wasClean: false }
-        reconnect.attemptAutoReconnect(close)
-      })
+  function startAgain(): void {
+    options.startAgain().catch((error: unknown) => {
+      console.error('[TransRecord] starting again failed:', error)
+      if (task.taskStatus.value !== 'idle') return
+      options.handleError(userMessage(error, 'transRecord.startTaskFailed'))
     })
   }
 
@@ -74,18 +44,14 @@ export function createSystemNotificationHandler(options: SystemNotificationOptio
     if (status === 'running') return reconnect.triggerDrainingReconnect()
     if (status === 'paused' || status === 'pausing') {
       task.moveTo('paused')
-      options.quiet()
       connection.close('model_fallback_reconnect_paused')
     } else if (status === 'starting') {
       connection.close('model_fallback_reconnect')
       options.endTask()
-      startOnNextTurn()
+      startAgain()
     } else if (status === 'resuming') {
-      reconnect.cancelAutoReconnect()
-      task.moveTo('paused')
-      options.quiet()
       connection.close('model_fallback_reconnect')
-      resumeOnNextTurn()
+      task.recover({ type: 'move', wasRunning: false })
     }
   }
 
@@ -98,10 +64,10 @@ export function createSystemNotificationHandler(options: SystemNotificationOptio
     if (status === 'pausing' || status === 'paused') return options.endAndTell()
     if (!ACTIVE_TASK_STATUSES.has(status)) return
     connection.close('oversized_credit_delta_restart')
-    options.quiet()
     options.endTask()
+    options.pauseSpeech()
     options.refreshLists()
-    startOnNextTurn()
+    startAgain()
   }
 
   return function handleSystemNotification(data: unknown): true {

@@ -1,10 +1,19 @@
 /** The sound source as a task's lifecycle needs it: the store's values as functions. */
 import type { AudioOperationRecord, useAudioStreamStore } from '@/audio'
-import type { ControlAudio } from '../taskParts'
+import type { StartAudio } from '../lifecycle/start'
+import type { ValidatedAudio } from './audioValidation'
+
+/** With the phone's own questions, which elsewhere have one answer. */
+export interface TaskAudioSource<Operation> extends StartAudio<Operation>, ValidatedAudio<Operation> {
+  recoverInterruptedMobileCapture(operation?: Operation): Promise<void>
+  retainAndroidTaskAudioForReconnect(): boolean
+  isAndroidReconnectAudioRetained(): boolean
+  endAndroidReconnectAudioRetention(release?: boolean): void
+}
 
 export function createAudioSource(
   audio: ReturnType<typeof useAudioStreamStore>,
-): ControlAudio<AudioOperationRecord> {
+): TaskAudioSource<AudioOperationRecord> {
   return {
     getDeviceState: () => audio.getDeviceState,
     getPermissionRefusal: () => audio.permissionRefusal,

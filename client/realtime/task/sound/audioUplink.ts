@@ -3,8 +3,9 @@
  * service, through the paced queue or straight on the socket. While the connection is being replaced
  * the sound waits. With the worker in charge no frame comes by here at all.
  */
-import type { Ref } from 'vue'
+import { watch, type Ref } from 'vue'
 import type { UplinkEvidence } from '../../uplink/evidence'
+import { FRAME_FATES, type SpeechGate } from '../../uplink/gate'
 import type { UplinkHealthState } from '../../uplink/health'
 import { createRuntimeAudioUplinkQueue } from '../../uplink/pageQueue'
 import type { UplinkDrop } from '../../uplink/queue'
@@ -19,9 +20,9 @@ export interface UplinkSocket {
   readonly clientConnectionId: Readonly<Ref<string | null>>
   sendBinary(frame: ArrayBuffer): boolean
   getBufferedAmount(): number
+  getSoundDelayMs(): number
   getUplinkDiagnosticState(): object
-  clearWorkerAudioUplink(): void
-  shutWorkerAudioUplink(): void
+  setAudioGate(gate: SpeechGate): void
   setWorkerSoundLossListener(listener: (audioMs: number) => void): void
 }
 
@@ -36,9 +37,8 @@ export interface AudioUplinkOptions {
   socket: UplinkSocket
   taskStatus: Readonly<Ref<TaskStatus>>
   currentTaskId: Readonly<Ref<TaskId | null>>
+  speechGate: Readonly<Ref<SpeechGate>>
   isStableUplinkActive(): boolean
-  /** The connection is being replaced without the user; sound waits meanwhile. */
-  isReconnecting(): boolean
   /** Sound was given up unsent, here or in the worker. */
   onSoundLost(audioMs: number): void
   observation: AudioObservation
@@ -68,7 +68,7 @@ function copyOf(
 }
 
 export function createAudioUplink(options: AudioUplinkOptions) {
-  const { socket, taskStatus, observation, diagnostics } = options
+  const { socket, speechGate, observation, diagnostics } = options
   let queuedAudioMs = 0
   let lastFrame: object = {}
   let evidenceOwner: EvidenceOwner | null = null
@@ -90,12 +90,13 @@ export function createAudioUplink(options: AudioUplinkOptions) {
     onEvidence: options.keepsUplinkEvidence ? reportEvidence : undefined,
     diagnosticTransport: () => ({
       ...socket.getUplinkDiagnosticState(),
-      status: taskStatus.value,
+      status: options.taskStatus.value,
       ...lastFrame,
     }),
     transport: {
-      isConnected: () => socket.isConnected.value && taskStatus.value === 'running',
+      isConnected: () => socket.isConnected.value && speechGate.value === 'open',
       bufferedAmount: () => socket.getBufferedAmount(),
+      soundDelayMs: () => socket.getSoundDelayMs(),
       sendBinary(frame) {
         const sent = sendAudioFrame(frame)
         if (!sent) observation.recordSendFailure(queuedAudioMs, socket.getBufferedAmount())
@@ -123,10 +124,8 @@ export function createAudioUplink(options: AudioUplinkOptions) {
   const drain = createDrainAudioBuffer(sendAudioFrame, options.onSoundLost)
   socket.setWorkerSoundLossListener(options.onSoundLost)
 
-  const isAwaitingConnection = (): boolean => taskStatus.value === 'resuming' || options.isReconnecting()
-
   function queueFrame(frame: Int16Array, meta: ObservedFrameMeta): void {
-    if (taskStatus.value !== 'running' && !isAwaitingConnection()) return
+    if (FRAME_FATES[speechGate.value] === 'drop') return
     observation.recordCapture(meta)
     if (options.keepsUplinkEvidence) {
       lastFrame = {
@@ -140,8 +139,9 @@ export function createAudioUplink(options: AudioUplinkOptions) {
   }
 
   function sendOrHold(frame: Int16Array): void {
-    if (taskStatus.value === 'running' && socket.isConnected.value) sendAudioFrame(bytesOf(frame))
-    else if (isAwaitingConnection()) drain.bufferDrainAudioChunk(copyOf(frame))
+    const fate = FRAME_FATES[speechGate.value]
+    if (fate === 'send' && socket.isConnected.value) sendAudioFrame(bytesOf(frame))
+    if (fate === 'keep') drain.bufferDrainAudioChunk(copyOf(frame))
   }
 
   function handleFrame(frame: Int16Array | null | undefined, meta: ObservedFrameMeta): void {
@@ -153,34 +153,24 @@ export function createAudioUplink(options: AudioUplinkOptions) {
     options.pushToRecording(frame)
   }
 
-  /** Forgets sound that has not left yet, here and in the worker. */
-  function clearQueues(): void {
+  /** Whoever was not to be heard, or not yet, leaves nothing behind that could go out later. */
+  function followGate(gate: SpeechGate): void {
+    socket.setAudioGate(gate)
+    if (gate === 'open') {
+      queue.notifyTransportAvailable()
+      drain.flushDrainAudioBufferQueue()
+    }
+    if (FRAME_FATES[gate] !== 'drop') return
+    drain.clearDrainAudioBufferQueue()
     queue.clear()
-    socket.clearWorkerAudioUplink()
     queuedAudioMs = 0
   }
-
-  /** Also what waits for the end of a reconnection. */
-  function clearAll(): void {
-    drain.clearDrainAudioBufferQueue()
-    clearQueues()
-  }
+  const stopFollowing = watch(speechGate, followGate)
 
   return {
     handleFrame,
-    sendAudioFrame,
-    clearQueues,
-    clearAll,
-    /** The worker takes its frames past the page, so it has to be told to take no more. */
-    shut(): void {
-      clearAll()
-      socket.shutWorkerAudioUplink()
-    },
-    /** The task runs again: what waited may leave. */
-    release(): void {
-      queue.notifyTransportAvailable()
-      drain.flushDrainAudioBufferQueue()
-    },
+    /** Before a pause or an end is sent: what was said until then still leaves, if it is short. */
+    flushShort: queue.flushShort,
     beginEvidence(taskId: TaskId): void {
       evidenceOwner = {
         task: taskId,
@@ -189,7 +179,10 @@ export function createAudioUplink(options: AudioUplinkOptions) {
       }
       queue.beginEvidence()
     },
-    dispose: () => queue.dispose(),
+    dispose(): void {
+      stopFollowing()
+      queue.dispose()
+    },
   }
 }
 

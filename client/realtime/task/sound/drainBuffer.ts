@@ -14,7 +14,7 @@ export interface DrainAudioBuffer {
 export function createDrainAudioBuffer(
   sendAudioBinary: (frame: ArrayBuffer) => boolean,
   onLost: (audioMs: number) => void,
-  now: () => number = Date.now,
+  now = () => performance.now(),
 ): DrainAudioBuffer {
   let frames: ArrayBuffer[] = []
   /** Pushed out since the buffer was last emptied. */

@@ -1,20 +1,18 @@
 /** Keeps the local recording in step with the task: who is recorded, in which phase, under which name. */
-import { watch, type Ref } from 'vue'
+import { watch } from 'vue'
 import type { LocalRecordingsPort, RecordingBridge, RecordingScope, RecordingTaskState } from '../ports'
+import type { TaskState } from '../state'
 import { ACTIVE_TASK_STATUSES } from '../status'
 import type { TaskId, TaskStatus } from '../types'
 
 export interface RecordingSyncOptions {
-  taskStatus: Readonly<Ref<TaskStatus>>
-  currentTaskId: Readonly<Ref<TaskId | null>>
+  task: TaskState
   scope(): RecordingScope | null
   recordings: Pick<LocalRecordingsPort, 'bridge' | 'syncCapture' | 'finishCapture'>
   /** The task's sound comes from the phone's extension. */
   isAppAudio(): boolean
   workspaceId(): number | string | null
   taskName(taskId: TaskId): string | undefined
-  /** The connection is being replaced without the user. */
-  isReconnecting(): boolean
 }
 
 export interface RecordingSync {
@@ -31,7 +29,8 @@ function ignoreFailure(work: Promise<unknown> | undefined, what: string): void {
 }
 
 export function createRecordingSync(options: RecordingSyncOptions): RecordingSync {
-  const { taskStatus, currentTaskId, recordings } = options
+  const { recordings } = options
+  const { taskStatus, currentTaskId, speechGate } = options.task
   let operationId: string | undefined
   let isDetached = false
   let isResuming = true
@@ -39,7 +38,7 @@ export function createRecordingSync(options: RecordingSyncOptions): RecordingSyn
   /** A lost connection leaves no gap in the recording. Only a phone's own capture ends with every pause. */
   function recordedStatus(): TaskStatus {
     const status = taskStatus.value
-    if (status !== 'paused' || !options.isReconnecting()) return status
+    if (status !== 'paused' || speechGate.value !== 'holding') return status
     return recordings.bridge()?.newCaptureOperation ? status : 'resuming'
   }
 

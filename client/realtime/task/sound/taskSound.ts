@@ -37,7 +37,6 @@ export interface TaskSoundOptions {
   activeModel(): string
   languagePairs(): readonly string[]
   refreshFeatureFlags(): Promise<unknown>
-  isReconnecting(): boolean
   onSoundLost(audioMs: number): void
   pushToRecording(frame: Int16Array): void
 }
@@ -71,7 +70,7 @@ export function createTaskSound(options: TaskSoundOptions) {
     taskStatus: task.taskStatus,
     currentTaskId: task.currentTaskId,
     isStableUplinkActive: pipeline.isStableUplinkActive,
-    isReconnecting: options.isReconnecting,
+    speechGate: task.speechGate,
     onSoundLost: options.onSoundLost,
     observation,
     diagnostics,
@@ -128,5 +127,3 @@ export function createTaskSound(options: TaskSoundOptions) {
     },
   }
 }
-
-export type TaskSound = ReturnType<typeof createTaskSound>

@@ -11,7 +11,7 @@ export interface PanelPlayerOptions extends WaitingPlayerOptions {
   playback: Readonly<Ref<TtsPlaybackConfig | null>>
 }
 
-export function usePanelPlayer(options: PanelPlayerOptions): TtsSound {
+export function usePanelPlayer(options: PanelPlayerOptions) {
   const { port, panel, defaultEnabled, isServerSpeaking, playback } = options
   const waiting = createWaitingPlayer(options)
 
@@ -30,5 +30,9 @@ export function usePanelPlayer(options: PanelPlayerOptions): TtsSound {
   watchEffect(() => {
     if (!real.value && waiting.isWanted.value) port.loadPlayers()
   })
-  return part
+  return {
+    player: part,
+    /** Something is to be spoken, and the player hasn't loaded yet. */
+    isOwed: waiting.player.isBroadcasting,
+  }
 }

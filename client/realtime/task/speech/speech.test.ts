@@ -1,6 +1,11 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { useUserConfigStore } from '@/core/config'
+import { connectPort } from '@/core/port'
+import { usePersistentToast } from '@/kit'
+import { speechPort } from '../ports'
 import { createTaskFixture, type TaskFixture } from '../testing/taskFixture'
 import { resolveBroadcastTarget } from './broadcastTarget'
+import { createWaitingPlayer } from './waitingPlayer'
 
 describe('the language that is spoken aloud', () => {
   const audience = ['en', 'ja', 'de']
@@ -20,6 +25,41 @@ describe('the language that is spoken aloud', () => {
     }
     expect(resolveBroadcastTarget(choice)).toBe(spoken)
   })
+})
+
+it('says that it can’t speak while the player is still loading, and then begins with what is new', async () => {
+  vi.useFakeTimers()
+  const { store, run, dispose } = await createTaskFixture()
+  onTestFinished(async () => {
+    await dispose()
+    vi.useRealTimers()
+    vi.unstubAllGlobals()
+  })
+  const notices = () => usePersistentToast().toasts.map(({ message }) => message)
+  const player = store.getTtsSound(0)
+  const say = (text: string) => player.addSentenceToQueue(text, player.ttsOptions.langPair, text)
+  player.toggleTtsEnabled()
+  for (const minute of [1, 2, 3]) {
+    say(`Said in minute ${minute}.`)
+    await run(60_000)
+  }
+  expect(notices()).toEqual(['Voice playback is still loading. Nothing can be spoken yet.'])
+  say('Said just now.')
+
+  const addSentenceToQueue = vi.fn()
+  const undo = connectPort(speechPort, {
+    createTtsSound(langPair, _isOn, panel, isServerSpeaking) {
+      const config = () => useUserConfigStore().config
+      return {
+        ...createWaitingPlayer({ langPair, panel, config, isServerSpeaking }).player,
+        addSentenceToQueue,
+      }
+    },
+  })
+  onTestFinished(undo)
+  await run(10)
+  expect(addSentenceToQueue.mock.calls.map(([text]) => text)).toEqual(['Said just now.'])
+  expect(notices()).toEqual([])
 })
 
 describe('the main language of a presentation', () => {

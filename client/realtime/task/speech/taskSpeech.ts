@@ -10,6 +10,7 @@ import type { TaskNotices } from '../feedback/notices'
 import type { SpeechPort } from '../ports'
 import { resolveBroadcastTarget } from './broadcastTarget'
 import { useLatePart } from './latePart'
+import { useLateSpeechNotice } from './lateSpeechNotice'
 import { usePanelPlayer } from './panelPlayer'
 import { createIdleVoiceClone, createSilentTtsConfigSync } from './silentSpeech'
 import { createSpeechPlayers } from './speechPlayers'
@@ -83,7 +84,9 @@ export function createTaskSpeech(options: TaskSpeechOptions) {
       langPair: selection.channelInfoList.value[panel]?.langPair ?? '',
       config: () => userConfig.config,
     })
-  const ttsSoundList = [createPlayer(0, false), createPlayer(1, isMobile())] as const
+  const panels = [createPlayer(0, false), createPlayer(1, isMobile())] as const
+  const ttsSoundList = [panels[0].player, panels[1].player] as const
+  useLateSpeechNotice(computed(() => panels.some(({ isOwed }) => isOwed.value)))
   // In a multilingual task the first player follows the broadcast language, not the panel's saved switch.
   const { checkLanguageSupport } = ttsSoundList[0]
   ttsSoundList[0].checkLanguageSupport = () => void (isLocalMultiTargetMode.value || checkLanguageSupport())

@@ -1,4 +1,4 @@
-/** A panel's player until the real one has loaded: it saves settings and keeps what is to be spoken. */
+/** A panel's player until the real one has loaded: it saves settings and keeps the latest that is to be spoken. */
 import { computed, reactive, ref, shallowReactive, type Ref } from 'vue'
 import type { PanelIndex, UserConfig } from '@/core/config'
 import { savePanelTts } from '../../speech/panelSettings'
@@ -12,6 +12,16 @@ export interface WaitingPlayerOptions {
   isServerSpeaking: Readonly<Ref<boolean>>
 }
 
+/** What has waited longer is old news by the time that the player comes. */
+const FRESH_FOR_MS = 15_000
+
+interface Unspoken {
+  readonly saidAt: number
+  speak(real: TtsSound): void
+}
+
+const isFresh = ({ saidAt }: Unspoken): boolean => Date.now() - saidAt < FRESH_FOR_MS
+
 const nothing = (): void => {}
 
 export function createWaitingPlayer({ langPair, panel, config, isServerSpeaking }: WaitingPlayerOptions) {
@@ -23,11 +33,16 @@ export function createWaitingPlayer({ langPair, panel, config, isServerSpeaking 
     bufferSize: TTS_BUFFER_SIZE,
   })
   const changes: Partial<TtsOptions> = {}
-  const unspoken = shallowReactive<((real: TtsSound) => void)[]>([])
+  const unspoken = shallowReactive<Unspoken[]>([])
   const isWanted = computed(() => ttsOptions.enabled || isServerSpeaking.value)
 
   const clear = (): void => void unspoken.splice(0)
-  const keep = (speak: (real: TtsSound) => void): void => void (isWanted.value && unspoken.push(speak))
+
+  function keep(speak: Unspoken['speak']): void {
+    if (!isWanted.value) return
+    unspoken.push({ saidAt: Date.now(), speak })
+    unspoken.splice(0, unspoken.findIndex(isFresh))
+  }
 
   function setTtsOptions(options: Partial<TtsOptions>, { persist = true } = {}): void {
     if (options.enabled === false || isSpeechLanguageChange(ttsOptions.langPair, options.langPair)) clear()
@@ -86,7 +101,7 @@ export function createWaitingPlayer({ langPair, panel, config, isServerSpeaking 
 
   function handOver(real: TtsSound): void {
     real.setTtsOptions({ ...changes, langPair: ttsOptions.langPair }, { persist: false })
-    for (const speak of unspoken.splice(0)) speak(real)
+    for (const { speak } of unspoken.splice(0).filter(isFresh)) speak(real)
   }
 
   return { player, isWanted, handOver }

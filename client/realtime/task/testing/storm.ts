@@ -50,6 +50,7 @@ const LIKELY = {
     'softDrain',
     'fallback',
     'networkChange',
+    'endOffline',
   ],
   pausing: ['wait', 'drop', 'close', 'restart', 'fallback', 'stop', 'resume'],
   paused: ['wait', 'wait', 'resume', 'resume', 'resumeTwice', 'abort', 'stop'],
@@ -193,22 +194,33 @@ function createStorm(fixture: TaskFixture, random: Random) {
     talking()?.says('error', undefined, { reasonCode, msg: 'gone' })
 
   function start(): void {
-    if (store.taskStatus === 'idle') rules.privacy.consent()
+    if (store.taskStatus === 'idle') {
+      rules.privacy.consent()
+      rules.end.takeBack()
+    }
     press('start', () => store.startTransTask())
   }
 
   function resume(): void {
-    if (store.taskStatus === 'paused') rules.privacy.consent()
+    if (store.taskStatus === 'paused') {
+      rules.privacy.consent()
+      rules.end.takeBack()
+    }
     press('resume', () => store.resumeTransTask())
   }
 
   function pause(): void {
+    rules.delivery.halt()
     // A pause that is refused says so, and promises nothing.
     press('pause', () => store.pauseTransTask().then(rules.privacy.withdraw))
   }
 
   function stop(): void {
-    if (store.taskStatus !== 'idle') rules.privacy.withdraw()
+    rules.delivery.halt()
+    if (store.taskStatus !== 'idle') {
+      rules.privacy.withdraw()
+      rules.end.want()
+    }
     press('stop', () => store.stopTransTask())
   }
 
@@ -232,6 +244,34 @@ function createStorm(fixture: TaskFixture, random: Random) {
     if (socket.isOpen || !store.isAutoReconnecting) fault('a dead line is not replaced')
   }
 
+  /** The task is ended while nothing reaches the service, neither on the old line nor on a new one. */
+  async function endOffline(): Promise<void> {
+    const { onConnect } = service
+    const stopTask = http['/trans_task/stop_task']!
+    service.onConnect = (socket) => service.later(() => socket.closes(1006))
+    http['/trans_task/stop_task'] = () => {
+      throw new Error('offline')
+    }
+    for (const socket of service.open) socket.closes(1006)
+    await fixture.run(DELIVERY_MS)
+    stop()
+    await fixture.run(pick([30, 2500]))
+    service.onConnect = onConnect
+    http['/trans_task/stop_task'] = stopTask
+    if (chance(0.5)) window.dispatchEvent(new Event('online'))
+  }
+
+  /** A new model for a task that is just coming back: it still comes back by itself. */
+  async function fallback(): Promise<void> {
+    const isComingBack =
+      store.taskStatus === 'resuming' && (store.isAutoReconnecting || store.isDrainingReconnecting)
+    const socket = talking()
+    socket?.says('system_notification', { type: 'model_fallback_reconnect', toModel: pick(['1.0', '1.1C']) })
+    await fixture.run(DELIVERY_MS)
+    if (!isComingBack || !socket || store.taskStatus === 'running') return
+    if (!store.isAutoReconnecting && !store.isDrainingReconnecting) fault('a new model ends the reconnection')
+  }
+
   const acts: Record<string, () => void | Promise<void>> = {
     wait: () => {},
     start,
@@ -246,7 +286,8 @@ function createStorm(fixture: TaskFixture, random: Random) {
     drop: () => service.open.at(-1)?.closes(1006),
     drain: notify('server_draining'),
     softDrain,
-    fallback: () => notify({ type: 'model_fallback_reconnect', toModel: pick(['1.0', '1.1C']) })(),
+    fallback,
+    endOffline,
     restart: notify('oversized_credit_delta_restart'),
     completed: refuse('task_already_completed'),
     deleted: refuse('task_deleted'),
@@ -297,6 +338,7 @@ function createStorm(fixture: TaskFixture, random: Random) {
     if (store.isActioningStatus) await fixture.run(LOST_ANSWER_MS)
     note('settled')
     rules.check()
+    rules.end.check()
     const status = store.taskStatus
     if (store.isActioningStatus) fault(`${status} lasts for ever`)
     if (status === 'running' && service.open.length !== 1) fault(`runs on ${service.open.length} sockets`)

@@ -14,6 +14,8 @@ export const DELIVERY_MS = 5
 const CATCH_UP_MS = 8000
 /** More than this, and a queue may give up the oldest. */
 const MOST_FRAMES_KEPT = 70
+/** Up to this much still leaves when the task pauses or ends. */
+const SHORT_FRAMES = 15
 /** What the client logs when it has caught itself in an error. */
 const OWN_ERRORS = /refused to go|the handler of .* failed|a listener of .* failed/
 
@@ -67,6 +69,18 @@ function watchDelivery(fixture: TaskFixture, fault: Fault) {
       owed = []
       hasRun = store.taskStatus === 'running'
     },
+    /** Pause or End is pressed on a line that works: the little that waits leaves before. */
+    halt(): void {
+      const line = service.open.at(-1)
+      if (store.taskStatus !== 'running' || !line?.isOpen || line.isDead) return
+      forgetHeard()
+      const waiting = owed.map(({ mark }) => mark)
+      if (waiting.length > SHORT_FRAMES) return
+      setTimeout(() => {
+        const lost = waiting.filter((mark) => !service.heard.includes(mark))
+        if (lost.length > 0) fault(`paused or ended, and never sent ${lost.join(',')}`)
+      }, 2 * DELIVERY_MS)
+    },
     /** The line has died, with whatever was about to leave. */
     forgive: () => void (owed = []),
     /** The capture has failed. What is said counts again when the task runs. */
@@ -81,6 +95,19 @@ function watchDelivery(fixture: TaskFixture, fault: Fault) {
       forgetHeard()
       const lost = owed.filter(({ at }) => Date.now() - Math.max(at, runningSince) > CATCH_UP_MS)
       if (lost.length > 0) fault(`runs, and never sent ${lost.map(({ mark }) => mark).join(',')}`)
+    },
+  }
+}
+
+/** Whoever has ended the task doesn't have to do it again, whether the service could be reached or not. */
+function watchEnd({ store }: TaskFixture, fault: Fault) {
+  let isWanted = false
+  return {
+    want: () => void (isWanted = true),
+    takeBack: () => void (isWanted = false),
+    /** The service could be reached for a while. */
+    check(): void {
+      if (isWanted && store.taskStatus !== 'idle') fault(`was ended, and is ${store.taskStatus}`)
     },
   }
 }
@@ -115,6 +142,7 @@ export function watchStorm(fixture: TaskFixture, fault: Fault) {
   const privacy = watchPrivacy(fixture, fault)
   const delivery = watchDelivery(fixture, fault)
   const sentences = watchSentences(fixture, fault)
+  const end = watchEnd(fixture, fault)
   let readNotices = 0
 
   microphone.onSpeech = (mark) => {
@@ -158,6 +186,7 @@ export function watchStorm(fixture: TaskFixture, fault: Fault) {
     privacy,
     delivery,
     sentences,
+    end,
     check(): void {
       for (const rule of [privacy, delivery, sentences]) rule.check()
       checkNotices(store.taskStatus)

@@ -119,7 +119,7 @@ async function openOurUplink(socketUrl: string, port: MessagePort, log: UplinkLo
       if (event.type !== 'message') return
       const message = JSON.parse(event.data)
       if (message.action === 'start_response') resolve()
-      else log.noteReceived(message)
+      else if (message.action !== 'pong') log.noteReceived(message)
     })
   })
   transport.sendText(JSON.stringify({ action: 'start' }))

@@ -30,8 +30,13 @@ export async function startUplinkBenchServer(): Promise<UplinkBenchServer> {
       if (isBinary) {
         socket.send(JSON.stringify({ index, receivedAtMs }))
         index += 1
-      } else if (JSON.parse(String(data)).action === 'start') {
+        return
+      }
+      const { action } = JSON.parse(String(data))
+      if (action === 'start') {
         socket.send(JSON.stringify({ action: 'start_response', data: { status: 'running' } }))
+      } else if (action === 'ping') {
+        socket.send(JSON.stringify({ action: 'pong' }))
       }
     })
   })

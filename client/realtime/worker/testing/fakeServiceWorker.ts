@@ -26,7 +26,8 @@ class ServiceSocket extends FakeSocket {
       return
     }
     const { action } = JSON.parse(data) as { action: string }
-    if (action === 'start') this.says({ action: 'start_response', data: { status: 'running' } })
+    if (action === 'ping') queueMicrotask(() => this.says({ action: 'pong' }))
+    else if (action === 'start') this.says({ action: 'start_response', data: { status: 'running' } })
     else if (action === 'pause') this.says({ action: 'heard', data: this.heard })
   }
 }

@@ -1,0 +1,88 @@
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { createMemoryHistory, createRouter, type Router } from 'vue-router'
+import { RouteName } from '@/core/routes'
+import { fakeTask, moveTo, resetTask } from '../testing/fakeTask'
+import { draw } from '../testing/screen'
+import { useEndedTask } from './useEndedTask'
+
+vi.mock(import('@/realtime/task'), async (original) => ({
+  ...(await original()),
+  useTransRecordStore: (() => fakeTask) as never,
+}))
+vi.mock(import('vue-router'), async (original) => ({ ...(await original()), useRouter: () => router }))
+
+const blank = { render: () => null }
+let router: Router
+/** Resolves when the record's page is being fetched, with the arrival of that page. */
+let whenAsked: Promise<() => void>
+
+function setUpRouter(): void {
+  let ask: (arrive: () => void) => void
+  whenAsked = new Promise((resolve) => (ask = resolve))
+  router = createRouter({
+    history: createMemoryHistory(),
+    routes: [
+      { name: RouteName.HOME, path: '/:region', component: blank },
+      { name: RouteName.USAGE, path: '/:region/usage', component: blank },
+      {
+        name: RouteName.TRANS_TASK,
+        path: '/:region/records',
+        component: () => new Promise((resolve) => ask(() => resolve(blank))),
+      },
+    ],
+  })
+}
+const arrive = async (): Promise<void> => (await whenAsked)()
+const shown = () => router.currentRoute.value.name
+
+it.each<[string, (following: Promise<void>) => unknown, string]>([
+  ['opens the record', arrive, RouteName.TRANS_TASK],
+  ['stays for a task that started at once', () => moveTo('starting'), RouteName.HOME],
+  [
+    'stays for a task that starts while the record’s page is fetched',
+    async () => {
+      const open = await whenAsked
+      moveTo('starting')
+      open()
+    },
+    RouteName.HOME,
+  ],
+  [
+    'comes back for a task whose start was slower than the record’s page',
+    async (following) => {
+      await arrive()
+      await following
+      // As the page does with what it has read.
+      await router.replace({ query: { from: 'translation-end' } })
+      expect(shown()).toBe(RouteName.TRANS_TASK)
+      moveTo('starting')
+    },
+    RouteName.HOME,
+  ],
+  [
+    'leaves somebody alone who has gone elsewhere since',
+    async (following) => {
+      await arrive()
+      await following
+      await router.push('/global/usage')
+      moveTo('starting')
+    },
+    RouteName.USAGE,
+  ],
+])('%s', async (_, happen, expected) => {
+  resetTask()
+  setUpRouter()
+  await router.push('/global')
+  let follow!: ReturnType<typeof useEndedTask>
+  const screen = await draw({
+    setup() {
+      follow = useEndedTask()
+      return () => null
+    },
+  })
+  onTestFinished(screen.close)
+  const following = follow(7, null)
+  await happen(following)
+  await following
+  await expect.poll(shown).toBe(expected)
+})

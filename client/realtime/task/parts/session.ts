@@ -1,0 +1,35 @@
+/** What every part of a live task needs: its state, whose it is, its clock, and how it speaks to the person. */
+import { useAudioStreamStore } from '@/audio'
+import { useUserConfigStore } from '@/core/config'
+import { isUiForeground } from '@/core/platform'
+import { steadyTimers as timers } from '@/core/timers'
+import { taskNotifications } from '../../notices/noticeToast'
+import { createTaskAccount } from '../account/taskAccount'
+import { createTaskClock } from '../clock'
+import { createTaskNotices } from '../feedback/notices'
+import { createTaskDialogs } from '../feedback/taskDialogs'
+import { phoneTaskAudioPort } from '../phone'
+import { createTaskState } from '../state'
+
+export function createTaskSession() {
+  const task = createTaskState()
+  const account = createTaskAccount()
+  return {
+    task,
+    account,
+    workspace: account.workspace,
+    timers,
+    userConfig: useUserConfigStore(),
+    audio: useAudioStreamStore(),
+    dialogs: createTaskDialogs(),
+    notices: createTaskNotices(taskNotifications),
+    clock: createTaskClock({
+      taskStatus: task.taskStatus,
+      timers,
+      sampler: phoneTaskAudioPort.createClockSampler(),
+      isForeground: isUiForeground,
+    }),
+  }
+}
+
+export type TaskSession = ReturnType<typeof createTaskSession>

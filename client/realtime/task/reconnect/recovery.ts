@@ -1,0 +1,163 @@
+/**
+ * What follows when the connection of a task is lost, or when the service sends the task to another server.
+ * One value beside the status says how far that has come:
+ *
+ * - A lost line is `waiting` for its next try, `checking` while the sign-in isn't known to be good, and `trying`.
+ *   A try that fails waits for the next one. After the last the task stays paused, and a dialog says why.
+ * - A task that is to move waits for the end of a `sentence`, and is `moving`. A move that fails is a lost line.
+ *
+ * `FOLLOWS` says what each event does in each phase, and `reconnectController` does what the phases need. Until
+ * the task runs again its status is `paused`, or `resuming` during a try.
+ */
+import type { SocketCloseEvent } from '@/core/events'
+import { AUTO_RECONNECT_POLICY, allowedTries, retryDelayMs } from './reconnectPolicy'
+
+export interface LostLine {
+  close: SocketCloseEvent
+  /** Those that have begun. */
+  tries: number
+  allowed: number
+}
+
+/** `doubted`: the service refused the token, so the network may not be to blame. */
+export type SignIn = 'good' | 'asked' | 'doubted'
+
+interface Replacing {
+  /** The task was running, so what is said meanwhile is meant to be heard. */
+  keepsSpeech: boolean
+}
+interface Waiting extends Replacing {
+  phase: 'waiting'
+  line: LostLine
+  signIn: SignIn
+  delayMs: number
+}
+interface Checking extends Replacing {
+  phase: 'checking'
+  line: LostLine
+  signIn: SignIn
+}
+interface Trying extends Replacing {
+  phase: 'trying'
+  line: LostLine
+  /** The person pressed Resume before the next try was due. */
+  isByHand: boolean
+}
+interface AwaitingSentence {
+  phase: 'sentence'
+  waitMs: number
+}
+interface Moving extends Replacing {
+  phase: 'moving'
+  /** Nobody has noticed that the task moves. */
+  isSilent: boolean
+}
+
+export type Recovery = Waiting | Checking | Trying | AwaitingSentence | Moving | null
+
+export type RecoveryEvent =
+  | { type: 'lost'; close: SocketCloseEvent; signIn: SignIn }
+  | { type: 'signInKnown'; close: SocketCloseEvent; isGood: boolean }
+  | { type: 'due' }
+  | { type: 'takenOver' }
+  | { type: 'failed' }
+  | { type: 'moveSoon'; waitMs: number }
+  | { type: 'move'; wasRunning: boolean }
+  | { type: 'running' }
+  | { type: 'cancelled' }
+
+type Phase = NonNullable<Recovery>['phase'] | 'none'
+type At<P extends Phase> = P extends 'none' ? null : Extract<Recovery, { phase: P }>
+type Rules<P extends Phase> = {
+  readonly [Type in RecoveryEvent['type']]?: (
+    now: At<P>,
+    event: Extract<RecoveryEvent, { type: Type }>,
+  ) => Recovery
+}
+
+/** Made up here: the service has not closed the connection that the task was to leave. */
+const MOVE_FAILED: SocketCloseEvent = { code: 1012, reason: 'server_draining', wasClean: false }
+
+function lose(close: SocketCloseEvent, signIn: SignIn, keepsSpeech: boolean): Waiting {
+  const line = { close, tries: 0, allowed: allowedTries(close.code) }
+  return { phase: 'waiting', line, signIn, delayMs: AUTO_RECONNECT_POLICY.baseDelayMs, keepsSpeech }
+}
+
+function tryAgain({ line, keepsSpeech }: Waiting | Checking, isByHand = false): Trying {
+  return { phase: 'trying', line: { ...line, tries: line.tries + 1 }, isByHand, keepsSpeech }
+}
+
+function learnSignIn(now: Waiting | Checking, event: { close: SocketCloseEvent; isGood: boolean }): Recovery {
+  if (event.close !== now.line.close) return now
+  if (!event.isGood) return null
+  return now.phase === 'checking' ? tryAgain(now) : { ...now, signIn: 'good' }
+}
+
+const ALWAYS = {
+  lost: (_now: Recovery, { close, signIn }: { close: SocketCloseEvent; signIn: SignIn }) =>
+    lose(close, signIn, true),
+  move: (now: Recovery, { wasRunning }: { wasRunning: boolean }): Moving => ({
+    phase: 'moving',
+    keepsSpeech: wasRunning || (isReplacing(now) && now.keepsSpeech),
+    isSilent: wasRunning,
+  }),
+  running: () => null,
+  cancelled: () => null,
+}
+
+const FOLLOWS: { readonly [P in Phase]: Rules<P> } = {
+  none: {
+    ...ALWAYS,
+    moveSoon: (_now, { waitMs }) => ({ phase: 'sentence', waitMs }),
+  },
+  waiting: {
+    ...ALWAYS,
+    due: (now) => (now.signIn === 'good' ? tryAgain(now) : { ...now, phase: 'checking' }),
+    signInKnown: learnSignIn,
+    takenOver: (now) => tryAgain(now, true),
+  },
+  checking: {
+    ...ALWAYS,
+    signInKnown: learnSignIn,
+    takenOver: (now) => tryAgain(now, true),
+  },
+  trying: {
+    ...ALWAYS,
+    failed({ line, keepsSpeech }) {
+      const delayMs = retryDelayMs(line.tries, line.allowed)
+      return delayMs === null ? null : { phase: 'waiting', line, signIn: 'good', delayMs, keepsSpeech }
+    },
+  },
+  sentence: {
+    ...ALWAYS,
+    moveSoon: (_now, { waitMs }) => ({ phase: 'sentence', waitMs }),
+    due: (now) => ALWAYS.move(now, { wasRunning: true }),
+  },
+  moving: {
+    ...ALWAYS,
+    failed: ({ keepsSpeech }) => lose(MOVE_FAILED, 'good', keepsSpeech),
+  },
+}
+
+export function follow(now: Recovery, event: RecoveryEvent): Recovery {
+  const rules = FOLLOWS[now?.phase ?? 'none'] as Partial<
+    Record<RecoveryEvent['type'], (now: Recovery, event: RecoveryEvent) => Recovery>
+  >
+  const rule = rules[event.type]
+  return rule ? rule(now, event) : now
+}
+
+/** The old connection is gone, and a new one is to take its place without the user. */
+export function isReplacing(recovery: Recovery): recovery is Waiting | Checking | Trying | Moving {
+  return recovery !== null && recovery.phase !== 'sentence'
+}
+
+/** The connection that was lost, for as long as it is being replaced. */
+export function lostLine(recovery: Recovery): LostLine | null {
+  return recovery && 'line' in recovery ? recovery.line : null
+}
+
+/** Until the service has said why it refused the sign-in, the network may not be blamed. */
+export function isSignInDoubted(recovery: Recovery): boolean {
+  return recovery !== null && 'signIn' in recovery && recovery.signIn === 'doubted'
+}
