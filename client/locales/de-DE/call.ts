@@ -53,6 +53,9 @@ export default {
     callDuration: 'Anrufdauer',
     callConsumption: 'Verbrauch',
     endCall: 'Anruf beenden',
+    endingCall: 'Anruf wird beendet…',
+    endDelayed:
+      'Keine Verbindung. Niemand hört Sie mehr, und Ihr Anruf endet, sobald die Verbindung wieder da ist.',
     loading: 'Wird geladen…',
     openInBrowser:
       'In WeChat funktioniert das Mikrofon möglicherweise nicht. Öffnen Sie diese Seite über das Menü oben rechts in Ihrem Browser.',
@@ -73,6 +76,9 @@ export default {
     errorSeatTaken: 'An diesem Anruf nimmt schon jemand anderes teil',
     errorActiveExists: 'Sie führen bereits einen Anruf',
     returnToCall: 'Zum Anruf zurückkehren',
+    returnMovesCall:
+      'Ist dieser Anruf in einem anderen Tab oder auf einem anderen Gerät geöffnet, wechselt er hierher.',
+    movedElsewhere: 'Ihr Anruf läuft in einem anderen Tab oder auf einem anderen Gerät weiter.',
     errorDisabled: 'Übersetzte Anrufe sind noch nicht verfügbar',
     errorGeneric: 'Das hat nicht funktioniert. Bitte versuchen Sie es später erneut.',
     setupTitle: 'Beide sprechen und hören die eigene Sprache.',

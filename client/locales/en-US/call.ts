@@ -53,6 +53,9 @@ export default {
     callDuration: 'Call duration',
     callConsumption: 'Call usage',
     endCall: 'End call',
+    endingCall: 'Ending the call…',
+    endDelayed:
+      'No connection. Nobody can hear you any more, and your call ends as soon as the connection is back.',
     loading: 'Loading…',
     openInBrowser:
       'The microphone may not work inside WeChat. Open this page in your browser from the menu at the top right.',
@@ -71,6 +74,8 @@ export default {
     errorSeatTaken: 'Someone else has already joined this call',
     errorActiveExists: 'You already have a call in progress',
     returnToCall: 'Return to call',
+    returnMovesCall: 'If this call is open in another tab or on another device, it moves here.',
+    movedElsewhere: 'Your call continues in another tab or on another device.',
     errorDisabled: "Call translation isn't available yet",
     errorGeneric: 'Something went wrong. Please try again later',
     setupTitle: 'You both speak and hear your own language.',

@@ -54,6 +54,8 @@ export default {
     callDuration: 'Duración',
     callConsumption: 'Consumo',
     endCall: 'Finalizar llamada',
+    endingCall: 'Finalizando la llamada…',
+    endDelayed: 'Sin conexión. Ya nadie te oye, y tu llamada finalizará en cuanto vuelva la conexión.',
     loading: 'Cargando…',
     openInBrowser:
       'Es posible que el micrófono no funcione dentro de WeChat. Abre esta página en tu navegador desde el menú de arriba a la derecha.',
@@ -74,6 +76,8 @@ export default {
     errorSeatTaken: 'Otra persona ya se ha unido a esta llamada',
     errorActiveExists: 'Ya tienes una llamada en curso',
     returnToCall: 'Volver a la llamada',
+    returnMovesCall: 'Si esta llamada está abierta en otra pestaña o en otro dispositivo, pasará a este.',
+    movedElsewhere: 'Tu llamada continúa en otra pestaña o en otro dispositivo.',
     errorDisabled: 'La traducción de llamadas aún no está disponible',
     errorGeneric: 'Algo ha salido mal. Inténtalo más tarde.',
     setupTitle: 'Cada persona habla y oye su propio idioma.',

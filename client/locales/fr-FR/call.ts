@@ -54,6 +54,9 @@ export default {
     callDuration: 'Durée de l’appel',
     callConsumption: 'Temps décompté',
     endCall: 'Raccrocher',
+    endingCall: 'Fin de l’appel…',
+    endDelayed:
+      'Pas de connexion. Plus personne ne vous entend, et votre appel prendra fin dès le retour de la connexion.',
     loading: 'Chargement…',
     openInBrowser:
       'Le micro risque de ne pas fonctionner dans WeChat. Ouvrez cette page dans votre navigateur depuis le menu en haut à droite.',
@@ -75,6 +78,9 @@ export default {
     errorSeatTaken: 'Une autre personne a déjà rejoint cet appel',
     errorActiveExists: 'Vous avez déjà un appel en cours',
     returnToCall: 'Revenir à l’appel',
+    returnMovesCall:
+      'Si cet appel est ouvert dans un autre onglet ou sur un autre appareil, il sera transféré ici.',
+    movedElsewhere: 'Votre appel se poursuit dans un autre onglet ou sur un autre appareil.',
     errorDisabled: 'La traduction d’appels n’est pas encore disponible',
     errorGeneric: 'Une erreur s’est produite. Réessayez plus tard.',
     setupTitle: 'Chacun parle et entend sa propre langue.',

@@ -53,6 +53,9 @@ export default {
     callDuration: 'Durata della chiamata',
     callConsumption: 'Consumo della chiamata',
     endCall: 'Termina chiamata',
+    endingCall: 'Chiusura della chiamata…',
+    endDelayed:
+      'Nessuna connessione. Nessuno ti sente più e la chiamata terminerà appena torna la connessione.',
     loading: 'Caricamento…',
     openInBrowser:
       'In WeChat il microfono potrebbe non funzionare. Apri questa pagina nel browser dal menu in alto a destra.',
@@ -73,6 +76,9 @@ export default {
     errorSeatTaken: 'Qualcun altro sta già partecipando a questa chiamata',
     errorActiveExists: 'Hai già una chiamata in corso',
     returnToCall: 'Torna alla chiamata',
+    returnMovesCall:
+      'Se questa chiamata è aperta in un’altra scheda o su un altro dispositivo, si sposta qui.',
+    movedElsewhere: 'La chiamata continua in un’altra scheda o su un altro dispositivo.',
     errorDisabled: 'La traduzione delle chiamate non è ancora disponibile',
     errorGeneric: 'Qualcosa è andato storto. Riprova più tardi.',
     setupTitle: 'Ognuno parla e ascolta nella propria lingua.',

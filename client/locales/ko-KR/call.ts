@@ -53,6 +53,9 @@ export default {
     callDuration: '통화 시간',
     callConsumption: '통화 사용량',
     endCall: '통화 종료',
+    endingCall: '통화를 종료하는 중…',
+    endDelayed:
+      '연결이 끊겼습니다. 이제 아무에게도 목소리가 들리지 않으며, 연결이 복구되는 즉시 통화가 종료됩니다.',
     loading: '불러오는 중…',
     openInBrowser:
       'WeChat 안에서는 마이크가 작동하지 않을 수 있습니다. 오른쪽 위 메뉴에서 이 페이지를 브라우저로 여세요.',
@@ -71,6 +74,8 @@ export default {
     errorSeatTaken: '다른 사람이 이미 이 통화에 참가했습니다',
     errorActiveExists: '이미 진행 중인 통화가 있습니다',
     returnToCall: '통화로 돌아가기',
+    returnMovesCall: '이 통화가 다른 탭이나 다른 기기에서 열려 있으면 여기로 옮겨집니다.',
+    movedElsewhere: '통화가 다른 탭이나 다른 기기에서 계속됩니다.',
     errorDisabled: '아직 통화 번역을 사용할 수 없습니다',
     errorGeneric: '문제가 발생했습니다. 잠시 후 다시 시도하세요.',
     setupTitle: '각자 자기 언어로 말하고 들을 수 있습니다.',

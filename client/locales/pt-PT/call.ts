@@ -53,6 +53,8 @@ export default {
     callDuration: 'Duração da chamada',
     callConsumption: 'Consumo da chamada',
     endCall: 'Terminar chamada',
+    endingCall: 'A terminar a chamada…',
+    endDelayed: 'Sem ligação. Já ninguém ouve a sua voz e a chamada termina assim que a ligação voltar.',
     loading: 'A carregar…',
     openInBrowser:
       'O microfone pode não funcionar dentro do WeChat. Abra esta página no navegador a partir do menu no canto superior direito.',
@@ -72,6 +74,9 @@ export default {
     errorSeatTaken: 'Já entrou outra pessoa nesta chamada',
     errorActiveExists: 'Já tem uma chamada em curso',
     returnToCall: 'Voltar à chamada',
+    returnMovesCall:
+      'Se esta chamada estiver aberta noutro separador ou noutro dispositivo, passa para aqui.',
+    movedElsewhere: 'A sua chamada continua noutro separador ou noutro dispositivo.',
     errorDisabled: 'As chamadas com tradução ainda não estão disponíveis',
     errorGeneric: 'Algo correu mal. Tente novamente mais tarde.',
     setupTitle: 'Cada pessoa fala e ouve o seu próprio idioma.',

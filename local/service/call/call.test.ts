@@ -36,3 +36,13 @@ it('ends in the end when its host has only looked in again', () => {
   vi.advanceTimersByTime(120_000)
   expect(call.status).toBe('ended')
 })
+
+it('tells a host that the call goes on in another place', () => {
+  const call = new Call({ userId: '1', workspace: null }, 'global', 'en', 'de')
+  const [first, second] = [connect(), connect()]
+  for (const host of [first, second]) call.attach(call.host, host as unknown as Connection)
+  expect(first.postUnchecked.mock.calls).toEqual([
+    [{ action: 'call_state', data: { state: 'ended', reason: 'replaced' } }],
+  ])
+  expect([first.close.mock.calls.length, second.postUnchecked.mock.calls]).toEqual([1, []])
+})

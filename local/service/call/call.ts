@@ -77,6 +77,8 @@ export class Call {
 
   /** Puts a side on a connection, until that is lost. */
   attach(side: CallSide, connection: Connection): void {
+    // Or the host's other tab or device would take the lost line for a fault, and the call back.
+    if (side === this.host) side.tell('call_state', { state: 'ended', reason: 'replaced' })
     const before = side.connection
     side.connection = connection
     before?.close(ORDERLY, 'taken over')

@@ -7,7 +7,10 @@ import { callService, type ServiceCallOptions } from '@/core/http'
 import { getApiBaseUrlForRegion, getCurrentRegion, type Region } from '@/core/region'
 import { getCurrentLocale } from '@/locales'
 
-const QUIET = { showError: false } as const
+/** People wait in every call's requests: one without an answer is given up soon, and made again. */
+export const ANSWER_LIMIT_MS = 8000
+
+const QUIET = { showError: false, timeout: ANSWER_LIMIT_MS } as const
 
 /** A request to one region's service that carries no credential but the one that is handed in. */
 export function callLinkRegionalOptions(region: Region, token?: string | null): ServiceCallOptions {

@@ -57,7 +57,7 @@ export const runCallUplinkBench = (options: DirectSocketOptions) =>
 export async function runCallPlaybackBench({ socketUrl }: DirectSocketOptions): Promise<number> {
   const runtime = createRuntime()
   await runtime.prepareMicrophone(null)
-  const say = await connect(runtime, socketUrl, WebSocket)
+  const say = await connect(runtime, socketUrl, createSocketClass({ finishedAt: [], receivedAt: [] }))
   const { start } = AudioBufferSourceNode.prototype
   const delays: number[] = []
   let arrivedAt = 0

@@ -1,6 +1,7 @@
+import { AxiosError } from 'axios'
 import { expect, it, vi } from 'vitest'
 import { callLinkApi } from '../api/callLinkApi'
-import { createCallFixture, pass, signInAs } from '../testing/callFixture'
+import { createCallFixture, type GuestTab, pass, signInAs } from '../testing/callFixture'
 import { useGuestMicrophone } from './useGuestMicrophone'
 
 const storedSeat = () =>
@@ -51,12 +52,35 @@ it('lets the later of two tabs win, and the earlier one never touch the seat aga
 it('goes on from a join whose answer was lost', async () => {
   const { connect, service } = createCallFixture()
   const guest = await connect()
-  service.faults.lostJoinAnswers = 2
+  service.lostAnswers.joinPublic = 2
   service.cut('guest')
   await pass(6000)
   expect([guest.pageState.value, guest.runtime.started]).toEqual(['call', true])
   expect(storedSeat()).toEqual({ secret: 'secret of call1', epoch: 4, startedAt: expect.any(Number) })
 })
+
+it.each([
+  ['comes back', 1520, () => undefined, 'call', 3],
+  ['ends the call', 125, (guest: GuestTab) => (guest.openEndConfirm(), guest.confirmEnd()), 'ended', 2],
+])(
+  '%s, although its own join arrives long after it was given up',
+  async (_what, arrivesAfterMs, act, pageState, epoch) => {
+    const { connect, service } = createCallFixture()
+    const guest = await connect()
+    const join = vi.mocked(callLinkApi.joinPublic).getMockImplementation()!
+    vi.mocked(callLinkApi.joinPublic).mockImplementationOnce(async (...given) => {
+      // Between the next question about the seat and what is based on its answer.
+      setTimeout(() => void join(...given), arrivesAfterMs)
+      throw new AxiosError('', AxiosError.ERR_NETWORK)
+    })
+    service.cut('guest')
+    await pass(1600)
+    void act(guest)
+    await pass(4000)
+    expect([guest.pageState.value, service.call().epoch]).toEqual([pageState, epoch])
+    expect(service.call().status).toBe(pageState === 'call' ? 'active' : 'ended')
+  },
+)
 
 it.each([
   ['request', 'waiting', ''],
@@ -67,7 +91,8 @@ it.each([
   void host.createCall()
   await pass(200)
   const guest = await openLoadedTab()
-  Object.assign(service.faults, lost === 'request' ? { isOffline: true } : { lostJoinAnswers: 1 })
+  if (lost === 'request') service.faults.isOffline = true
+  else service.lostAnswers.joinPublic = 1
   await join(guest)
   expect([guest.errorKey.value, guest.runtime.micActive]).toEqual(['callLink.errorGeneric', false])
   service.faults.isOffline = false
@@ -92,6 +117,41 @@ it('stores nothing of an answer with another epoch than the next', async () => {
     null,
     1,
   ])
+})
+
+it.each([
+  ['a call', true, (guest: GuestTab) => (guest.openEndConfirm(), guest.confirmEnd())],
+  ['an invitation', false, (guest: GuestTab) => guest.endOrDecline()],
+])('leaves %s at once without a line, and ends it when that is back', async (_what, isCall, leave) => {
+  const { host, service, devices, connect, openLoadedTab } = createCallFixture()
+  if (!isCall) await (void host.createCall(), pass(200))
+  const guest = await (isCall ? connect() : openLoadedTab())
+  service.faults.isOffline = true
+  service.cut('guest')
+  void leave(guest)
+  expect([guest.pageState.value, guest.runtime.micActive]).toEqual(['ending', false])
+  await pass(60_000)
+  expect([guest.pageState.value, guest.isEndDelayed.value]).toEqual(['ending', true])
+  service.faults.isOffline = false
+  dispatchEvent(new Event('online'))
+  await pass(100)
+  expect([guest.pageState.value, service.call().status]).toEqual(['ended', 'ended'])
+  await pass(2000)
+  expect([host.stage, devices.openTracks()]).toEqual(['ended', []])
+})
+
+it('ends a call after a reload that came before the line was back', async () => {
+  const { service, connect, openLoadedTab } = createCallFixture()
+  const guest = await connect()
+  service.faults.isOffline = true
+  guest.openEndConfirm()
+  void guest.confirmEnd()
+  await pass(100)
+  guest.close()
+  service.faults.isOffline = false
+  const reloaded = await openLoadedTab()
+  await pass(100)
+  expect([reloaded.pageState.value, service.call().status]).toEqual(['ended', 'ended'])
 })
 
 it('tries eight times quickly, then slowly, and quickly again after a success', async () => {

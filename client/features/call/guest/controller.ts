@@ -19,7 +19,7 @@ function createJoinRequest(
   { joinGuestSeat }: Joining,
   { recheckSeatConflict }: Invitation,
 ) {
-  const { runtime, pageState, joining, errorKey } = guest
+  const { runtime, errorKey } = guest
 
   async function takeRefusal(error: unknown, isCurrent: IsCurrent): Promise<void> {
     runtime.releaseMicrophone()
@@ -33,19 +33,19 @@ function createJoinRequest(
 
   async function join(isCurrent: IsCurrent): Promise<void> {
     try {
-      await joinGuestSeat()
-      if (isCurrent()) pageState.value = runtime.connectionState === 'live' ? 'call' : 'waiting'
+      await joinGuestSeat(isCurrent)
+      if (isCurrent()) guest.apply(runtime.connectionState === 'live' ? 'connected' : 'seated')
     } catch (error) {
       if (isCurrent() && !(error instanceof StaleJoinError)) await takeRefusal(error, isCurrent)
     }
   }
 
   return async function requestJoin(): Promise<void> {
-    if (pageState.value !== 'entry' || joining.value || guest.ending.value) return
+    if (!guest.isAt('entry')) return
     const isCurrent = guest.steps.hold()
     guest.showConsent.value = false
     errorKey.value = ''
-    joining.value = true
+    guest.apply('join')
     runtime.reset({ preserveMute: true })
     guest.restoreCallStart()
     runtime.unlockPlayback()
@@ -53,7 +53,7 @@ function createJoinRequest(
       () => (isCurrent() ? join(isCurrent) : undefined),
       (error: unknown) => isCurrent() && (errorKey.value = microphoneErrorKey(error)),
     )
-    if (isCurrent()) joining.value = false
+    if (isCurrent()) guest.apply('refused')
   }
 }
 
@@ -71,17 +71,18 @@ export function useGuestCall(link: GuestLink) {
   const joining = createJoining(guest, () => guestName.value)
   const questions = createInvitation(guest, joining, () => isMounted)
   const lifecycle = createLifecycle(guest, joining, questions)
-  const leaving = createLeaving(guest, questions, lifecycle)
+  const leaving = createLeaving(guest, joining, questions, lifecycle)
 
   // The service has to be told who the guest is now, which takes a new join.
   watch(identity, () => {
     leaving.showEndConfirm.value = false
-    lifecycle.teardownGuestCall({ keepsJoin: true })
-    if (pageState.value === 'call' || pageState.value === 'waiting') pageState.value = 'entry'
+    guest.steps.cancel()
+    guest.apply(joining.isInFlight() ? 'settle' : 'back')
   })
   onScopeDispose(() => {
     isMounted = false
-    lifecycle.teardownGuestCall()
+    // An end that is still to be told needs to know of the last join.
+    if (!guest.isAt('ending')) joining.abandon()
     void audio.setIdleMicrophoneRecoveryBlocked(false)
   })
 
@@ -96,12 +97,11 @@ export function useGuestCall(link: GuestLink) {
     async start(): Promise<void> {
       await audio.setIdleMicrophoneRecoveryBlocked(true)
       if (isMounted) await questions.load()
+      if (isMounted) await leaving.leaveAsBeforeReload()
     },
     /** The service is not told, and the seat stays. */
     cancelRequest(): void {
-      if (pageState.value !== 'waiting') return
-      lifecycle.teardownGuestCall()
-      pageState.value = 'entry'
+      if (guest.isAt('waiting')) lifecycle.backToForm()
     },
     canActivateClone: (): boolean =>
       !guest.joining.value &&

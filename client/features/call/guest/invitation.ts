@@ -18,7 +18,7 @@ export function createInvitation(guest: GuestState, joining: Joining, isMounted:
 
   function refuse(key: MessageKey): void {
     guest.errorKey.value = key
-    pageState.value = 'unavailable'
+    guest.apply('refused')
   }
 
   function reconcileSeat({ seatTaken, guestEpoch }: CallLinkPublicInfo, isUnchanged: boolean): void {
@@ -43,7 +43,7 @@ export function createInvitation(guest: GuestState, joining: Joining, isMounted:
       invitation.value = answer
       reconcileSeat(answer, isUnchanged())
       guest.restoreCallStart()
-      pageState.value = 'entry'
+      guest.apply('found')
       if (guest.isCrossRegion) toast.info(t('callLink.crossRegionGuestNotice'))
     } catch (error) {
       if (!isMounted()) return

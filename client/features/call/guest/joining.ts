@@ -1,5 +1,10 @@
 /** Takes the seat, or takes it again, and opens the socket. The first join and every rejoin come through here. */
-import { type CallLinkJoinResult, type CallLinkPublicInfo, toCallroomId } from '@shared/service/call'
+import {
+  CallLinkBusinessCode,
+  type CallLinkJoinResult,
+  type CallLinkPublicInfo,
+  toCallroomId,
+} from '@shared/service/call'
 import { CALL_GUEST_SOCKET_PATH } from '@shared/service/callSocket'
 import { createLatest, type IsCurrent } from '@shared/util/latest'
 import { getWsBaseUrlForRegion } from '@/core/region'
@@ -18,10 +23,11 @@ export class StaleJoinError extends Error {
   }
 }
 
-/** A join without an answer: the service may or may not have counted it. */
-interface UncertainAttempt {
+/** The newest join, until it has been answered: the service may or may not have counted it. */
+interface OpenJoin {
   id: string
   epoch: number
+  isOnItsWay: boolean
 }
 
 function goOnIf(isCurrent: IsCurrent): void {
@@ -32,14 +38,14 @@ export function createJoining(guest: GuestState, guestName: () => string) {
   const { callCode, region, runtime, invitation, seat } = guest
   /** Unlike the page's steps, these outlast a change of account. */
   const joins = createLatest()
-  let uncertain: UncertainAttempt | null = null
-  let inFlight: object | null = null
+  let open: OpenJoin | null = null
 
-  /** The epoch at which the lost join has left the call, provided that nobody else has joined since. */
-  async function findEpochAfter(lost: UncertainAttempt, own: CallLinkGuestSeat | null, isCurrent: IsCurrent) {
+  /** The epoch at which the open join has left the call, provided that nobody else has joined since. */
+  async function findEpoch(call: CallLinkPublicInfo): Promise<number> {
+    const [lost, own] = [open, seat.readGuestSeat()]
+    if (!lost) return call.guestEpoch
     if (own?.attempt !== lost.id) throw seatTakenError()
     const { seatTaken, guestEpoch } = await guest.resolve()
-    goOnIf(isCurrent)
     const now = seat.requireOwnSeat()
     const isStillOurs = now?.attempt === lost.id && now.secret === own.secret
     if (!isStillOurs || !seatTaken || ![lost.epoch, lost.epoch + 1].includes(guestEpoch))
@@ -51,12 +57,12 @@ export function createJoining(guest: GuestState, guestName: () => string) {
     call: CallLinkPublicInfo,
     own: CallLinkGuestSeat | null,
     epoch: number,
-    isCurrent: IsCurrent,
+    isNewest: IsCurrent,
   ) {
     const { value: voiceKey } = guest.voiceKey
     const voice = voiceKey ? resolveCallLinkVoice(call.hostLang, voiceKey, region)?.voice : undefined
-    const isKept = joins.hold()
-    const attempt = { id: randomId(), epoch }
+    const isSecond = open !== null
+    const join = { id: randomId(), epoch, isOnItsWay: true }
     const request = {
       expectedGuestEpoch: epoch,
       guestSecret: own?.secret,
@@ -64,21 +70,22 @@ export function createJoining(guest: GuestState, guestName: () => string) {
       voiceProvider: voice?.provider,
       voiceId: voice?.id,
     }
-    if (own) seat.writeGuestSeat({ ...own, attempt: attempt.id })
-    uncertain = null
-    inFlight = attempt
+    if (own) seat.writeGuestSeat({ ...own, attempt: join.id })
+    open = join
     try {
       const answer = await callLinkApi.joinPublic(callCode, request, region)
-      goOnIf(() => isKept() && invitation.value === call)
+      goOnIf(() => isNewest() && invitation.value === call)
+      open = null
       return answer
     } catch (error) {
-      if (own && isKept() && businessCodeOf(error) === undefined) uncertain = attempt
-      throw isCurrent() ? error : new StaleJoinError()
+      const code = businessCodeOf(error)
+      // The join before this one may have arrived late, just ahead of it.
+      const isOvertaken = isSecond && code === CallLinkBusinessCode.SEAT_TAKEN
+      const isUncertain = own !== null && (code === undefined || isOvertaken)
+      if (isNewest()) open = isUncertain ? { ...join, isOnItsWay: false } : null
+      throw isOvertaken ? new Error('join_overtaken') : error
     } finally {
-      if (inFlight === attempt) {
-        inFlight = null
-        if (!isCurrent()) guest.joining.value = false
-      }
+      if (isNewest()) guest.apply('settled')
     }
   }
 
@@ -101,13 +108,14 @@ export function createJoining(guest: GuestState, guestName: () => string) {
     if (!isOpen) throw new Error('ws_connect_failed')
   }
 
-  async function joinGuestSeat(): Promise<void> {
-    const isCurrent = guest.steps.hold()
+  async function joinGuestSeat(isCurrent: IsCurrent): Promise<void> {
+    const isNewest = joins.begin()
     const call = invitation.value
     if (!call) throw seatTakenError()
     const own = seat.requireOwnSeat()
-    const expected = uncertain ? await findEpochAfter(uncertain, own, isCurrent) : call.guestEpoch
-    const answer = await ask(call, own, expected, isCurrent)
+    const expected = await findEpoch(call)
+    goOnIf(isCurrent)
+    const answer = await ask(call, own, expected, isNewest)
     const { guestEpoch, status } = answer
     if (guestEpoch !== expected + 1 || seat.isSeatStale(guestEpoch)) throw seatTakenError()
 
@@ -124,11 +132,13 @@ export function createJoining(guest: GuestState, guestName: () => string) {
 
   return {
     joinGuestSeat,
-    isInFlight: (): boolean => inFlight !== null,
+    findEpoch,
+    isUncertain: (): boolean => open !== null,
+    isInFlight: (): boolean => open?.isOnItsWay === true,
     /** Whatever is or was on its way no longer counts. */
     abandon(): void {
       joins.cancel()
-      uncertain = inFlight = null
+      open = null
     },
   }
 }

@@ -2,64 +2,79 @@
 import { ref, watch } from 'vue'
 import { CallLinkBusinessCode, type CallLinkPublicInfo } from '@shared/service/call'
 import type { IsCurrent } from '@shared/util/latest'
-import { toast } from '@/kit/toast'
-import { t } from '@/locales'
+import { readTabText, removeTabText, writeTabMark } from '@/core/platform'
+import { steadyTimers } from '@/core/timers'
 import { callLinkApi } from '../api/callLinkApi'
 import { businessCodeOf, callLinkErrorKey, isCallGone } from '../api/failures'
+import { untilAnswered } from '../api/patience'
 import type { Invitation } from './invitation'
+import type { Joining } from './joining'
 import type { Lifecycle } from './lifecycle'
 import { seatTakenError } from './seat'
 import type { GuestState } from './state'
 
 const { SEAT_TAKEN, ACTIVE_EXISTS } = CallLinkBusinessCode
+/** Longer than an answer takes on a good line. */
+const DELAYED_AFTER_MS = 2000
 
 type Choice = 'end' | 'decline'
 
-export function createLeaving(guest: GuestState, { recheckSeatConflict }: Invitation, { end }: Lifecycle) {
-  const { callCode, region, pageState, isInCall, ending, errorKey } = guest
+export function createLeaving(
+  guest: GuestState,
+  joining: Joining,
+  { recheckSeatConflict }: Invitation,
+  { end }: Lifecycle,
+) {
+  const { callCode, region, isInCall, errorKey, seat } = guest
+  /** For a page that is loaded anew before the service could be reached. */
+  const untoldKey = `callLink.untoldLeave.${callCode}`
   const showEndConfirm = ref(false)
+  const isEndDelayed = ref(false)
   let isConfirmationValid: IsCurrent | null = null
 
-  const isOccupied = (): boolean => guest.joining.value || ending.value
-
-  async function tell(choice: Choice, { guestEpoch, seatTaken }: CallLinkPublicInfo): Promise<unknown> {
-    const secret = guest.seat.requireOwnSeat()?.secret ?? null
+  async function tell(choice: Choice, call: CallLinkPublicInfo): Promise<unknown> {
+    const secret = seat.requireOwnSeat()?.secret ?? null
     if (choice === 'decline')
-      return callLinkApi.declineInvitation(callCode, guestEpoch, seatTaken ? secret : null, region)
+      return callLinkApi.declineInvitation(callCode, call.guestEpoch, call.seatTaken ? secret : null, region)
     if (!secret) throw seatTakenError()
-    return callLinkApi.endAsGuest(callCode, guestEpoch, secret, region)
+    const end = async () => callLinkApi.endAsGuest(callCode, await joining.findEpoch(call), secret, region)
+    return end().catch((error: unknown) => {
+      // A join that was given up may have arrived just ahead of it.
+      if (businessCodeOf(error) === SEAT_TAKEN && joining.isUncertain()) return end()
+      throw error
+    })
   }
 
   /** A call that is gone already needs no ending. */
-  async function takeRefusal(choice: Choice, call: CallLinkPublicInfo, error: unknown, isCurrent: IsCurrent) {
+  async function takeRefusal(choice: Choice, call: CallLinkPublicInfo, error: unknown): Promise<void> {
+    const isLeaving = (): boolean => guest.isAt('ending')
     const refused = businessCodeOf(error)
     const isConflict = refused === ACTIVE_EXISTS || (refused === SEAT_TAKEN && call.seatTaken)
-    const businessCode = choice === 'decline' && isConflict ? await recheckSeatConflict(isCurrent) : refused
-    if (businessCode === null || !isCurrent()) return
-    if (isCallGone(businessCode)) return end(false)
-    errorKey.value = callLinkErrorKey({ businessCode })
-    if (pageState.value === 'call') toast.warning(t(errorKey.value))
+    const businessCode = choice === 'decline' && isConflict ? await recheckSeatConflict(isLeaving) : refused
+    if (isCallGone(businessCode ?? undefined)) return end(false)
+    if (businessCode !== null) errorKey.value = callLinkErrorKey({ businessCode })
+    guest.apply('refused')
   }
 
-  async function endOrDeclineAsGuest(choice: Choice): Promise<void> {
+  /** The guest is gone at once. The service hears of it as soon as it can be reached, even from another page. */
+  async function leave(choice: Choice): Promise<void> {
     const call = guest.invitation.value
-    const fits = choice === 'end' ? isInCall.value : pageState.value === 'entry' && !isInCall.value
-    if (!call || !fits || isOccupied()) return
-    const isCurrent = guest.steps.hold()
-    ending.value = true
+    if (!call || !guest.isAt('entry', 'call') || isInCall.value !== (choice === 'end')) return
     errorKey.value = ''
+    writeTabMark(untoldKey, choice)
+    guest.apply('leave')
     try {
-      await tell(choice, call)
-      if (isCurrent()) end(false)
+      await untilAnswered(() => tell(choice, call))
+      end(false)
     } catch (error) {
-      if (isCurrent()) await takeRefusal(choice, call, error, isCurrent)
+      await takeRefusal(choice, call, error)
     } finally {
-      ending.value = false
+      removeTabText(untoldKey)
     }
   }
 
   function openEndConfirm(): void {
-    if (!isInCall.value || isOccupied()) return
+    if (!isInCall.value || !guest.isAt('entry', 'call')) return
     guest.restoreCallStart()
     isConfirmationValid = guest.steps.hold()
     showEndConfirm.value = true
@@ -68,17 +83,27 @@ export function createLeaving(guest: GuestState, { recheckSeatConflict }: Invita
   async function confirmEnd(): Promise<void> {
     if (!isConfirmationValid?.()) return
     isConfirmationValid = null
-    await endOrDeclineAsGuest('end')
+    await leave('end')
   }
 
-  watch(pageState, () => (showEndConfirm.value = false), { flush: 'sync' })
+  guest.during(['ending'], () => {
+    const callOff = steadyTimers.after(DELAYED_AFTER_MS, () => (isEndDelayed.value = true))
+    return () => {
+      callOff()
+      isEndDelayed.value = false
+    }
+  })
+  watch(guest.pageState, () => (showEndConfirm.value = false), { flush: 'sync' })
 
   return {
     showEndConfirm,
+    isEndDelayed,
     openEndConfirm,
     confirmEnd,
     /** The red button of the form. */
-    endOrDecline: async (): Promise<void> =>
-      isInCall.value ? openEndConfirm() : endOrDeclineAsGuest('decline'),
+    endOrDecline: async (): Promise<void> => (isInCall.value ? openEndConfirm() : leave('decline')),
+    async leaveAsBeforeReload(): Promise<void> {
+      if (readTabText(untoldKey)) await leave(isInCall.value ? 'end' : 'decline')
+    },
   }
 }

@@ -10,36 +10,24 @@ import { createRejoin } from './rejoin'
 import type { GuestState } from './state'
 
 export function createLifecycle(guest: GuestState, joining: Joining, { clearSeatIfCallGone }: Invitation) {
-  const { runtime, pageState, invitation, seat } = guest
+  const { runtime, invitation, seat } = guest
   const finalSeconds = ref(0)
-  const ring = createCallRingTimeout(() => end(true))
-  const cancelRejoin = createRejoin(guest, joining, end)
-
-  /** Closes all that is open. A join that is kept still stores the seat that it is granted. */
-  function teardownGuestCall({ keepsJoin = false } = {}): void {
-    ring.stop()
-    runtime.setWaitingSound(false)
-    guest.steps.cancel()
-    if (!keepsJoin) joining.abandon()
-    guest.joining.value = joining.isInFlight()
-    cancelRejoin()
-    runtime.disconnect()
-    runtime.stopPlayback()
-    runtime.releaseMicrophone()
-  }
 
   function end(keepsSeat: boolean): void {
-    runtime.playHangupSound()
-    finalSeconds.value = secondsSince(runtime.callStartedAt, Date.now())
-    pageState.value = 'ended'
-    teardownGuestCall()
+    guest.apply('over')
+    joining.abandon()
     if (!keepsSeat) seat.writeGuestSeat(null)
+  }
+
+  function backToForm(): void {
+    guest.apply('back')
+    joining.abandon()
   }
 
   const REACTIONS: Partial<Record<CallConnectionState, () => void>> = {
     live() {
       if (invitation.value) invitation.value.status = 'active'
-      if (pageState.value === 'waiting') pageState.value = 'call'
+      guest.apply('connected')
     },
     ended() {
       const isReplaced = runtime.endReason === 'replaced'
@@ -47,29 +35,41 @@ export function createLifecycle(guest: GuestState, joining: Joining, { clearSeat
       end(isReplaced)
     },
     declined() {
-      teardownGuestCall()
+      backToForm()
       seat.writeGuestSeat(null)
       if (invitation.value) Object.assign(invitation.value, { seatTaken: false, status: 'waiting' })
-      pageState.value = 'entry'
       toast.info(t('callLink.declinedByHost'))
     },
   }
+
+  guest.during(['ending', 'ended'], () => {
+    runtime.playHangupSound()
+    finalSeconds.value = secondsSince(runtime.callStartedAt, Date.now())
+  })
+  // Whatever becomes of the line, nobody hears the guest once these are left.
+  guest.during(['joining', 'waiting', 'call'], () => () => {
+    guest.steps.cancel()
+    runtime.disconnect()
+    runtime.stopPlayback()
+    runtime.releaseMicrophone()
+  })
+  guest.during(['waiting'], () => {
+    const ring = createCallRingTimeout(() => end(true))
+    runtime.setWaitingSound(true)
+    ring.start()
+    return () => {
+      runtime.setWaitingSound(false)
+      ring.stop()
+    }
+  })
+  createRejoin(guest, joining, end)
   watch(
     () => runtime.connectionState,
     (state) => REACTIONS[state]?.(),
     { flush: 'sync' },
   )
-  watch(
-    () => pageState.value === 'waiting',
-    (isWaiting) => {
-      runtime.setWaitingSound(isWaiting)
-      if (isWaiting) ring.start()
-      else ring.stop()
-    },
-    { flush: 'sync' },
-  )
 
-  return { finalSeconds, teardownGuestCall, end }
+  return { finalSeconds, end, backToForm }
 }
 
 export type Lifecycle = ReturnType<typeof createLifecycle>

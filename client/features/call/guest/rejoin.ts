@@ -1,53 +1,62 @@
+/** Comes back after a lost connection or a server move, without a limit. */
 import { CallLinkBusinessCode } from '@shared/service/call'
+import { createLatest } from '@shared/util/latest'
+import { createPhases } from '@/core/phases'
+import { watchLineReturn } from '@/core/socket'
+import { steadyTimers } from '@/core/timers'
 import { businessCodeOf, isCallGone, logFailure } from '../api/failures'
 import type { Joining } from './joining'
+import { GUEST_LINE } from './phases'
 import type { GuestState } from './state'
 
 const FAST_TRIES = 8
 
-export const rejoinDelayMs = (count: number): number => (count <= FAST_TRIES ? 1500 : 5000)
+const rejoinDelayMs = (count: number): number => (count <= FAST_TRIES ? 1500 : 5000)
 
-/** Comes back after a lost connection or a server move, without a limit. Returns what cancels it. */
 export function createRejoin(
-  { runtime, pageState, steps }: GuestState,
+  guest: GuestState,
   { joinGuestSeat }: Joining,
   end: (keepsSeat: boolean) => void,
-): () => void {
-  let count = 0
-  /** Set from the wait until its try is over. */
-  let timer: ReturnType<typeof setTimeout> | undefined
+): void {
+  const line = createPhases('off', GUEST_LINE)
+  const loseLine = (): void => line.apply('lineLost')
+  let tries = 0
 
-  function cancel(): void {
-    clearTimeout(timer)
-    timer = undefined
-    count = 0
+  function takeFailure(error: unknown): void {
+    const code = businessCodeOf(error)
+    if (isCallGone(code)) return end(false)
+    // The stored seat is a later tab's now.
+    if (code === CallLinkBusinessCode.SEAT_TAKEN) return end(true)
+    logFailure('Not back in the call yet', error)
+    line.apply('failed')
   }
 
-  async function rejoin(): Promise<void> {
-    const isCurrent = steps.hold()
-    try {
-      await joinGuestSeat()
-      if (isCurrent()) cancel()
-    } catch (error) {
-      if (!isCurrent()) return
-      timer = undefined
-      const code = businessCodeOf(error)
-      if (isCallGone(code)) return end(false)
-      // The stored seat is a later tab's now.
-      if (code === CallLinkBusinessCode.SEAT_TAKEN) return end(true)
-      logFailure('Not back in the call yet', error)
-      scheduleRejoin()
-    }
-  }
+  line.during(['off', 'up'], () => void (tries = 0))
+  line.during(['lost', 'returning'], () =>
+    // What hangs was asked for on the old line.
+    watchLineReturn(() => {
+      line.apply('lineReturned')
+      line.apply('due')
+    }),
+  )
+  line.during(['lost'], () => {
+    tries += 1
+    return steadyTimers.after(rejoinDelayMs(tries), () => line.apply('due'))
+  })
+  line.during(['returning'], () => {
+    const visit = createLatest()
+    const isCurrent = visit.hold()
+    joinGuestSeat(isCurrent).then(
+      () => isCurrent() && line.apply('returned'),
+      (error: unknown) => isCurrent() && takeFailure(error),
+    )
+    return visit.cancel
+  })
 
-  function scheduleRejoin(): void {
-    if (timer !== undefined || runtime.terminalState) return
-    if (pageState.value !== 'call' && pageState.value !== 'waiting') return
-    count += 1
-    timer = setTimeout(rejoin, rejoinDelayMs(count))
-  }
-
-  runtime.setOnMigration(scheduleRejoin)
-  runtime.setOnSocketClosed(scheduleRejoin)
-  return cancel
+  guest.during(['waiting', 'call'], () => {
+    line.apply('seated')
+    return () => line.apply('left')
+  })
+  guest.runtime.setOnMigration(loseLine)
+  guest.runtime.setOnSocketClosed(loseLine)
 }

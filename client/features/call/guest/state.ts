@@ -2,14 +2,14 @@
 import { computed, ref, watch } from 'vue'
 import type { CallLinkPublicInfo } from '@shared/service/call'
 import { createLatest } from '@shared/util/latest'
+import { createPhases } from '@/core/phases'
 import { getCurrentRegion, type Region } from '@/core/region'
 import { toast } from '@/kit/toast'
 import { type MessageKey, t } from '@/locales'
 import { callLinkApi } from '../api/callLinkApi'
 import { createCallLinkRuntime } from '../runtime/runtime'
+import { GUEST_PHASES, type GuestPageState } from './phases'
 import { callLinkGuestSecretKey, createGuestSeat } from './seat'
-
-export type GuestPageState = 'loading' | 'unavailable' | 'entry' | 'waiting' | 'call' | 'ended'
 
 export interface GuestLink {
   callCode: string
@@ -21,7 +21,9 @@ export function createGuestState({ callCode, region }: GuestLink) {
     pauseUplinkWhilePeerAway: true,
     onDeviceError: (key) => toast.warning(t(key)),
   })
-  const pageState = ref<GuestPageState>('loading')
+  const phases = createPhases('loading', GUEST_PHASES)
+  const isJoining = (): boolean => phases.isAt('joining', 'settling')
+  const pageState = computed(() => (isJoining() ? 'entry' : phases.phase.value) as GuestPageState)
   /** A join changes it in place; only a fresh look at the call replaces it. */
   const invitation = ref<CallLinkPublicInfo | null>(null)
   const seat = createGuestSeat(
@@ -54,6 +56,7 @@ export function createGuestState({ callCode, region }: GuestLink) {
     region,
     isCrossRegion: region !== getCurrentRegion(),
     runtime,
+    ...phases,
     pageState,
     invitation,
     seat,
@@ -61,10 +64,9 @@ export function createGuestState({ callCode, region }: GuestLink) {
     /** Of the host's language. Empty for the default, like the microphone. */
     voiceKey: ref(''),
     microphoneId: ref(''),
-    joining: ref(false),
-    ending: ref(false),
+    joining: computed(isJoining),
     showConsent: ref(false),
-    /** Cancelled by every teardown: what began before it has no effect when it goes on. */
+    /** Cancelled when the guest leaves a call or is somebody else: what began before has no effect any more. */
     steps: createLatest(),
     /** Also on the form, for a guest who holds the seat of a running call. */
     isInCall: computed(

@@ -10,18 +10,18 @@ import type { HostState } from './state'
 const START_LIMIT_MS = 15_000
 
 export function createAnswering(host: HostState, connect: ConnectHost, ending: Ending): () => Promise<void> {
-  const { runtime, stage } = host
+  const { runtime } = host
   const answers = createLatest()
   const ring = createCallRingTimeout(ending.giveUp)
 
   function failStart(): void {
     host.starts.failed += 1
     runtime.disconnect()
-    stage.value = 'waiting'
+    host.apply('failed')
   }
 
   function onServiceError(reason: string | null): void {
-    if (reason === null || stage.value !== 'starting') return
+    if (reason === null || !host.isAt('starting')) return
     runtime.errorReason = null
     if (reason === GUEST_NOT_READY_REASON) return failStart()
     ending.abandon()
@@ -45,14 +45,14 @@ export function createAnswering(host: HostState, connect: ConnectHost, ending: E
   })
   watch(
     () => runtime.started,
-    (isStarted) => isStarted && stage.value === 'starting' && (stage.value = 'live'),
+    (isStarted) => isStarted && host.apply('started'),
     { flush: 'sync' },
   )
   watch(() => runtime.errorReason, onServiceError, { flush: 'sync' })
 
   return async function answer() {
-    if (ring.check() || host.busyAction.value || stage.value !== 'incoming') return
-    stage.value = 'starting'
+    if (ring.check() || !host.isAt('incoming')) return
+    host.apply('answer')
     const isCurrent = answers.begin()
     if (!(await connect(isCurrent)) && isCurrent()) failStart()
   }

@@ -2,11 +2,13 @@
 import { type CallLinkSession, toCallroomId } from '@shared/service/call'
 import { CALL_HOST_SOCKET_PATH } from '@shared/service/callSocket'
 import type { IsCurrent } from '@shared/util/latest'
+import { withinTime } from '@shared/util/time'
 import { readCredentials } from '@/core/credentials'
 import { getCurrentWsBaseUrl } from '@/core/region'
 import { getCurrentLocale } from '@/locales'
 import { getSpeechShareTranslationMode } from '@/realtime/catalogue'
 import { resolveRealtimeLaunch } from '@/realtime/launch'
+import { ANSWER_LIMIT_MS } from '../api/callLinkApi'
 import { logFailure } from '../api/failures'
 import { randomId } from '../api/randomId'
 import { loadCallLinkTtsCatalog } from '../voices/catalog'
@@ -75,7 +77,8 @@ export function createHostConnection(
     const choice = chooseModel(call, taskId !== undefined)
     if (!choice.model) return false
     // Side by side: the guest is waiting.
-    const [launch] = await Promise.all([resolveLaunch(call, choice, taskId), loadCallLinkTtsCatalog()])
+    const both = Promise.all([resolveLaunch(call, choice, taskId), loadCallLinkTtsCatalog()])
+    const [launch] = await withinTime(ANSWER_LIMIT_MS, both)
     if (!isCurrent()) return false
     activeModelCode.value = launch.resolvedPublicModelCode || choice.model
     const url = socketUrl(launch.wsEndpoint || CALL_HOST_SOCKET_PATH, call.callCode, host.workspace.value)

@@ -1,61 +1,78 @@
-import { computed } from 'vue'
+import { shallowRef } from 'vue'
 import { CallLinkBusinessCode, type CallLinkSession } from '@shared/service/call'
 import type { IsCurrent } from '@shared/util/latest'
-import { readTabText, removeTabText, writeTabMark } from '@/core/platform'
 import type { MessageKey } from '@/locales'
 import { callLinkApi } from '../api/callLinkApi'
 import { businessCodeOf, callLinkErrorKey, microphoneErrorKey } from '../api/failures'
 import { getCallLinkModels } from '../voices/models'
-import { endSessionQuietly } from './ending'
+import type { Ending } from './ending'
+import { CALL_PHASES } from './phases'
+import type { ServiceEnd } from './serviceEnd'
 import type { HostState } from './state'
+import { holdCall } from './tabs'
 
-/** The call that this tab holds. After a reload it is still here, and no other tab takes the call away. */
-const HELD_CALL_KEY = 'callLink.hostCall'
+const { ACTIVE_EXISTS, DISABLED } = CallLinkBusinessCode
 
 /** The other codes speak of a link, which the host has not got yet. */
-const TOLD: readonly unknown[] = [CallLinkBusinessCode.ACTIVE_EXISTS, CallLinkBusinessCode.DISABLED]
-
 const creationErrorKey = (error: unknown): MessageKey =>
-  TOLD.includes(businessCodeOf(error)) ? callLinkErrorKey(error) : 'callLink.errorGeneric'
+  businessCodeOf(error) === DISABLED ? callLinkErrorKey(error) : 'callLink.errorGeneric'
 
-export function createCreation(host: HostState, microphoneId: () => string) {
-  const { runtime, preferences, busyAction, errorKey } = host
+export function createCreation(
+  host: HostState,
+  { tellEnd, isBeingEnded }: ServiceEnd,
+  { letGo }: Ending,
+  microphoneId: () => string,
+) {
+  const { runtime, preferences, errorKey } = host
+  /**
+   * The host's call that keeps another from beginning. Its creation was never answered, a reload has left it
+   * behind, or it runs in another tab or on another device.
+   */
+  const callInTheWay = shallowRef<CallLinkSession | null>(null)
 
   function fail(isCurrent: IsCurrent, key: MessageKey): void {
     if (!isCurrent()) return
-    runtime.releaseMicrophone()
     errorKey.value = key
-    busyAction.value = false
+    host.apply('refused')
   }
 
   function enter(session: CallLinkSession): void {
     // A call that has connected before is taken up by the first poll.
     Object.assign(host.starts, { failed: 0, wasSent: session.status === 'active' })
     host.session.value = session
-    host.stage.value = 'waiting'
     host.inviteVisible.value = !session.guestJoined
-    busyAction.value = false
+    host.apply('created')
   }
 
   async function createSession(isCurrent: IsCurrent, hostLang: string, guestLang: string): Promise<void> {
-    const session = await callLinkApi.createSession(hostLang, guestLang)
-    if (isCurrent()) enter(session)
-    else endSessionQuietly(session.callCode)
+    try {
+      const session = await callLinkApi.createSession(hostLang, guestLang)
+      if (isCurrent()) enter(session)
+      else void tellEnd(session.callCode)
+    } catch (error) {
+      if (businessCodeOf(error) !== ACTIVE_EXISTS) throw error
+      const found = await callLinkApi.getCurrentSession()
+      // The host has hung up while the line was lost, and now it is back.
+      if (found && isBeingEnded(found.callCode) && (await tellEnd(found.callCode)))
+        return createSession(isCurrent, hostLang, guestLang)
+      if (isCurrent()) callInTheWay.value = found
+      fail(isCurrent, 'callLink.errorActiveExists')
+    }
   }
 
   async function findSession(isCurrent: IsCurrent, callCode: string): Promise<void> {
     const session = await callLinkApi.getCurrentSession(callCode)
     if (!isCurrent()) return
-    if (session?.callCode === callCode && session.status !== 'ended') return enter(session)
-    removeTabText(HELD_CALL_KEY)
-    fail(isCurrent, 'callLink.errorEnded')
+    if (session?.callCode === callCode && session.status !== 'ended') enter(session)
+    else fail(isCurrent, 'callLink.errorEnded')
   }
 
   /** The microphone comes first: nobody is invited to a call in which the host can't speak. */
   async function begin(open: (isCurrent: IsCurrent) => Promise<void>): Promise<void> {
     const isCurrent = host.actions.begin()
     errorKey.value = ''
-    busyAction.value = true
+    callInTheWay.value = null
+    host.apply('create')
     runtime.reset({ preserveMute: true })
     runtime.unlockPlayback()
     try {
@@ -67,10 +84,7 @@ export function createCreation(host: HostState, microphoneId: () => string) {
     await open(isCurrent).catch((error: unknown) => fail(isCurrent, creationErrorKey(error)))
   }
 
-  host.during(['waiting', 'incoming', 'starting', 'live'], () => {
-    writeTabMark(HELD_CALL_KEY, host.session.value?.callCode ?? '')
-    return () => removeTabText(HELD_CALL_KEY)
-  })
+  host.during(CALL_PHASES, () => holdCall(host.session.value?.callCode ?? '', letGo))
 
   return {
     async createCall(): Promise<void> {
@@ -83,14 +97,17 @@ export function createCreation(host: HostState, microphoneId: () => string) {
       await begin((isCurrent) => createSession(isCurrent, hostLang, guestLang))
     },
 
-    /** Another call is in the way, and it is the one that a reload of this tab has left behind. */
-    canReturnToCall: computed(
-      () => errorKey.value === 'callLink.errorActiveExists' && readTabText(HELD_CALL_KEY) !== null,
-    ),
+    callInTheWay,
     async returnToCall(): Promise<void> {
-      const callCode = readTabText(HELD_CALL_KEY)
-      if (callCode && host.isAt('setup', 'ended'))
-        await begin((isCurrent) => findSession(isCurrent, callCode))
+      const call = callInTheWay.value
+      if (call && host.isAt('setup')) await begin((isCurrent) => findSession(isCurrent, call.callCode))
+    },
+    async endCallInTheWay(): Promise<void> {
+      const call = callInTheWay.value
+      if (!call) return
+      callInTheWay.value = null
+      errorKey.value = ''
+      if (!(await tellEnd(call.callCode))) errorKey.value = 'callLink.errorGeneric'
     },
   }
 }

@@ -1,6 +1,7 @@
 /** Until the host answers there is no socket, so the call is asked about again and again. */
 import type { CallLinkSession } from '@shared/service/call'
 import { createLatest } from '@shared/util/latest'
+import { steadyTimers } from '@/core/timers'
 import { callLinkApi } from '../api/callLinkApi'
 import { logFailure } from '../api/failures'
 import type { Ending } from './ending'
@@ -21,8 +22,8 @@ export async function askForSession(callCode?: string): Promise<CallLinkSession 
 export const isOver = (answer: CallLinkSession | null | undefined, callCode: string | undefined): boolean =>
   answer !== undefined && (answer === null || answer.callCode !== callCode || answer.status === 'ended')
 
-export function followSession(host: HostState, ending: Ending, recover: () => void): void {
-  const { runtime, stage, session, starts } = host
+export function followSession(host: HostState, ending: Ending): void {
+  const { runtime, session, starts } = host
   const runs = createLatest()
   let asked = 0
   let applied = 0
@@ -32,8 +33,7 @@ export function followSession(host: HostState, ending: Ending, recover: () => vo
     runtime.taskId = taskId
     runtime.callStartedAt = Date.now() - Math.max(0, connectedMs)
     host.inviteVisible.value = false
-    stage.value = 'live'
-    recover()
+    host.apply('foundActive')
   }
 
   function apply(answer: CallLinkSession | null | undefined, callCode: string): void {
@@ -41,14 +41,13 @@ export function followSession(host: HostState, ending: Ending, recover: () => vo
       session.value = answer
       if (answer.guestJoined || answer.guestOnline) host.inviteVisible.value = false
     }
-    // What the host's own action is bringing about is left to that action.
-    if (host.busyAction.value) return
-    if (isOver(answer, callCode)) return ending.end()
-    if (starts.wasSent && answer?.status === 'active' && answer.taskId) {
-      return adopt(answer.taskId, answer.connectedDurationMs)
+    if (isOver(answer, callCode)) return host.apply('over')
+    if (answer?.status === 'active' && answer.taskId) {
+      // Without a start of ours, another device of the host's has answered.
+      return starts.wasSent ? adopt(answer.taskId, answer.connectedDurationMs) : ending.letGo()
     }
     if (starts.failed >= MAX_FAILED_STARTS) return ending.giveUp()
-    if (answer) stage.value = answer.guestOnline ? 'incoming' : 'waiting'
+    if (answer) host.apply(answer.guestOnline ? 'guestCame' : 'guestLeft')
   }
 
   async function poll(): Promise<void> {
@@ -62,11 +61,11 @@ export function followSession(host: HostState, ending: Ending, recover: () => vo
   }
 
   host.during(['waiting', 'incoming'], () => {
-    const timer = setInterval(poll, POLL_INTERVAL_MS)
+    const stop = steadyTimers.every(POLL_INTERVAL_MS, poll)
     // After a failed start the guest is given a moment, unless it was the last one.
     if (starts.failed === 0 || starts.failed >= MAX_FAILED_STARTS) void poll()
     return () => {
-      clearInterval(timer)
+      stop()
       runs.cancel()
     }
   })

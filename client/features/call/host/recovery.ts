@@ -1,80 +1,78 @@
-/** Keeps a live call through lost connections and server moves, for as long as the service keeps it. */
+/** Keeps a live call through lost connections and server moves. What follows what stands in the phases. */
 import { watch } from 'vue'
 import { createLatest } from '@shared/util/latest'
-import { answerOr } from '@shared/util/time'
+import { watchLineReturn } from '@/core/socket'
+import { steadyTimers } from '@/core/timers'
 import type { ConnectHost } from './connection'
 import type { Ending } from './ending'
+import { LOST_PHASES } from './phases'
 import { askForSession, isOver } from './polling'
 import type { HostState } from './state'
 
 const FIRST_TRY_MS = 1000
 const NEXT_TRY_MS = 3000
 const START_WAIT_MS = 8000
-/** The service is asked this often at the least, even while a try hangs. */
-const WINDOW_MS = 600_000
 
-export function createRecovery(host: HostState, connect: ConnectHost, ending: Ending): () => void {
-  const { runtime, stage, session } = host
-  const tries = createLatest()
-  let isRecovering = false
-  let tryTimer: ReturnType<typeof setTimeout> | undefined
-  let windowTimer: ReturnType<typeof setInterval> | undefined
-  let cutWaitShort: (() => void) | undefined
+export function createRecovery(host: HostState, connect: ConnectHost, ending: Ending): void {
+  const { runtime, session } = host
 
-  function stop(): void {
-    isRecovering = false
-    tries.cancel()
-    clearTimeout(tryTimer)
-    clearInterval(windowTimer)
-    cutWaitShort?.()
+  function loseLine(): void {
+    // Nobody could say which call to go on with.
+    if (host.isAt('live') && runtime.taskId === null) ending.giveUp()
+    else host.apply('lineLost')
   }
 
-  /** Gives the current try up. Only the service's word ends the call; silence doesn't. */
-  async function checkForEnd(): Promise<void> {
-    const isCurrent = tries.begin()
-    clearTimeout(tryTimer)
-    runtime.disconnect()
-    const answer = await askForSession()
-    if (!isCurrent()) return
-    if (isOver(answer, session.value?.callCode)) ending.giveUp()
-    else tryTimer = setTimeout(tryAgain, NEXT_TRY_MS)
-  }
+  const waitIn = (phase: 'lost' | 'resting' | 'unreachable', delayMs: number): void =>
+    host.during([phase], () => steadyTimers.after(delayMs, () => host.apply('due')))
 
-  /** Success is not seen here: the confirmed start stops the whole recovery. */
-  async function tryAgain(): Promise<void> {
-    const isCurrent = tries.begin()
-    if (await connect(isCurrent, runtime.taskId ?? undefined)) {
-      await answerOr(START_WAIT_MS, new Promise<void>((resolve) => (cutWaitShort = resolve)), undefined)
-    }
-    if (isCurrent()) await checkForEnd()
-  }
-
-  function recover(): void {
-    if (stage.value !== 'live') return
-    if (isRecovering) return cutWaitShort?.()
-    if (runtime.taskId === null) return ending.end()
-    isRecovering = true
+  host.during(LOST_PHASES, () => {
     runtime.connectionState = 'connecting'
-    tryTimer = setTimeout(tryAgain, FIRST_TRY_MS)
-    windowTimer = setInterval(checkForEnd, WINDOW_MS)
-  }
+    // What hangs was asked for on the old line.
+    return watchLineReturn(() => {
+      host.apply('lineReturned')
+      host.apply('due')
+    })
+  })
+  waitIn('lost', FIRST_TRY_MS)
+  waitIn('resting', NEXT_TRY_MS)
+  waitIn('unreachable', NEXT_TRY_MS)
+  // Success is not seen here: the confirmed start is an event of its own.
+  host.during(['returning'], () => {
+    const visit = createLatest()
+    const isCurrent = visit.hold()
+    let callOff: (() => void) | undefined
+    const fail = (): unknown => isCurrent() && host.apply('failed')
+    void connect(isCurrent, runtime.taskId ?? undefined).then((isOpen) => {
+      if (!isOpen) fail()
+      else if (isCurrent()) callOff = steadyTimers.after(START_WAIT_MS, fail)
+    })
+    return () => {
+      visit.cancel()
+      callOff?.()
+    }
+  })
+  host.during(['asking', 'resting', 'unreachable', 'probing'], runtime.disconnect)
+  host.during(['asking', 'probing'], () => {
+    const visit = createLatest()
+    const isCurrent = visit.hold()
+    void askForSession().then((answer) => {
+      if (!isCurrent()) return
+      if (isOver(answer, session.value?.callCode)) ending.giveUp()
+      else host.apply(answer ? 'goesOn' : 'unanswered')
+    })
+    return visit.cancel
+  })
 
-  function onServiceError(reason: string | null): void {
-    if (reason === null || stage.value !== 'live') return
-    // Also outside a recovery, or the same error would pass unnoticed in the next one.
-    runtime.errorReason = null
-    cutWaitShort?.()
-  }
-
-  runtime.setOnSocketClosed(recover)
-  runtime.setOnMigration(recover)
-  host.during(['live'], () => stop)
+  runtime.setOnSocketClosed(loseLine)
+  runtime.setOnMigration(loseLine)
   watch(
-    () => runtime.started,
-    (isStarted) => isStarted && stop(),
+    () => runtime.errorReason,
+    (reason) => {
+      if (reason === null || host.stage.value !== 'live') return
+      // Also outside a recovery, or the same error would pass unnoticed in the next one.
+      runtime.errorReason = null
+      if (host.isAt('returning')) host.apply('failed')
+    },
     { flush: 'sync' },
   )
-  watch(() => runtime.errorReason, onServiceError, { flush: 'sync' })
-
-  return recover
 }

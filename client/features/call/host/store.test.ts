@@ -1,3 +1,4 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
 import { sleep } from '@shared/util/time'
 import { useUserConfigStore } from '@/core/config'
@@ -5,6 +6,7 @@ import { BusinessError } from '@/core/http'
 import { FakeSocket } from '@/core/socket/testing/fakeSocket'
 import { callLinkApi } from '../api/callLinkApi'
 import { type CallFixture, createCallFixture, pass, signInAs } from '../testing/callFixture'
+import { type CallLinkHostStore, useCallLinkHostStore } from './store'
 
 const refuseCreation = (businessCode: number) => () =>
   vi.mocked(callLinkApi.createSession).mockRejectedValue(new BusinessError('', { businessCode }))
@@ -32,7 +34,7 @@ it('announces the clone and both voices before every start, and withdraws the cl
   service.migrate('host')
   await pass(1500)
   host.setMyVoice('cy')
-  expect(service.call().host!.texts).toMatchObject([
+  expect(service.call().host!.texts.filter(({ action }) => action !== 'ping')).toMatchObject([
     { action: 'enableVoiceClone', data: { provider: 'fish' } },
     { action: 'tts_config', data: { langPair: 'en-zh', voiceKind: 'clone', voiceResolvedFrom: 'clone' } },
     { action: 'tts_config', data: { langPair: 'zh-en', voiceId: 'bo-id', voiceSelectionSource: 'manual' } },
@@ -75,34 +77,58 @@ it('takes up a call whose start was never confirmed, without ringing again', asy
   expect(host.runtime).toMatchObject({ started: true, taskId: 1001 })
 })
 
-it('returns to a call that a reload has left behind, but takes none away from another tab', async () => {
+it('leads back to a call whose creation was never answered, or ends it', async () => {
+  const { host, service } = createCallFixture()
+  const press = async (action: () => unknown) => (void action(), await pass(200), host.errorKey)
+  for (const [leave, stage, status] of [
+    [host.endCallInTheWay, 'setup', 'ended'],
+    [host.returnToCall, 'waiting', 'waiting'],
+  ] as const) {
+    service.lostAnswers.createSession = 1
+    expect(await press(host.createCall)).toBe('callLink.errorGeneric')
+    expect(await press(host.createCall)).toBe('callLink.errorActiveExists')
+    expect(host.callInTheWay).toMatchObject({ callCode: service.call().code, guestJoined: false })
+    expect([await press(leave), host.stage, service.call().status]).toEqual(['', stage, status])
+  }
+})
+
+it('goes on after a reload with a call that has connected, unless it has ended meanwhile', async () => {
   const { host, service, connect } = createCallFixture()
   const guest = await connect()
-  const ofThisTab = { ...sessionStorage }
-  host.backToSetup()
-  const isOffered = async () => {
+  for (const endsMeanwhile of [false, true]) {
+    // A reload tells the service nothing.
+    host.backToSetup()
     void host.createCall()
     await pass(200)
-    return host.canReturnToCall
+    if (endsMeanwhile) service.end()
+    void host.returnToCall()
+    await pass(2000)
+    if (!endsMeanwhile) expect([host.runtime.started, guest.runtime.connectionState]).toEqual([true, 'live'])
   }
-  expect([await isOffered(), host.errorKey]).toEqual([false, 'callLink.errorActiveExists'])
-
-  // A reload cleans nothing up.
-  Object.assign(sessionStorage, ofThisTab)
-  expect(await isOffered()).toBe(true)
-  void host.returnToCall()
-  await pass(2000)
-  expect(host).toMatchObject({ stage: 'live', errorKey: '', inviteVisible: false })
-  expect([host.runtime.started, guest.runtime.connectionState]).toEqual([true, 'live'])
-
-  host.backToSetup()
-  Object.assign(sessionStorage, ofThisTab)
-  expect(await isOffered()).toBe(true)
-  service.end()
-  void host.returnToCall()
-  await pass(200)
   expect(host).toMatchObject({ stage: 'setup', errorKey: 'callLink.errorEnded', isBusy: false })
   expect(host.runtime.micActive).toBe(false)
+})
+
+it.each([
+  [
+    'another tab',
+    () => navigator.locks.request('callLink.host.call1', { steal: true }, () => new Promise(() => {})),
+  ],
+  [
+    'another device',
+    ({ service }: CallFixture) =>
+      service.tell(service.call().host, 'call_state', { state: 'ended', reason: 'replaced' }),
+  ],
+])('lets go of a call that %s takes over, without ending it', async (_where, takeOver) => {
+  const fixture = createCallFixture()
+  await fixture.connect()
+  Promise.resolve(takeOver(fixture)).catch(() => undefined)
+  await pass(20_000)
+  expect([fixture.host.stage, fixture.service.call().status, fixture.toasts.at(-1)]).toEqual([
+    'setup',
+    'active',
+    'Your call continues in another tab or on another device.',
+  ])
 })
 
 it('ignores a poll whose answer is overtaken by a later one', async () => {
@@ -133,7 +159,7 @@ it('recovers for as long as the service keeps the call, and ends when it says ot
   ] as const) {
     service.faults.isOffline = true
     service.cut('host')
-    await pass(700_000)
+    await pass(120_000)
     expect([host.stage, host.runtime.started]).toEqual(['live', false])
     if (endsMeanwhile) service.end()
     service.faults.isOffline = false
@@ -142,15 +168,56 @@ it('recovers for as long as the service keeps the call, and ends when it says ot
   }
 })
 
-it('goes on with a call whose end the service has not heard of, and says so', async () => {
-  const { host, service, toasts, connect } = createCallFixture()
+it.each<[string, (fixture: CallFixture) => Promise<unknown>, () => unknown, string]>([
+  ['a call', ({ connect }) => connect(), () => useCallLinkHostStore().hangUp(), 'ended'],
+  ['a guest', ({ ring }) => ring(), () => useCallLinkHostStore().decline(), 'ended'],
+  [
+    'an invitation',
+    ({ host }) => (void host.createCall(), pass(200)),
+    () => useCallLinkHostStore().cancelCall(),
+    'setup',
+  ],
+])('leaves %s at once without a line, and ends it when that is back', async (_what, begin, leave, stage) => {
+  const fixture = createCallFixture()
+  const { host, service, devices } = fixture
+  await begin(fixture)
+  service.faults.isOffline = true
+  service.cut('host')
+  void leave()
+  expect([host.stage, host.runtime.micActive]).toEqual(['ending', false])
+  await pass(60_000)
+  expect([host.stage, host.isEndDelayed, service.call().status]).not.toContain('ended')
+  expect(host.isEndDelayed).toBe(true)
+  service.faults.isOffline = false
+  dispatchEvent(new Event('online'))
+  await pass(100)
+  expect([host.stage, host.isEndDelayed, service.call().status]).toEqual([stage, false, 'ended'])
+  expect(devices.openTracks().length).toBeLessThanOrEqual(1)
+})
+
+function loadAnew(): CallLinkHostStore {
+  setActivePinia(createPinia())
+  signInAs(7)
+  return useCallLinkHostStore()
+}
+
+it.each([
+  ['went back to the setup', (host: CallLinkHostStore) => (host.backToSetup(), host)],
+  ['loaded the page anew', loadAnew],
+])('lets a host begin the next call who has hung up without a line and %s', async (_what, goOn) => {
+  const { host, service, connect } = createCallFixture()
   await connect()
   service.faults.isOffline = true
   service.cut('host')
   void host.hangUp()
-  await pass(100)
-  expect(host).toMatchObject({ stage: 'live', busyAction: false })
-  expect(toasts).toContain('Something went wrong. Please try again later')
+  await pass(2500)
+  const next = goOn(host)
+  await pass(2500)
+  expect([next.isEndDelayed, next.isBusy]).toEqual([true, false])
+  service.faults.isOffline = false
+  void next.createCall()
+  await pass(500)
+  expect([next.stage, next.isEndDelayed, service.call().code]).toEqual(['waiting', false, 'call2'])
 })
 
 it('hangs up with a stop, freezes the clock, and leaves the socket twelve seconds', async () => {

@@ -4,7 +4,7 @@ import { buildCallLink } from '../api/links'
 import { buildCallMenuActions } from '../controls/menuActions'
 import { useSecondClock } from '../controls/useSecondClock'
 import { usePhoneModeStore } from '../mode/phoneMode'
-import { secondsSince } from '../runtime/state'
+import { isBeingRestored, secondsSince } from '../runtime/state'
 import { followAccount } from './account'
 import { createAnswering } from './answering'
 import { createHostConnection } from './connection'
@@ -12,6 +12,7 @@ import { createCreation } from './creation'
 import { createEnding } from './ending'
 import { followSession } from './polling'
 import { createRecovery } from './recovery'
+import { createServiceEnd } from './serviceEnd'
 import { createSetupMicrophone } from './setupMicrophone'
 import { createHostState } from './state'
 import { createHostVoices } from './voices'
@@ -22,11 +23,13 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
   const host = createHostState()
   const { runtime, stage, session, isInCall, chineseScript } = host
   const microphone = createSetupMicrophone(runtime, isPhoneModeOn)
-  const { now } = useSecondClock(() => stage.value === 'live')
+  const { now } = useSecondClock(() => stage.value === 'live' && !isBeingRestored(runtime))
   const voices = createHostVoices(host)
   const connect = createHostConnection(host, voices.announce)
-  const ending = createEnding(host)
-  followSession(host, ending, createRecovery(host, connect, ending))
+  const serviceEnd = createServiceEnd()
+  const ending = createEnding(host, serviceEnd)
+  followSession(host, ending)
+  createRecovery(host, connect, ending)
 
   watch(
     isPhoneModeOn,
@@ -42,8 +45,11 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
     stage,
     session,
     inviteVisible: host.inviteVisible,
-    busyAction: host.busyAction,
+    /** A call is being created. */
+    busyAction: computed(() => host.isAt('creating')),
     errorKey: host.errorKey,
+    /** A call that is over for the host still goes on at the service, which can't be reached. */
+    isEndDelayed: serviceEnd.isEndDelayed,
     activeModelCode: host.activeModelCode,
     phoneModeEnabled: computed(isPhoneModeOn),
     isBusy: host.isBusy,
@@ -52,7 +58,7 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
       () => stage.value === 'starting' || (isInCall.value && runtime.taskId === null),
     ),
     elapsedSeconds: computed(() =>
-      host.isAt('live', 'ended') ? secondsSince(runtime.callStartedAt, now.value) : 0,
+      ['live', 'ending', 'ended'].includes(stage.value) ? secondsSince(runtime.callStartedAt, now.value) : 0,
     ),
     shareUrl: computed(() => (session.value ? buildCallLink(session.value.callCode) : '')),
     /** Of the microphone being chosen, later of the call. */
@@ -65,7 +71,7 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
     ...microphone,
     ...voices.exposed,
 
-    ...createCreation(host, () => microphone.setupMicrophoneId.value),
+    ...createCreation(host, serviceEnd, ending, () => microphone.setupMicrophoneId.value),
     answer: createAnswering(host, connect, ending),
     cancelCall: () => ending.endFrom('waiting'),
     decline: () => ending.endFrom('incoming'),

@@ -5,18 +5,20 @@ import { createCallState } from '../runtime/state'
 import { usePeerPresence } from './usePeerPresence'
 
 it('speaks of an unstable network only once there was a connection to lose', () => {
-  const call = createCallState()
+  const call = Object.assign(createCallState(), { peerState: 'connected' })
   const scope = effectScope()
   onTestFinished(() => scope.stop())
-  const { notice } = scope.run(() => usePeerPresence(call, () => 'Li'))!
+  const { notice, isUnsure } = scope.run(() => usePeerPresence(call, () => 'Li'))!
   const steps = [
     { localConnectionState: 'connecting' },
     { localConnectionState: 'connected', callStartedAt: 1 },
     { localConnectionState: 'reconnecting' },
     { localConnectionState: 'connected', migrating: true },
+    { migrating: false, connectionState: 'connecting' },
+    { connectionState: 'live' },
   ] as const
-  const isTold = steps.map((step) => (Object.assign(call, step), notice.value !== ''))
-  expect(isTold).toEqual([false, false, true, true])
+  const isTold = steps.map((step) => (Object.assign(call, step), [notice.value !== '', isUnsure.value]))
+  expect(isTold).toEqual([false, false, true, true, true, false].map((isLost) => [isLost, isLost]))
 })
 
 it('says that nobody hears this side, unless another microphone takes over at once', async () => {

@@ -2,7 +2,7 @@ import { refDebounced } from '@vueuse/core'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
-import type { CallState } from '../runtime/state'
+import { type CallState, isBeingRestored } from '../runtime/state'
 
 const JOINED_NOTICE_MS = 3000
 /** Another microphone usually takes over at once. */
@@ -38,6 +38,8 @@ export function usePeerPresence(call: CallState, peerName: () => string) {
       if (isPresent.value) return peerName()
       return t(wasSeen.value ? 'callLink.peerDisconnected' : 'callLink.peerNotJoined')
     }),
+    /** The other side was there when the line was lost. */
+    isUnsure: computed(() => isPresent.value && isBeingRestored(call)),
     /** There is no microphone, for longer than a change takes. */
     isUnheard: refDebounced(
       computed(() => !call.terminalState && call.inputUnavailable),
@@ -45,9 +47,7 @@ export function usePeerPresence(call: CallState, peerName: () => string) {
     ),
     notice: computed(() => {
       if (call.terminalState) return ''
-      // While a call is being answered there is no connection yet that could have been lost.
-      const isLost = call.callStartedAt !== null && call.localConnectionState === 'reconnecting'
-      if (isLost || call.migrating) return t('callLink.networkReconnecting')
+      if (isBeingRestored(call)) return t('callLink.networkReconnecting')
       return call.connectionState === 'waiting_peer' ? t('callLink.stateWaitingPeer') : ''
     }),
   }

@@ -1,13 +1,15 @@
+import { steadyTimers } from '@/core/timers'
+
 const RING_MS = 120_000
 
 /** Ends a ring that nobody answers. A sleeping page holds its timers back, so waking up checks too. */
 export function createCallRingTimeout(onExpired: () => void) {
   let deadline = 0
-  let timer: ReturnType<typeof setTimeout> | undefined
+  let callOff: (() => void) | undefined
 
   function stop(): void {
     deadline = 0
-    clearTimeout(timer)
+    callOff?.()
     document.removeEventListener('visibilitychange', check)
     window.removeEventListener('focus', check)
   }
@@ -27,7 +29,7 @@ export function createCallRingTimeout(onExpired: () => void) {
   function start(): void {
     if (deadline > 0) return
     deadline = Date.now() + RING_MS
-    timer = setTimeout(expire, RING_MS)
+    callOff = steadyTimers.after(RING_MS, expire)
     document.addEventListener('visibilitychange', check)
     window.addEventListener('focus', check)
   }

@@ -8,9 +8,16 @@ import { createCallLinkRuntime } from './runtime'
 
 const pass = vi.advanceTimersByTimeAsync
 
+class AnsweringSocket extends FakeSocket {
+  override send(data: string | ArrayBuffer): void {
+    super.send(data)
+    if (data === '{"action":"ping"}') setTimeout(() => this.says({ action: 'pong' }), 20)
+  }
+}
+
 async function openCall({ microphone = null as string | null, url = 'wss://service.test/' } = {}) {
   vi.useFakeTimers()
-  vi.stubGlobal('WebSocket', FakeSocket)
+  vi.stubGlobal('WebSocket', AnsweringSocket)
   const devices = installFakeDevices()
   const reports: string[] = []
   const call = createCallLinkRuntime({
@@ -166,7 +173,10 @@ describe('the microphone', () => {
       listener?.({ level: 9 } as never, Int16Array.of(5, 6))
     }
     chunk(1, 4)
-    expect(socket.sent).toEqual([Int16Array.of(5, 6), Int16Array.of(0, 0)])
+    expect(socket.sent.filter((sent) => typeof sent !== 'string')).toEqual([
+      Int16Array.of(5, 6),
+      Int16Array.of(0, 0),
+    ])
     expect(output.append).toHaveBeenCalledWith(
       { format: 'pcm16', audio: btoa('xxxx'), sampleRate: 24_000, final: false },
       1,
@@ -191,6 +201,25 @@ describe('the speaker', () => {
       ],
       true,
     ])
+  })
+
+  it('drops clips that a suspended context has held up, but none that only waited for others', async () => {
+    const { say, context, devices } = await openCall()
+    const clip = (size: number): void => say('tts_audio', { audioDataBase64: btoa('x'.repeat(size)) })
+    context.state = 'suspended'
+    const resumed = new Promise<void>((resolve) => setTimeout(resolve, 20_000))
+    void resumed.then(() => (context.state = 'running'))
+    context.resume = () => resumed
+    clip(1)
+    await pass(10_000)
+    clip(2)
+    await pass(9000)
+    clip(3)
+    await pass(1100)
+    // Each plays for a tenth of a second.
+    for (let size = 4; size < 50; size += 1) clip(size)
+    await pass(6000)
+    expect(devices.played.map(({ size }) => size)).toEqual(Array.from({ length: 47 }, (_, at) => at + 3))
   })
 
   it.each([

@@ -19,10 +19,18 @@ export function createCallLinkRuntime({
 }: CallRuntimeOptions) {
   const state = createCallState()
   const diagnostics = createCallPlaybackDiagnostics()
-  const playback = createPlayback({ state, diagnostics, onDeviceError })
+  const playback = createPlayback({
+    state,
+    diagnostics,
+    arrivalAgeMs: (): number => socket.arrivalAgeMs(),
+    onDeviceError,
+  })
   const socket = createCallSocket({
     state,
-    onOpened: (url) => diagnostics.open(url, playback.snapshot),
+    onOpened(url, gapMs) {
+      playback.beginConnection(gapMs)
+      diagnostics.open(url, playback.snapshot)
+    },
     onText: (text): void => messages.take(text),
     onSilenced() {
       playback.endConnection()

@@ -1,27 +1,49 @@
 /** One side's socket. Only the current one, while it isn't sealed, may open, speak or report its end. */
 import type { CallRequestAction, CallRequestData } from '@shared/service/callSocket'
+import { openServiceSocket, type PingRules, type ServiceSocket } from '@/core/socket'
+import { steadyTimers } from '@/core/timers'
+import { isTooOld } from './playback/age'
 import type { CallState } from './state'
 
-const PING_INTERVAL_MS = 15_000
-const ORDERLY = 1000
+const OPENING_LIMIT_MS = 8000
+/** There is no queue: in a conversation, sound that comes late is worse than none. */
+const MAX_SOUND_AGE_MS = 1000
+/** A thin line may never catch up. Another one begins with what is said now. */
+const MAX_TIME_BEHIND_MS = 7000
+
+/** A dead line is noticed within ten seconds; a service that pauses for a few keeps its calls. */
+const PINGS: PingRules = {
+  text: JSON.stringify({ action: 'ping' }),
+  isAnswer: (text) => /"action"\s*:\s*"pong"/.test(text),
+  everyMs: 2000,
+  everyMsWithSound: 1000,
+  lostAfterMs: 6000,
+  mayBeUnknown: true,
+}
 
 export interface CallSocketNeeds {
   state: CallState
-  onOpened(url: string): void
+  /** With the time since the service was last heard. */
+  onOpened(url: string, gapMs: number): void
   onText(text: string): void
   /** Nothing more will be heard on it. */
   onSilenced(): void
 }
 
 interface Connection {
-  socket: WebSocket
+  line: ServiceSocket
   isSealed: boolean
   /** Sound goes out. Only the service's answer to a start switches this on. */
   hasUplink: boolean
+  /** All that has come since then was too old to be played. */
+  behindSince: number | null
+  /** Answers whoever waits for it to open. */
+  answer(isOpen: boolean): void
 }
 
 export function createCallSocket({ state, onOpened, onText, onSilenced }: CallSocketNeeds) {
   let current: Connection | null = null
+  let heardAt = 0
   let onSocketClosed: ((byThisSide: boolean) => void) | undefined
 
   function silence(): void {
@@ -33,25 +55,29 @@ export function createCallSocket({ state, onOpened, onText, onSilenced }: CallSo
   /** Keeps the socket for a last `stop`. */
   function seal(): void {
     if (current) current.isSealed = true
+    current?.line.stopPings()
     silence()
   }
 
-  function forget(): WebSocket | undefined {
-    const socket = current?.socket
+  function forget(): ServiceSocket | undefined {
+    const left = current
     current = null
+    left?.answer(false)
     silence()
-    return socket
+    return left?.line
   }
 
+  /** Also ends an attempt that still waits for the service's answer. */
   function disconnect(): void {
-    forget()?.close(ORDERLY)
+    forget()?.close()
     state.localConnectionState = state.terminalState ? 'idle' : 'reconnecting'
   }
 
   /** Leaves the service the time to finish the call's record. */
   function retireSocket(delayMs: number): void {
-    const socket = forget()
-    if (socket) setTimeout(() => socket.close(ORDERLY), delayMs)
+    const line = forget()
+    line?.stopPings()
+    if (line) steadyTimers.after(delayMs, () => line.close())
   }
 
   /** A socket that this side closes is forgotten first, so this is always a loss. */
@@ -64,34 +90,50 @@ export function createCallSocket({ state, onOpened, onText, onSilenced }: CallSo
     onSocketClosed?.(false)
   }
 
-  function open(url: string, onOpen: (() => void) | undefined, isStale: () => boolean): Promise<boolean> {
-    const socket = new WebSocket(url)
-    socket.binaryType = 'arraybuffer'
-    const connection: Connection = { socket, isSealed: false, hasUplink: false }
-    const isHeard = (): boolean => current === connection && !connection.isSealed
-    let pings: ReturnType<typeof setInterval> | undefined
-    current = connection
+  /** The age of what arrives now: it was under way together with the answer that is still to come. */
+  const arrivalAgeMs = (): number =>
+    current ? Math.max(current.line.unansweredMs(), current.line.pings()?.roundTripMs ?? 0) : 0
 
-    return new Promise((resolve) => {
-      socket.addEventListener('open', () => {
-        if (!isHeard() || isStale()) {
-          if (current === connection) current = null
-          socket.close(ORDERLY)
-          return resolve(false)
-        }
-        onOpened(url)
-        state.localConnectionState = 'connected'
-        pings = setInterval(() => isHeard() && send('ping'), PING_INTERVAL_MS)
-        onOpen?.()
-        resolve(true)
+  /** It says something, but has been too late with it for too long. */
+  function isTooThin(connection: Connection): boolean {
+    connection.behindSince = isTooOld(arrivalAgeMs()) ? (connection.behindSince ?? Date.now()) : null
+    return connection.behindSince !== null && Date.now() - connection.behindSince > MAX_TIME_BEHIND_MS
+  }
+
+  function open(url: string, onOpen: (() => void) | undefined, isStale: () => boolean): Promise<boolean> {
+    return new Promise((answer) => {
+      const isHeard = (): boolean => current === connection && !connection.isSealed
+      const line = openServiceSocket({
+        url,
+        timers: steadyTimers,
+        openWithinMs: OPENING_LIMIT_MS,
+        ping: PINGS,
+        onOpen() {
+          if (!isHeard() || isStale()) {
+            if (current === connection) current = null
+            line.close()
+            return answer(false)
+          }
+          onOpened(url, Date.now() - heardAt)
+          heardAt = Date.now()
+          state.localConnectionState = 'connected'
+          onOpen?.()
+          answer(true)
+        },
+        onText(text) {
+          if (!isHeard()) return
+          heardAt = Date.now()
+          if (!isTooThin(connection)) return onText(text)
+          line.close()
+          reportLoss()
+        },
+        onEnd() {
+          answer(false)
+          if (isHeard()) reportLoss()
+        },
       })
-      socket.addEventListener('message', ({ data }) => isHeard() && typeof data === 'string' && onText(data))
-      socket.addEventListener('error', () => resolve(false))
-      socket.addEventListener('close', () => {
-        clearInterval(pings)
-        resolve(false)
-        if (isHeard()) reportLoss()
-      })
+      const connection: Connection = { line, isSealed: false, hasUplink: false, behindSince: null, answer }
+      current = connection
     })
   }
 
@@ -103,18 +145,15 @@ export function createCallSocket({ state, onOpened, onText, onSilenced }: CallSo
     state.localConnectionState = state.migrating || state.callStartedAt ? 'reconnecting' : 'connecting'
     try {
       return await open(url, onOpen, isStale)
-    } catch {
-      // The platform's error quotes the address, which holds a token or a ticket.
-      console.warn('[CallLink] The socket could not be created')
+    } catch (error) {
+      console.warn('[CallLink] No connection:', error)
       return false
     }
   }
 
   function send<Action extends CallRequestAction>(action: Action, data?: CallRequestData<Action>): boolean {
-    if (current?.socket.readyState !== WebSocket.OPEN) return false
-    if (current.isSealed && action !== 'stop') return false
-    current.socket.send(JSON.stringify({ action, data }))
-    return true
+    if (!current || (current.isSealed && action !== 'stop')) return false
+    return current.line.sendText(JSON.stringify({ action, data }))
   }
 
   return {
@@ -127,11 +166,10 @@ export function createCallSocket({ state, onOpened, onText, onSilenced }: CallSo
     setUplink(isOn: boolean): void {
       if (current) current.hasUplink = isOn
     },
-    /** There is no queue: in a conversation, sound that comes late is worse than none. */
     sendFrame(samples: Int16Array): void {
-      if (!current?.hasUplink || current.socket.readyState !== WebSocket.OPEN) return
-      current.socket.send(samples as Int16Array<ArrayBuffer>)
+      if (current?.hasUplink) current.line.sendSound(samples as Int16Array<ArrayBuffer>, MAX_SOUND_AGE_MS)
     },
+    arrivalAgeMs,
   }
 }
 

@@ -107,5 +107,15 @@ export const createCallState = (): CallState =>
 export const isLive = (call: Pick<CallState, 'started' | 'connectionState'>): boolean =>
   call.started && call.connectionState === 'live'
 
+/** A running call has lost its line, or is being moved: until the service has taken it up, nobody is heard. */
+export const isBeingRestored = (call: CallState): boolean =>
+  call.callStartedAt !== null &&
+  call.terminalState === null &&
+  (call.migrating || call.localConnectionState === 'reconnecting' || call.connectionState === 'connecting')
+
+/** A meter that moves says that this side is heard. */
+export const shownInputLevel = (call: CallState, level: number): number =>
+  call.micMuted || isBeingRestored(call) ? 0 : level
+
 export const secondsSince = (startedAt: number | null, now: number): number =>
   startedAt === null ? 0 : Math.max(0, Math.floor((now - startedAt) / 1000))

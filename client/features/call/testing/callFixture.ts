@@ -12,6 +12,19 @@ import { installFakeDevices } from './fakeDevices'
 
 export const pass = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms)
 
+/** Each name has one holder, until somebody steals it. */
+function fakeLocks() {
+  const holders = new Map<string, (error: DOMException) => void>()
+  return {
+    request: (name: string, _options: object, work: () => Promise<void>) =>
+      new Promise<void>((resolve, reject) => {
+        holders.get(name)?.(new DOMException('', 'AbortError'))
+        holders.set(name, reject)
+        void work().then(resolve)
+      }),
+  }
+}
+
 /** Answers the token. */
 export function signInAs(id: number | null): string | null {
   const token = id === null ? null : tokenOf({ id, region: 'global' })
@@ -22,10 +35,12 @@ export function signInAs(id: number | null): string | null {
 export function createCallFixture() {
   vi.useFakeTimers()
   localStorage.clear()
+  sessionStorage.clear()
   const pinia = createPinia()
   createApp({}).use(pinia)
   setActivePinia(pinia)
   fakeService(ok())
+  Object.defineProperty(navigator, 'locks', { value: fakeLocks(), configurable: true })
   const scope = effectScope()
   const toasts: string[] = []
   for (const kind of ['success', 'info', 'warning'] as const) {

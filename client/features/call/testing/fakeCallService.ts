@@ -2,10 +2,11 @@
 import { vi } from 'vitest'
 import { CallLinkBusinessCode, type CallLinkSession } from '@shared/service/call'
 import { CALL_GUEST_SOCKET_PATH, GUEST_NOT_READY_REASON } from '@shared/service/callSocket'
-import { sleep } from '@shared/util/time'
+import { AxiosError } from 'axios'
+import { sleep, withinTime } from '@shared/util/time'
 import { BusinessError } from '@/core/http'
 import { FakeSocket } from '@/core/socket/testing/fakeSocket'
-import { callLinkApi } from '../api/callLinkApi'
+import { ANSWER_LIMIT_MS, callLinkApi } from '../api/callLinkApi'
 
 const { ENDED, SEAT_TAKEN, ACTIVE_EXISTS } = CallLinkBusinessCode
 const LATENCY_MS = 20
@@ -38,16 +39,30 @@ function refuse(businessCode: number): never {
   throw new BusinessError('refused', { businessCode })
 }
 
+const unanswered = (): AxiosError => new AxiosError('Network Error', AxiosError.ERR_NETWORK)
+
 export function installFakeCallService() {
-  const faults = { isOffline: false, lostJoinAnswers: 0, ignoresStarts: false, omitsStartAnswer: false }
+  const faults = {
+    /** Every request fails at once, and no socket opens. */
+    isOffline: false,
+    /** New sockets neither open nor fail. */
+    swallowsHandshakes: false,
+    ignoresStarts: false,
+    omitsStartAnswer: false,
+  }
+  /** How many requests of each kind are carried out without their answer being heard. */
+  let lostAnswers: Partial<Record<keyof typeof callLinkApi, number>> = {}
+  /** What waits in a line that stands; null while it flows. */
+  let held: (() => void)[] | null = null
   let call = { ...createCall('none'), status: 'ended' as CallLinkSession['status'] }
   let calls = 0
 
+  const pass = (run: () => void): unknown => (held ? held.push(run) : run())
+
   function tell(socket: FakeSocket | null, action: string, data?: object, beside?: object): void {
-    setTimeout(
-      () => socket?.readyState === FakeSocket.OPEN && socket.says({ action, data, ...beside }),
-      LATENCY_MS,
-    )
+    const say = (): unknown =>
+      socket?.readyState === FakeSocket.OPEN && socket.says({ action, data, ...beside })
+    setTimeout(() => pass(say), LATENCY_MS)
   }
 
   function greet(): void {
@@ -85,6 +100,7 @@ export function installFakeCallService() {
     }
 
     private arrive({ pathname, searchParams }: URL): void {
+      if (held || faults.swallowsHandshakes) return
       const isGuest = pathname === CALL_GUEST_SOCKET_PATH
       const isAdmitted = !isGuest || (searchParams.get('ticket') === call.ticket && call.status !== 'ended')
       if (faults.isOffline || !isAdmitted) return this.closes(1006)
@@ -97,14 +113,18 @@ export function installFakeCallService() {
 
     override send(data: string | ArrayBuffer): void {
       super.send(data)
-      const action = typeof data === 'string' && JSON.parse(data).action
+      pass(() => this.hear(typeof data === 'string' && JSON.parse(data).action))
+    }
+
+    private hear(action: unknown): void {
       if (action === 'start') start(this)
       if (action === 'stop') end(true)
+      if (action === 'ping') tell(this, 'pong')
     }
 
     override close(code?: number): void {
       super.close(code)
-      leave(this)
+      pass(() => leave(this))
       setTimeout(() => this.closes(1000), LATENCY_MS)
     }
   }
@@ -135,13 +155,19 @@ export function installFakeCallService() {
       ...given: Parameters<(typeof callLinkApi)[Name]>
     ) => Awaited<ReturnType<(typeof callLinkApi)[Name]>>,
   ): void {
-    vi.spyOn(callLinkApi, name as 'getTtsCatalog').mockImplementation(async (...given) => {
+    async function carryOut(given: Parameters<typeof handle>): Promise<ReturnType<typeof handle>> {
       await sleep(LATENCY_MS)
-      if (faults.isOffline) throw new Error('Network Error')
-      const answer = handle(...(given as Parameters<typeof handle>))
+      if (faults.isOffline) throw unanswered()
+      await new Promise<void>((resolve) => pass(resolve))
+      const answer = handle(...given)
       await sleep(LATENCY_MS)
-      return answer
-    })
+      if (!lostAnswers[name]) return answer
+      lostAnswers[name] -= 1
+      throw unanswered()
+    }
+    vi.spyOn(callLinkApi, name as 'getTtsCatalog').mockImplementation((...given) =>
+      withinTime(ANSWER_LIMIT_MS, carryOut(given as Parameters<typeof handle>), unanswered),
+    )
   }
 
   serve('getTtsCatalog', () => CALL_CATALOG)
@@ -164,7 +190,6 @@ export function installFakeCallService() {
     call.epoch += 1
     call.secret ??= `secret of ${code}`
     call.ticket = `${code}.${call.epoch}`
-    if (faults.lostJoinAnswers > 0 && faults.lostJoinAnswers--) throw new Error('Network Error')
     return { guestEpoch: call.epoch, guestSecret: call.secret, ticket: call.ticket, status: call.status }
   })
   for (const name of ['declineInvitation', 'endAsGuest'] as const) {
@@ -178,6 +203,21 @@ export function installFakeCallService() {
 
   return {
     faults,
+    get lostAnswers() {
+      return lostAnswers
+    },
+    set lostAnswers(counts) {
+      lostAnswers = counts
+    },
+    /** Connections stay open, and nothing passes in either direction until the line flows again. */
+    stand(): void {
+      held ??= []
+    },
+    flow(): void {
+      const waiting = held ?? []
+      held = null
+      for (const run of waiting) run()
+    },
     end,
     tell,
     call: () => call,

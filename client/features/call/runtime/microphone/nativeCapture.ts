@@ -8,7 +8,7 @@ import {
 } from '@/audio'
 import { t } from '@/locales'
 import { logFailure } from '../../api/failures'
-import { DEFAULT_DEVICE } from '../state'
+import { DEFAULT_DEVICE, shownInputLevel } from '../state'
 import type { Capture, CaptureNeeds } from './capture'
 import { isNamedDevice } from './openStream'
 
@@ -42,7 +42,7 @@ export async function openNativeCapture(
   const switches = createLatest()
   const listener: MobileAudioCaptureListener = ({ level }, samples) => {
     if (!isCurrent() || !state.micActive) return
-    state.inputLevel = state.micMuted ? 0 : level
+    state.inputLevel = shownInputLevel(state, level)
     sendFrame(state.micMuted ? new Int16Array(samples.length) : samples)
   }
 

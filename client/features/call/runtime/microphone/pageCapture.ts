@@ -3,6 +3,7 @@ import { createLatest } from '@shared/util/latest'
 import { createCaptureContext, createLegacyPcmCaptureNode } from '@/audio'
 import { logFailure } from '../../api/failures'
 import { closeContext, meterStream, wakeContext } from '../audioContext'
+import { shownInputLevel } from '../state'
 import type { Capture, CaptureNeeds } from './capture'
 import { type OpenedStream, openExactStream, openStream, stopTracks } from './openStream'
 
@@ -22,7 +23,11 @@ function tapStream(context: AudioContext, stream: MediaStream, needs: CaptureNee
     stream,
     onPcm: (samples) => state.inputUnavailable || sendFrame(samples),
   })
-  const stopMeter = meterStream(context, stream, (level) => (state.inputLevel = state.micMuted ? 0 : level))
+  const stopMeter = meterStream(
+    context,
+    stream,
+    (level) => (state.inputLevel = shownInputLevel(state, level)),
+  )
   for (const track of stream.getTracks()) track.addEventListener('ended', onEnded)
   return {
     stream,

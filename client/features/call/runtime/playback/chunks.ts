@@ -29,7 +29,8 @@ interface StreamedClip {
 
 export function createChunkPlayer({ runningGraph, playClip, onActivity, diagnostics }: ChunkNeeds) {
   const clips = new Set<StreamedClip>()
-  const sources = new Set<AudioBufferSourceNode>()
+  /** In the order of hearing. */
+  const sources = new Map<AudioBufferSourceNode, { clip: StreamedClip; endFrame: number }>()
   /** In whole frames: a piece that starts between two of them is smeared. */
   let nextFrame = 0
   let isDegraded = false
@@ -61,7 +62,7 @@ export function createChunkPlayer({ runningGraph, playClip, onActivity, diagnost
     const startFrame = Math.max(earliest, nextFrame)
     source.start(startFrame / context.sampleRate)
     nextFrame = startFrame + samples.length
-    sources.add(source)
+    sources.set(source, { clip, endFrame: nextFrame })
     clip.live += 1
     diagnostics.observeBuffer(buffer)
     diagnostics.scheduled()
@@ -69,10 +70,24 @@ export function createChunkPlayer({ runningGraph, playClip, onActivity, diagnost
   }
 
   function silence(): void {
-    for (const source of sources) source.stop()
+    for (const source of sources.keys()) source.stop()
     sources.clear()
     nextFrame = 0
     onActivity()
+  }
+
+  /** The clip that sounds is finished. */
+  function skipWaiting(): void {
+    const [sounding] = sources.values()
+    for (const clip of clips) if (clip !== sounding?.clip) clips.delete(clip)
+    for (const [source, { clip, endFrame }] of sources) {
+      if (clip === sounding?.clip) {
+        nextFrame = endFrame
+        continue
+      }
+      sources.delete(source)
+      source.stop()
+    }
   }
 
   function playFinalClips(): void {
@@ -117,6 +132,7 @@ export function createChunkPlayer({ runningGraph, playClip, onActivity, diagnost
     dropUnfinished(): void {
       for (const clip of clips) if (!clip.final) clips.delete(clip)
     },
+    skipWaiting,
     degrade,
     stop,
     /** For a new context. */

@@ -1,6 +1,7 @@
 /** Whole clips, one at a time: through the context where it can, else through a media element. */
 import type { CallDiagnostics } from '../diagnostics'
 import type { CallState } from '../state'
+import { isTooOld } from './age'
 import { type Bytes, detectCallAudioMime } from './audioBytes'
 import { type Destination, type PlaybackGraph, usableGraph } from './graph'
 import { route, wasRouted } from './routing'
@@ -13,9 +14,14 @@ export interface ClipNeeds {
   onRoutingFailed(error: unknown): void
 }
 
-/** The clip that plays. Whatever was begun for another one is void. */
-interface Playing {
+interface Clip {
   file: Bytes
+  arrivedAt: number
+}
+
+/** The clip whose turn it is. Whatever was begun for another one is void. */
+interface Playing extends Clip {
+  hasBegun?: boolean
   element?: HTMLAudioElement
   /** Silences what carries it now. */
   silence?(): void
@@ -43,17 +49,31 @@ export function createClipPlayer({
   onActivity,
   onRoutingFailed,
 }: ClipNeeds) {
-  let queue: Bytes[] = []
+  let queue: Clip[] = []
   let playing: Playing | null = null
+  /** When the last clip that was heard ended. */
+  let quietSince = 0
+
+  /** It was held up: since it came, or since the clip before it, nothing has been heard. */
+  const isStale = ({ arrivedAt }: Clip): boolean =>
+    !playing?.hasBegun && isTooOld(Date.now() - Math.max(arrivedAt, quietSince))
 
   function playNext(): void {
     playing?.silence?.()
-    const file = queue.shift()
-    playing = file ? { file } : null
+    if (playing?.hasBegun) quietSince = Date.now()
+    playing = queue.shift() ?? null
     onActivity()
     if (!playing) return
     const graph = usableGraph(destination)
     void (graph ? playInGraph(playing, graph) : playInElement(playing))
+  }
+
+  /** False for one that was held up for too long. The next one follows then. */
+  function mayBegin(clip: Playing): boolean {
+    if (playing !== clip) return false
+    if (!isStale(clip)) return true
+    playNext()
+    return false
   }
 
   function finish(clip: Playing, failure?: { error: unknown }): void {
@@ -88,10 +108,18 @@ export function createClipPlayer({
       if (playing === clip) onRoutingFailed(error)
       return
     }
-    if (playing === clip) await element.play().catch((error: unknown) => finish(clip, { error }))
+    if (!mayBegin(clip)) return
+    try {
+      await element.play()
+    } catch (error) {
+      return finish(clip, { error })
+    }
+    if (mayBegin(clip)) clip.hasBegun = true
   }
 
   function startBuffer(clip: Playing, { context, volume }: PlaybackGraph, buffer: AudioBuffer): void {
+    if (!mayBegin(clip)) return
+    clip.hasBegun = true
     const source = context.createBufferSource()
     const onEnded = (): void => finish(clip)
     const startedAt = context.currentTime
@@ -133,9 +161,13 @@ export function createClipPlayer({
 
   return {
     add(file: Bytes): void {
-      queue.push(file)
+      // Nothing may be heard for hours, and the clips of all that time would pile up.
+      queue = queue.filter((clip) => !isStale(clip))
+      queue.push({ file, arrivedAt: Date.now() })
       if (!playing) playNext()
     },
+    /** The clip whose turn it is may be finished. */
+    skipWaiting: (): void => void (queue = []),
     stop(): void {
       queue = []
       playNext()

@@ -17,6 +17,7 @@ const SILENCE_SAMPLE_RATE = 8000
 export interface PlaybackNeeds {
   state: CallState
   diagnostics: CallDiagnostics
+  arrivalAgeMs(): number
   onDeviceError: ReportDeviceError
 }
 
@@ -26,7 +27,7 @@ function playSilence(): void {
   element.play().then(release, release)
 }
 
-export function createPlayback({ state, diagnostics, onDeviceError }: PlaybackNeeds) {
+export function createPlayback({ state, diagnostics, arrivalAgeMs, onDeviceError }: PlaybackNeeds) {
   const destination: Destination = { graph: null, prefersElements: false, switching: null }
   const sounds = createCallSounds({
     output: () => (state.outputBlocked ? null : state.outputDeviceId),
@@ -37,6 +38,7 @@ export function createPlayback({ state, diagnostics, onDeviceError }: PlaybackNe
     state,
     destination,
     diagnostics,
+    arrivalAgeMs,
     onRoutingFailed: (error): void => output.block(error),
   })
   const output = createOutput({
@@ -144,6 +146,7 @@ export function createPlayback({ state, diagnostics, onDeviceError }: PlaybackNe
     release,
     receive: speech.receive,
     stop: speech.stop,
+    beginConnection: speech.beginConnection,
     endConnection: speech.endConnection,
     /** The shell can only play on the system's own route. */
     useNativeOutput: (native: MobileAudioCallOutput | null): void =>

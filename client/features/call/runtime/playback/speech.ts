@@ -2,6 +2,7 @@
 import type { CallSpeechChunk } from '@shared/service/callSocket'
 import type { CallDiagnostics } from '../diagnostics'
 import type { CallState } from '../state'
+import { isTooOld } from './age'
 import { decodeBase64 } from './audioBytes'
 import { createChunkPlayer } from './chunks'
 import { createClipPlayer } from './clips'
@@ -18,10 +19,18 @@ export interface SpeechNeeds {
   state: CallState
   destination: Destination
   diagnostics: CallDiagnostics
+  /** Of what the line delivers now. */
+  arrivalAgeMs(): number
   onRoutingFailed(error: unknown): void
 }
 
-export function createSpeech({ state, destination, diagnostics, onRoutingFailed }: SpeechNeeds) {
+export function createSpeech({
+  state,
+  destination,
+  diagnostics,
+  arrivalAgeMs,
+  onRoutingFailed,
+}: SpeechNeeds) {
   const onActivity = (): void => {
     state.peerSpeaking = clips.isPlaying() || chunks.isSounding() || native.isSounding()
   }
@@ -76,6 +85,7 @@ export function createSpeech({ state, destination, diagnostics, onRoutingFailed 
     clips,
     chunks,
     receive(message: SpeechMessage): void {
+      if (isTooOld(arrivalAgeMs())) return drop(message)
       if (state.outputBlocked || !destination.switching || !state.soundEnabled) return deliver(message)
       if (waiting.length >= MAX_WAITING) drop(waiting.shift()!.message)
       waiting.push({ message, arrivedAt: Date.now() })
@@ -86,6 +96,13 @@ export function createSpeech({ state, destination, diagnostics, onRoutingFailed 
         if (now - arrivedAt > STALE_MS) drop(message)
         else deliver(message)
       }
+    },
+    /** Of a new connection, after so long a time in which nothing was heard of the service. */
+    beginConnection(gapMs: number): void {
+      if (!isTooOld(gapMs)) return
+      waiting = []
+      chunks.skipWaiting()
+      clips.skipWaiting()
     },
     /** The next connection may use the same numbers, and half a sample left over would make noise of its clip. */
     endConnection(): void {

@@ -1,0 +1,55 @@
+/** What follows what on a guest's page, and what follows a lost connection. */
+import type { PhaseTable } from '@/core/phases'
+
+/** What the screens tell apart. */
+export type GuestPageState = 'loading' | 'unavailable' | 'entry' | 'waiting' | 'call' | 'ending' | 'ended'
+
+type GuestPhase =
+  | GuestPageState
+  /** The microphone is being opened, and the seat asked for. */
+  | 'joining'
+  /** The page has moved on, but the seat that is being granted is still to be kept. */
+  | 'settling'
+
+type GuestEvent =
+  | 'found'
+  | 'refused'
+  | 'join'
+  | 'seated'
+  | 'connected'
+  | 'back'
+  | 'settle'
+  | 'settled'
+  /** The guest ends the call or declines; the service has yet to hear of it. */
+  | 'leave'
+  | 'over'
+
+export const GUEST_PHASES: PhaseTable<GuestPhase, GuestEvent> = {
+  loading: { found: 'entry', refused: 'unavailable' },
+  unavailable: {},
+  entry: { join: 'joining', leave: 'ending' },
+  joining: {
+    seated: 'waiting',
+    connected: 'call',
+    refused: 'entry',
+    back: 'entry',
+    settle: 'settling',
+    over: 'ended',
+  },
+  settling: { settled: 'entry' },
+  waiting: { connected: 'call', back: 'entry', settle: 'settling', over: 'ended' },
+  call: { back: 'entry', settle: 'settling', leave: 'ending', over: 'ended' },
+  ending: { refused: 'entry', over: 'ended' },
+  ended: {},
+}
+
+type Line = 'off' | 'up' | 'lost' | 'returning'
+type LineEvent = 'seated' | 'lineLost' | 'due' | 'lineReturned' | 'returned' | 'failed' | 'left'
+
+/** Of a guest who has the seat. There is no last try: only the service's word ends a call. */
+export const GUEST_LINE: PhaseTable<Line, LineEvent> = {
+  off: { seated: 'up' },
+  up: { lineLost: 'lost', left: 'off' },
+  lost: { due: 'returning', left: 'off' },
+  returning: { returned: 'up', failed: 'lost', lineLost: 'lost', lineReturned: 'lost', left: 'off' },
+}

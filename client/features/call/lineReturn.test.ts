@@ -1,0 +1,50 @@
+import { expect, it } from 'vitest'
+import { type CallFixture, createCallFixture, pass } from './testing/callFixture'
+
+type Service = CallFixture['service']
+
+const LINES: [string, (service: Service) => void, (service: Service) => void][] = [
+  [
+    'was cut',
+    (service) => {
+      service.faults.isOffline = true
+      service.cut('host')
+      service.cut('guest')
+    },
+    (service) => (service.faults.isOffline = false),
+  ],
+  ['stood still', (service) => service.stand(), (service) => service.flow()],
+  [
+    'answered no handshake',
+    (service) => {
+      service.faults.swallowsHandshakes = true
+      service.cut('host')
+      service.cut('guest')
+    },
+    (service) => (service.faults.swallowsHandshakes = false),
+  ],
+]
+
+it.each(LINES)(
+  'has both back within 15 s of a line that %s, and at once when told',
+  async (_how, lose, mend) => {
+    const { host, service, connect } = createCallFixture()
+    const guest = await connect()
+    const isBack = (): boolean => host.runtime.started && guest.runtime.started
+    /** Another phase of the tries each time. */
+    for (let outageMs = 12_000; outageMs < 90_000; outageMs += 7300) {
+      for (const isTold of [false, true]) {
+        lose(service)
+        await pass(outageMs)
+        expect(isBack()).toBe(false)
+        mend(service)
+        if (isTold) dispatchEvent(new Event('online'))
+        await pass(isTold ? 1000 : 15_000)
+        expect([isBack(), host.runtime.connectionState], `${outageMs} ms, told: ${isTold}`).toEqual([
+          true,
+          'live',
+        ])
+      }
+    }
+  },
+)
