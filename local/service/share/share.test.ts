@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { type LocalService, startService } from '../server'
 import { clientOf, Line } from '../testing'
 
@@ -66,6 +66,21 @@ it('passes on words, speech and speakers, and charges for the peak', async () =>
   await expect
     .poll(async () => (await ask('GET', '/speech_share/session/current', tokens.ada)).data)
     .toMatchObject({ status: 'active', viewerCount: 0, viewerPeak: 4, billingMultiplier: 3 })
+})
+
+it('suspends a share whose presenter is silent, and says how long the presentation has run', async () => {
+  const viewer = await watch()
+  await presenter.speak(1)
+  const { elapsedSeconds } = service.world.tasks.get(1001)!
+  const clock = vi
+    .spyOn(Date, 'now')
+    .mockImplementation(() => performance.timeOrigin + performance.now() + 11_000)
+  onTestFinished(() => clock.mockRestore())
+  const { data } = await viewer.hears('share_status', ({ status }) => status === 'suspended')
+  expect([data.elapsedTime, elapsedSeconds > 0]).toEqual([elapsedSeconds, true])
+  const told = viewer.heard.length
+  presenter.say('ping')
+  await expect.poll(() => viewer.heard.slice(told).map((one) => one.data?.status)).toContain('active')
 })
 
 it.each([

@@ -2,6 +2,7 @@
 import { randomInt } from 'node:crypto'
 import type { SpeechShareStatus } from '../../../src/shared/service/share'
 import type { StopTaskOptions } from '../../../src/shared/service/task'
+import type { Connection } from '../live/connection'
 import type { LiveTask } from '../live/task'
 import { allGrants, grantRecord } from '../records/grants'
 import type { World } from '../world'
@@ -64,11 +65,24 @@ export function stopPresenting(world: World, task: LiveTask, options: StopTaskOp
 export const suspensionEnd = (world: World, share: Share): number =>
   share.suspendedAt + world.settings.shareSuspendMs
 
+/** Whoever presents sends sound, and at least a ping every few seconds. A dead line reports no end. */
+const SILENT_AFTER_MS = 10_000
+const heardAt = new WeakMap<Connection, number>()
+
+function isHeard(connection: Connection): boolean {
+  if (!heardAt.has(connection)) {
+    const note = (): void => void heardAt.set(connection, Date.now())
+    note()
+    connection.socket.on('message', note)
+  }
+  return Date.now() - heardAt.get(connection)! < SILENT_AFTER_MS
+}
+
 export function updateStatus(world: World, share: Share): SpeechShareStatus {
   const task = world.tasks.get(share.taskId)
   if (!task || task.state === 'ended') endShare(world, share, 'host_ended')
   if (!task || share.closesAt) return Date.now() < share.closesAt ? 'finalizing' : 'closed'
-  if (task.connection && task.state !== 'paused') {
+  if (task.connection && task.state !== 'paused' && isHeard(task.connection)) {
     share.suspendedAt = 0
     return task.state === 'running' ? 'active' : 'waiting'
   }

@@ -23,8 +23,8 @@ export const speechShareApi = {
     read(() => callService(getLatestResumable, { query: { clientInstanceId } }, { ...SILENT, signal })),
   finalizeTask: (id: TaskId) => act(() => callService(calls.finalizeTask, { path: { id }, body: {} })),
 
-  createOrGetSession: (body: { taskId: TaskId }, ownerBase: string) =>
-    act(() => callService(calls.createOrGetSession, { body }, ownerRequestConfig(ownerBase, true))),
+  createOrGetSession: (body: { taskId: TaskId }, ownerBase: string, showError = true) =>
+    act(() => callService(calls.createOrGetSession, { body }, ownerRequestConfig(ownerBase, showError))),
   /** Without a base it is a side request to the client's own, which never touches the sign-in. */
   getCurrentSession: (ownerBase?: string) =>
     read(() => {
@@ -34,18 +34,18 @@ export const speechShareApi = {
   closeCurrentSession: (ownerBase: string) =>
     read(() => callService(calls.closeCurrentSession, {}, atOwner(ownerBase))),
 
-  resolvePublicSession: (code: string) =>
-    read(() => callService(calls.resolvePublicSession, { path: { code } }, SILENT)),
-  joinPublicSession: (code: string, ownerBase: string) =>
-    act(() => callService(calls.joinPublicSession, { path: { code }, body: {} }, atOwner(ownerBase))),
-  getPublicSession: (code: string, ownerBase?: string) =>
-    read(() =>
-      callService(
-        calls.getPublicSession,
-        { path: { code } },
-        ownerBase === undefined ? SILENT : atOwner(ownerBase),
-      ),
-    ),
+  resolvePublicSession: (code: string, signal?: AbortSignal) =>
+    read(() => callService(calls.resolvePublicSession, { path: { code } }, { ...SILENT, signal })),
+  joinPublicSession: (code: string, ownerBase: string, signal?: AbortSignal) =>
+    act(() => {
+      const options = { ...atOwner(ownerBase), signal }
+      return callService(calls.joinPublicSession, { path: { code }, body: {} }, options)
+    }),
+  getPublicSession: (code: string, ownerBase?: string, signal?: AbortSignal) =>
+    read(() => {
+      const options = { ...(ownerBase === undefined ? SILENT : atOwner(ownerBase)), signal }
+      return callService(calls.getPublicSession, { path: { code } }, options)
+    }),
 
   getHostSummaryLanguages: async (id: TaskId) =>
     (await read(() => callService(calls.getHostSummaryLanguages, { path: { id } }, SILENT))) ?? [],

@@ -1,6 +1,8 @@
 /** The share of the presenter's running task: created at its owner, kept fresh, and forgotten with the task. */
 import { onScopeDispose, ref, shallowRef } from 'vue'
 import type { SpeechShareSession } from '@shared/service/share'
+import { isSameId } from '@/core/account'
+import { describeFailure } from '@/core/http'
 import { isSpeechShareReleaseEnabled } from '@/realtime/catalogue'
 import {
   clearSpeechShareOwnerEndpoints,
@@ -43,7 +45,12 @@ export function createHostSession(options: HostSessionOptions) {
     return () => held === generation && taskId === options.currentTaskId()
   }
 
+  const isOfTask = ({ hostTaskId }: SpeechShareSession, taskId: TaskId | null): boolean =>
+    hostTaskId == null || isSameId(hostTaskId, taskId)
+
+  /** The share of another tab goes on there. */
   function hold(next: SpeechShareSession): void {
+    if (!isOfTask(next, options.currentTaskId())) return
     if (next.shareCode !== session.value?.shareCode) generation += 1
     session.value = next
     adoptOwner(next)
@@ -60,12 +67,27 @@ export function createHostSession(options: HostSessionOptions) {
   /** A failed resume forgets the owner, but the share still says where it lives. */
   const findOwner = (): string => getSpeechShareOwnerApiBase() || session.value?.apiBaseUrl || ''
 
+  /** The service answers with the user's newest share. When that is another tab's, ours is asked for by its task. */
+  async function ask(ownerBase: string): Promise<SpeechShareSession | null> {
+    const [held, taskId] = [session.value, options.currentTaskId()]
+    const current = await speechShareApi.getCurrentSession(ownerBase)
+    if (!current || !held || taskId === null || isOfTask(current, taskId)) return current
+    try {
+      return await speechShareApi.createOrGetSession({ taskId }, ownerBase, false)
+    } catch (error) {
+      const isOver =
+        describeFailure(error).businessCode !== undefined && (held.expiresAt ?? Infinity) <= Date.now()
+      if (isOver) return null
+      throw error
+    }
+  }
+
   async function read(): Promise<void> {
     const ownerBase = findOwner()
     if (!ownerBase) return
     const isSameShare = holdShare()
     const question = ++asked
-    const answer = await speechShareApi.getCurrentSession(ownerBase)
+    const answer = await ask(ownerBase)
     if (!isSameShare() || question < answered) return
     answered = question
     if (answer) {
@@ -111,11 +133,12 @@ export function createHostSession(options: HostSessionOptions) {
   }
 
   async function closeCurrentSession(): Promise<void> {
-    const ownerBase = findOwner()
+    const [ownerBase, taskId] = [findOwner(), options.currentTaskId()]
     loading.value = true
     forget()
     try {
-      if (ownerBase) await speechShareApi.closeCurrentSession(ownerBase)
+      const current = ownerBase && (await speechShareApi.getCurrentSession(ownerBase))
+      if (current && isOfTask(current, taskId)) await speechShareApi.closeCurrentSession(ownerBase)
     } catch (error) {
       console.warn('[SpeechShareHost] the share could not be closed:', error)
     }

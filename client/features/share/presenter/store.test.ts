@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { reactive } from 'vue'
 import { type FakeAnswer, fakeInterface, fakeService, ok, refused } from '@/core/http/testing/fakeService'
 import {
@@ -106,6 +106,48 @@ it('ends the task too when a look into the dialog finds the share gone', async (
   await pass()
   expect(task.applySpeechShareSuspendTimeoutEnd).toHaveBeenCalledOnce()
   expect([host.hasSession, host.dialogVisible]).toEqual([false, false])
+})
+
+describe('beside a second presentation in another tab', () => {
+  /** The service names the newest share of the user, and that is the other tab's. */
+  function serveBoth(ownShare: () => FakeAnswer) {
+    const { calls } = fakeService(({ method }) =>
+      method === 'get' ? share('OTHER', { hostTaskId: 2, viewerCount: 30 }) : ownShare(),
+    )
+    return () => calls.map(({ method, url }) => `${method} ${url}`)
+  }
+  const own = { hostTaskId: '1', expiresAt: Date.now() + 40_000 }
+
+  it('shows its own link and audience, and closes nobody else’s share', async () => {
+    const asked = serveBoth(() => share('A', { ...own, viewerCount: 4 }))
+    await run(1)
+    host.openDialog()
+    await pass(15_000)
+    expect([host.session?.shareCode, host.session?.viewerCount]).toEqual(['A', 4])
+    await host.closeCurrentSession()
+    expect(asked().filter((call) => call.startsWith('delete'))).toEqual([])
+    expect(task.applySpeechShareSuspendTimeoutEnd).not.toHaveBeenCalled()
+  })
+
+  it('takes over no share that the service gives it in place of its own', async () => {
+    serveBoth(() => share('OTHER', { hostTaskId: 2 }))
+    await run(1)
+    expect([host.hasSession, host.dialogVisible, host.isShareMissing]).toEqual([false, false, true])
+  })
+
+  it('ends its task when its own share has timed out, and not before', async () => {
+    let answer = share('A', { ...own, expiresAt: Date.now() + 20_000 })
+    serveBoth(() => answer)
+    await run(1)
+    answer = refused(400, 'This task is no running presentation')
+    await pass(18_000)
+    expect([host.session?.shareCode, task.applySpeechShareSuspendTimeoutEnd.mock.calls.length]).toEqual([
+      'A',
+      0,
+    ])
+    await pass(10_000)
+    expect([host.hasSession, task.applySpeechShareSuspendTimeoutEnd.mock.calls.length]).toEqual([false, 1])
+  })
 })
 
 it.each([ok(), share('A')])('lets no slow poll of one task touch the next: %j', async (answer) => {

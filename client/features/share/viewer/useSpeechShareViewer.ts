@@ -1,8 +1,8 @@
 /** Follows somebody else's presentation: its status, its words and its speech, for as long as the caller lives. */
 import { useEventListener } from '@vueuse/core'
 import { computed, onScopeDispose, watch } from 'vue'
+import { watchLineReturn } from '@/core/socket'
 import { refreshSpeechShareTtsCatalog } from '@/features/speech'
-import { t } from '@/locales'
 import { useWebsocket, WsAction } from '@/realtime/socket'
 import { isShareEnded } from '../api/shareRules'
 import { createConnection, VIEWER_ROLE } from './session/connection'
@@ -33,7 +33,7 @@ export function useSpeechShareViewer() {
     state,
     isConnected: socket.isConnected,
     isRefused: connection.isRefused,
-    onAnswer: connection.retry,
+    onAnswer: connection.noteAnswer,
   })
 
   function listen(): void {
@@ -46,10 +46,7 @@ export function useSpeechShareViewer() {
   }
 
   function onDraining(): void {
-    if (!state.isWatching.value) return
-    connectionError.value = t('speechShare.viewerDisconnected')
-    connection.close('server_draining')
-    connection.reconnectViewerNow()
+    if (state.isWatching.value) connection.replace('server_draining')
   }
 
   /** The transcript and the last status stay. */
@@ -79,15 +76,10 @@ export function useSpeechShareViewer() {
     return wasLeft ? state.beginVisit(shareCode) : beginVisit(shareCode)
   }
 
-  async function fetchSession(visit: Visit): Promise<void> {
-    await visit.resolveAndJoin()
-    state.adopt(await visit.fetchSession())
-  }
-
   /** A look at the share before entering it; true when there is one. */
   async function loadPublicSession(shareCode: string): Promise<boolean> {
     const visit = beginVisit(shareCode)
-    await fetchSession(visit).catch((error: unknown) => visit.isOver || state.fail(error))
+    await state.look(visit).catch((error: unknown) => visit.isOver || state.fail(error))
     return !visit.isOver && session.value !== null
   }
 
@@ -95,26 +87,23 @@ export function useSpeechShareViewer() {
   async function connect(shareCode: string): Promise<boolean> {
     const previewed = state.visit.value
     const visit = findVisit(shareCode)
+    if (visit === previewed && session.value) visit.trustLook()
     connection.close('speech-share-viewer-enter')
     transcript.reset()
     speakers.reset()
     connectionError.value = ''
     // Before any wait: the player is prepared while the user's click still counts.
     viewerEntered.value = true
-    await connection.attempt(visit, async () => {
-      if (visit !== previewed || !session.value) await fetchSession(visit)
-    })
-    if (visit.isOver) return false
-    if (!socket.isConnected.value && (invalidShare.value || isShareEnded(status.value)))
+    const isOpen = await connection.enter()
+    if (!isOpen && !visit.isOver && (invalidShare.value || isShareEnded(status.value)))
       viewerEntered.value = false
-    return socket.isConnected.value
+    return isOpen
   }
 
   function onReturn(): void {
     if (document.hidden || !viewerEntered.value) return
     if (socket.isConnected.value) void speech.controls.recoverViewerTtsPlayback(true)
     if (socket.isConnected.value || status.value === 'finalizing') void polling.refreshPublicSessionNow()
-    else connection.reconnectViewerNow()
   }
 
   /** Each new socket knows nothing of the viewer's choices. */
@@ -135,8 +124,8 @@ export function useSpeechShareViewer() {
     (isOver) => isOver && connection.close('speech-share-viewer-session-ended'),
     { flush: 'sync' },
   )
-  useEventListener(window, 'online', connection.reconnectViewerNow)
   useEventListener(document, 'visibilitychange', onReturn)
+  onScopeDispose(watchLineReturn(connection.reconnectNow))
   onScopeDispose(disconnect)
 
   return {

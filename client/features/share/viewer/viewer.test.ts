@@ -38,10 +38,15 @@ vi.mock(import('@/realtime/socket/session'), async (original) => ({
   currentSessionWsUrl: (url) => url,
   recoverSessionFromWs: async (_url, isRejected) => !isRejected,
 }))
-vi.mock('@/realtime/socket/heartbeat', async (original) => ({
-  ...(await original<object>()),
-  createHeartbeat: () => ({ start() {}, stop() {}, receive() {}, heard: () => ({}) }),
-}))
+
+/** A line lives while its pings are answered. */
+let isLineDead = false
+class ViewerSocket extends FakeSocket {
+  override send(data: string): void {
+    super.send(data)
+    if (data.includes('"ping"') && !isLineDead) queueMicrotask(() => this.says({ action: 'pong' }))
+  }
+}
 
 const TOKEN = tokenOf({ id: 7, region: 'global' })
 const HOST = `api-2.${SERVICE_DOMAIN}`
@@ -77,7 +82,8 @@ async function enter(): Promise<void> {
 beforeEach(() => {
   vi.useFakeTimers()
   vi.spyOn(Math, 'random').mockReturnValue(0)
-  vi.stubGlobal('WebSocket', FakeSocket)
+  vi.stubGlobal('WebSocket', ViewerSocket)
+  isLineDead = false
   FakeSocket.all = []
   players.length = 0
   voices.isReady.value = false
@@ -198,11 +204,13 @@ describe('a lost line', () => {
     expect(await failFor(95, 1011)).toEqual([1, 3, 7, 15, 31, 61, 91])
   })
 
-  it.each([
+  const returns: [string, () => unknown][] = [
     ['the network', () => window.dispatchEvent(new Event('online'))],
     ['the page', () => document.dispatchEvent(new Event('visibilitychange'))],
-    ['the service', () => pass(45_000)],
-  ])('comes back with %s after a long outage', async (_what, comeBack) => {
+    ['the service', () => pass(12_000)],
+  ]
+
+  it.each(returns)('comes back with %s after a long outage', async (_what, comeBack) => {
     await enter()
     const working = { ...answers }
     answers.resolve = answers.session = () => ({ status: 502 })
@@ -216,6 +224,43 @@ describe('a lost line', () => {
     expect(FakeSocket.all).toHaveLength(5)
     expect(viewer.isReconnecting.value).toBe(false)
     expect([viewer.connectionError.value, sent('share_viewer_target')]).toEqual(['', [{ targetLang: 'de' }]])
+  })
+
+  const never = (): Promise<FakeAnswer> => new Promise(() => {})
+  it.each(
+    returns.flatMap(([what, comeBack]) =>
+      (['resolve', 'join', 'session', 'handshake'] as const).map((step) => [what, step, comeBack] as const),
+    ),
+  )('comes back with %s although nobody answers an earlier %s', async (_what, step, comeBack) => {
+    await enter()
+    await pass(50_000)
+    const working = { ...answers }
+    if (step !== 'handshake') answers[step] = never
+    FakeSocket.last.closes(1006)
+    await pass(5000)
+    const [tried, left] = [FakeSocket.all.length, FakeSocket.last]
+    expect([tried, left.readyState]).toEqual(step === 'handshake' ? [2, 0] : [1, 3])
+    answers = working
+    await comeBack()
+    await pass()
+    expect(FakeSocket.all).toHaveLength(tried + 1)
+    FakeSocket.last.opens()
+    await pass()
+    expect([
+      viewer.isReconnecting.value,
+      FakeSocket.all.filter(({ readyState }) => readyState < 2).length,
+    ]).toEqual([false, 1])
+  })
+
+  it('is replaced when the network has changed and the old one answers no more', async () => {
+    await enter()
+    window.dispatchEvent(new Event('online'))
+    await pass(20_000)
+    expect(FakeSocket.all).toHaveLength(1)
+    isLineDead = true
+    window.dispatchEvent(new Event('online'))
+    await pass(6500)
+    expect([FakeSocket.all.length, FakeSocket.all[0]!.closedWith.length]).toEqual([2, 1])
   })
 
   it('is no end of the share while its owner lets nobody in, and tells of it in words for a viewer', async () => {
@@ -241,6 +286,27 @@ describe('a lost line', () => {
     await pass(120_000)
     expect([FakeSocket.all.length, asked, viewer.isReconnecting.value]).toEqual([1, [], false])
   })
+})
+
+it('keeps the presenter’s time, also when the presenter has been away', async () => {
+  await enter()
+  const tell = (status: string, elapsedTime: number): void => {
+    answers.session = () => ok({ ...SESSION, status, elapsedTime })
+    say('share_status', { ...SESSION, status, elapsedTime })
+  }
+  const secondsAfter = async (seconds: number): Promise<number> => {
+    await pass(seconds * 1000)
+    return viewer.elapsedSeconds.value
+  }
+  tell('active', 100)
+  expect(await secondsAfter(20)).toBe(120)
+  // Their line has stood for a while when the service notices.
+  tell('suspended', 105)
+  expect(await secondsAfter(50)).toBe(105)
+  tell('active', 107)
+  expect(await secondsAfter(10)).toBe(115)
+  say('translation', { transType: 'en-fr', lang: 'fr', sentenceId: 1, text: 'Bonjour', endMs: 4000 })
+  expect(viewer.elapsedSeconds.value).toBe(115)
 })
 
 describe('the end', () => {

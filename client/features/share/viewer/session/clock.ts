@@ -1,9 +1,9 @@
-/** How long the presentation has run: counted here, and moved forward by what the service says. */
+/** How long the presentation has run: counted here, and corrected by what the service says. */
 import { ref } from 'vue'
 
 const TICK_MS = 1000
-/** A smaller lead of the service would only make the seconds stumble. */
-const TOLERATED_LEAD_SECONDS = 3
+/** A smaller difference would only make the seconds stumble. */
+const TOLERATED_SECONDS = 3
 
 export function createClock() {
   const elapsedSeconds = ref(0)
@@ -19,15 +19,18 @@ export function createClock() {
 
   function run(isRunning: boolean): void {
     if (isRunning === (timer !== undefined)) return
+    if (timer) tick()
     clearInterval(timer)
     countedUntil = Date.now()
     timer = isRunning ? setInterval(tick, TICK_MS) : undefined
   }
 
-  function advanceTo(seconds: number | undefined): void {
-    const told = Math.floor(seconds ?? 0)
-    if (told <= 0 || (elapsedSeconds.value > 0 && told - elapsedSeconds.value <= TOLERATED_LEAD_SECONDS))
-      return
+  /** The presentation's own time, which stands while its presenter is away, whatever was counted here. */
+  function follow(seconds: number | undefined): void {
+    if (seconds === undefined) return
+    if (timer) tick()
+    const told = Math.floor(seconds)
+    if (elapsedSeconds.value > 0 && Math.abs(told - elapsedSeconds.value) <= TOLERATED_SECONDS) return
     elapsedSeconds.value = told
     countedUntil = Date.now()
   }
@@ -35,7 +38,11 @@ export function createClock() {
   return {
     elapsedSeconds,
     run,
-    advanceTo,
+    follow,
+    /** For words, which may come late: they only prove that the presentation has run for so long. */
+    advanceTo(seconds: number): void {
+      if (seconds > elapsedSeconds.value) follow(seconds)
+    },
     reset(): void {
       run(false)
       elapsedSeconds.value = 0

@@ -1,18 +1,86 @@
-/** A viewer's socket, and the way back to it after every kind of loss. */
-import { computed, ref } from 'vue'
+/**
+ * A viewer's line to the service. `NEXT` says what follows when it is lost; whatever a phase needs begins and
+ * ends with it.
+ */
+import { computed, watch } from 'vue'
 import { useAuthStore } from '@/core/account'
 import { useEventBus, type WebsocketClosePayload } from '@/core/events'
+import { createPhases, type PhaseTable } from '@/core/phases'
+import { SOCKET_CLOSE } from '@/core/socket'
+import { steadyTimers } from '@/core/timers'
 import { t } from '@/locales'
 import { CLOSE_TOKEN_REJECTED, type WebsocketClient } from '@/realtime/socket'
+import { awaitAnswer } from './awaitAnswer'
 import { reconnectDelay } from './rules'
 import type { ViewerState } from './state'
-import type { Visit } from './visit'
 
 export const VIEWER_ROLE = 'speech-share-viewer'
 
-const REFRESH_AT_MOST_EVERY_MS = 15_000
+type Line =
+  | 'off'
+  /** The first try. */
+  | 'entering'
+  | 'open'
+  /** Still open, but the network has changed under it. */
+  | 'proving'
+  /** For the next try. Any sign of the service ends the wait. */
+  | 'waiting'
+  /** The service closed the line itself. It may have too much to do, and isn't pressed. */
+  | 'resting'
+  | 'opening'
+  /** Whether the sign-in still holds. */
+  | 'checking'
+  /** Out of tries until the service shows a sign of itself. */
+  | 'spent'
+  /** The sign-in doesn't hold. */
+  | 'refused'
+
+type LineEvent =
+  | 'enter'
+  | 'opened'
+  | 'failed'
+  | 'lost'
+  | 'doubted'
+  | 'sentAway'
+  | 'proven'
+  | 'due'
+  | 'usedUp'
+  | 'signedIn'
+  | 'signedOut'
+  /** A poll was answered. */
+  | 'answered'
+  /** The network is back, or the viewer is. */
+  | 'returned'
+  /** There is nothing to watch any more. */
+  | 'over'
+
+/** The end of a line may be reported at any moment between its first try and the wait for the next. */
+const ENDS = { lost: 'waiting', doubted: 'checking', sentAway: 'resting', over: 'off' } as const
+
+const NEXT: PhaseTable<Line, LineEvent> = {
+  off: { enter: 'entering' },
+  entering: { ...ENDS, opened: 'open', failed: 'waiting' },
+  open: { ...ENDS, returned: 'proving' },
+  proving: { ...ENDS, proven: 'open' },
+  waiting: { ...ENDS, due: 'opening', usedUp: 'spent', answered: 'opening', returned: 'opening' },
+  resting: { due: 'opening', usedUp: 'spent', returned: 'opening', over: 'off' },
+  opening: { ...ENDS, opened: 'open', failed: 'waiting' },
+  checking: { signedIn: 'waiting', signedOut: 'refused', returned: 'opening', over: 'off' },
+  spent: { answered: 'opening', returned: 'opening', over: 'off' },
+  refused: { over: 'off' },
+}
+
+const UNTRIED = { made: 0, allowed: Infinity, left: Infinity }
 const TRIES_AFTER_REJECTED_TOKEN = 1
 const TRIES_AFTER_LOST_LINE = 3
+/** A try that has taken longer than this, while the service answers something else, leads nowhere. */
+const HANGS_AFTER_MS = 3000
+/** Not the service's word, but this side's for a line on which nothing came. */
+const SILENT_ENDS: readonly number[] = [
+  SOCKET_CLOSE.NO_ANSWER,
+  SOCKET_CLOSE.NO_CLOSE,
+  SOCKET_CLOSE.NOT_OPENED,
+]
 
 export interface ConnectionOptions {
   state: ViewerState
@@ -23,138 +91,130 @@ export interface ConnectionOptions {
 
 export function createConnection({ state, socket, listen }: ConnectionOptions) {
   const auth = useAuthStore()
-  const isRefused = ref(false)
-  /** From a loss or a failed try until the next open socket. */
-  const isLost = ref(false)
-  let timer: ReturnType<typeof setTimeout> | undefined
-  /** Raised by every open and close: a sign-in check from before has nothing to say any more. */
-  let generation = 0
-  let attempts = 0
-  /** Null for no limit. A lost network gets its tries back when it returns, a rejected token doesn't. */
-  let budget: { tries: number; isRefilled: boolean } | null = null
-  let isCheckingSignIn = false
-  /** The visit for which a try is under way. */
-  let trying: Visit | null = null
-  let refreshedAt = 0
-  /** Open, and nothing heard on it yet. */
-  let isUnproven = false
+  const line = createPhases<Line, LineEvent>('off', NEXT)
+  /** Since the line was open last. */
+  const tries = { ...UNTRIED, latestAt: 0 }
+  let signInCheck = Promise.resolve(true)
+  let hasHeard = false
+  let onEntered: (isOpen: boolean) => void
 
-  function callOff(): void {
-    clearTimeout(timer)
-    timer = undefined
+  function allowTries(count: number): void {
+    tries.allowed = Math.min(tries.allowed, count)
+    tries.left = Math.min(tries.left, count)
   }
 
-  function startAfresh(): void {
-    callOff()
-    generation += 1
-    attempts = 0
-    budget = null
-    isCheckingSignIn = isRefused.value = isLost.value = false
-  }
-
-  async function openViewerSocket(visit: Visit): Promise<void> {
-    if (visit.needsTicket) await visit.resolveAndJoin()
-    if (!state.isWatching.value) return
-    listen()
-    await visit.during(socket.connect(visit.socketAddress(auth.token ?? '')))
-    startAfresh()
-    state.connectionError.value = ''
-    refreshedAt = Date.now()
-    isUnproven = true
-  }
-
-  async function refreshBeforeReconnect(visit: Visit, isForced: boolean): Promise<void> {
-    if (!isForced && !visit.needsTicket && Date.now() - refreshedAt < REFRESH_AT_MOST_EVERY_MS) return
-    refreshedAt = Date.now()
-    // A share that takes nobody in may still say that it has ended.
-    await visit.resolveAndJoin().catch((error: unknown) => visit.isOver || state.fail(error))
-    if (!visit.isOver) state.adopt(await visit.fetchSession())
-  }
-
-  /** One try to get on the line; a failed one plans the next. */
-  async function attempt(visit: Visit, prepare: () => Promise<void>): Promise<void> {
-    trying = visit
+  async function open(wanted: AbortSignal): Promise<void> {
+    const visit = state.visit.value!
     try {
-      await prepare()
-      if (!visit.isOver && state.isWatching.value) await openViewerSocket(visit)
+      await state.look(visit, wanted)
+      if (!state.isWatching.value) return line.apply('over')
+      if (visit.needsTicket) await visit.resolveAndJoin(wanted)
+      listen()
+      await awaitAnswer(wanted, (signal) => {
+        signal.addEventListener('abort', () => socket.disconnect('speech-share-viewer-gave-up'))
+        return socket.connect(visit.socketAddress(auth.token ?? ''))
+      })
+      line.apply('opened')
     } catch (error) {
-      if (!visit.isOver) state.fail(error)
+      if (wanted.aborted) return
+      state.fail(error)
+      line.apply('failed')
     }
-    if (trying === visit) trying = null
-    if (!visit.isOver) isLost.value = !socket.isConnected.value
-    schedule()
   }
 
-  const isWanted = (): boolean =>
-    state.isWatching.value && !socket.isConnected.value && !isCheckingSignIn && budget?.tries !== 0
-
-  function reconnect(isForced: boolean): void {
-    timer = undefined
-    const visit = state.visit.value
-    if (!visit || !isWanted()) return
-    attempts += 1
-    if (budget) budget.tries -= 1
-    void attempt(visit, () => refreshBeforeReconnect(visit, isForced))
-  }
-
-  function schedule({ atOnce = false } = {}): void {
-    if (!isWanted() || timer !== undefined || trying === state.visit.value) return
-    timer = setTimeout(() => reconnect(atOnce), atOnce ? 0 : reconnectDelay(attempts + 1))
-  }
-
-  function refill(): void {
-    if (budget?.isRefilled) budget.tries = TRIES_AFTER_LOST_LINE
-  }
-
-  async function awaitSignInCheck(code: number, check: Promise<boolean>): Promise<void> {
-    const own = ++generation
-    const isRejected = code === CLOSE_TOKEN_REJECTED
-    budget ??= { tries: isRejected ? TRIES_AFTER_REJECTED_TOKEN : TRIES_AFTER_LOST_LINE, isRefilled: true }
-    if (isRejected) budget.isRefilled = false
-    isCheckingSignIn = true
-    callOff()
-    const isSignedIn = await check
-    if (own !== generation) return
-    isCheckingSignIn = false
-    isRefused.value = !isSignedIn
-    if (!isSignedIn) budget = { tries: 0, isRefilled: false }
-    schedule()
-  }
-
-  function onClose({ role, event, authRecovery }: WebsocketClosePayload): void {
-    if (role !== VIEWER_ROLE || !state.isWatching.value) return
+  line.during(['entering'], () => () => onEntered(line.isAt('open')))
+  line.during(['opening'], () => {
+    tries.made += 1
+    tries.left -= 1
+  })
+  line.during(['entering', 'opening'], () => {
+    const attempt = new AbortController()
+    tries.latestAt = Date.now()
+    void open(attempt.signal)
+    return () => attempt.abort()
+  })
+  line.during(['open', 'proving'], () => {
+    Object.assign(tries, UNTRIED)
+    state.connectionError.value = ''
+    state.visit.value?.trustLook()
+    hasHeard = false
     // A service that lets a socket in only to close it has refused the ticket, however fresh that looks here.
-    if (isUnproven) state.visit.value?.dropTicket()
-    isUnproven = false
-    isLost.value = true
-    state.connectionError.value = t('speechShare.viewerDisconnected')
-    if (authRecovery) void awaitSignInCheck(event.code, authRecovery)
-    else schedule()
-  }
+    return () => {
+      if (!hasHeard) state.visit.value?.dropTicket()
+      socket.disconnect('speech-share-viewer-line-over')
+    }
+  })
+  line.during(['proving'], () => {
+    const probe = new AbortController()
+    void socket.probeConnection(probe.signal).then((isAlive) => {
+      if (probe.signal.aborted) return
+      if (!isAlive) state.connectionError.value = t('speechShare.viewerDisconnected')
+      line.apply(isAlive ? 'proven' : 'lost')
+    })
+    return () => probe.abort()
+  })
+  line.during(['waiting', 'resting'], () => {
+    if (tries.left === 0) return line.apply('usedUp')
+    return steadyTimers.after(reconnectDelay(tries.made + 1), () => line.apply('due'))
+  })
+  line.during(['checking'], () => {
+    let isCurrent = true
+    void signInCheck.then((isSignedIn) => isCurrent && line.apply(isSignedIn ? 'signedIn' : 'signedOut'))
+    return () => (isCurrent = false)
+  })
 
-  useEventBus().listen('websocket:close', onClose)
+  useEventBus().listen('websocket:close', ({ role, event, authRecovery }: WebsocketClosePayload) => {
+    if (role !== VIEWER_ROLE) return
+    if (!state.isWatching.value) return line.apply('over')
+    state.connectionError.value = t('speechShare.viewerDisconnected')
+    if (!authRecovery) return line.apply(SILENT_ENDS.includes(event.code) ? 'lost' : 'sentAway')
+    allowTries(event.code === CLOSE_TOKEN_REJECTED ? TRIES_AFTER_REJECTED_TOKEN : TRIES_AFTER_LOST_LINE)
+    signInCheck = authRecovery
+    line.apply('doubted')
+  })
+  // An open line stays for the last word of a share that is ending.
+  watch(state.isWatching, (isWatching) => isWatching || line.isAt('open', 'proving') || line.apply('over'), {
+    flush: 'sync',
+  })
+
+  /** With a new look at owner, ticket and status. A try that was begun before may hang, and is given up. */
+  function reconnectNow(): void {
+    tries.made = 0
+    tries.left = tries.allowed
+    state.visit.value?.distrustLook()
+    line.apply('failed')
+    line.apply('returned')
+  }
 
   return {
-    isRefused,
-    isReconnecting: computed(() => isLost.value && state.isWatching.value && !isRefused.value),
-    attempt,
-    noteMessage: (): void => void (isUnproven = false),
-    /** The service can be reached again. */
-    retry(): void {
-      refill()
-      schedule()
+    isRefused: computed(() => line.isAt('refused')),
+    isReconnecting: computed(() => line.isAt('waiting', 'resting', 'opening', 'checking', 'spent')),
+    noteMessage: (): void => void (hasHeard = true),
+    /** True once the line is open, false when the first try has failed. It goes on trying by itself. */
+    enter(): Promise<boolean> {
+      Object.assign(tries, UNTRIED)
+      return new Promise((resolve) => {
+        onEntered = resolve
+        line.apply('enter')
+      })
     },
-    /** With a new look at owner, ticket and status. */
-    reconnectViewerNow(): void {
-      refill()
-      callOff()
-      attempts = 0
-      schedule({ atOnce: true })
+    /** The service has answered, so it can be reached. */
+    noteAnswer(): void {
+      tries.left = tries.allowed
+      if (Date.now() - tries.latestAt >= HANGS_AFTER_MS) line.apply('failed')
+      line.apply('answered')
     },
-    /** Also ends a socket that is still opening. */
-    close(reason: string): void {
-      startAfresh()
+    reconnectNow,
+    /** For a line that still lives, but not for long. */
+    replace(reason: string): void {
+      state.connectionError.value = t('speechShare.viewerDisconnected')
       socket.disconnect(reason)
+      line.apply('lost')
+      reconnectNow()
+    },
+    close(reason: string): void {
+      socket.disconnect(reason)
+      line.apply('over')
     },
   }
 }

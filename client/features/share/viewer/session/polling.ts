@@ -1,5 +1,6 @@
 /** Asks for the share's status: rarely while the socket tells it, often while only asking can. */
 import { computed, onScopeDispose, type Ref, ref, watch } from 'vue'
+import { steadyTimers } from '@/core/timers'
 import { pollInterval } from './rules'
 import type { ViewerState } from './state'
 
@@ -14,7 +15,7 @@ export interface PollingOptions {
 
 export function createPolling({ state, isConnected, isRefused, onAnswer }: PollingOptions) {
   const isFinalizingFast = ref(true)
-  let timer: ReturnType<typeof setTimeout> | undefined
+  let callOff = (): void => {}
 
   const interval = computed(() => {
     if (!state.visit.value || state.invalidShare.value || isRefused.value) return null
@@ -43,15 +44,20 @@ export function createPolling({ state, isConnected, isRefused, onAnswer }: Polli
     }
   }
 
-  function plan(): void {
-    clearTimeout(timer)
+  /** Counted from the last question, so that one that hangs holds up no other for longer than itself. */
+  function plan(askedAgoMs = 0): void {
+    callOff()
     if (interval.value === null) return
-    timer = setTimeout(() => void refreshPublicSessionNow().then(plan), interval.value)
+    callOff = steadyTimers.after(Math.max(0, interval.value - askedAgoMs), async () => {
+      const askedAt = Date.now()
+      await refreshPublicSessionNow()
+      plan(Date.now() - askedAt)
+    })
   }
 
-  watch(interval, plan)
+  watch(interval, () => plan())
   watch(state.status, () => (isFinalizingFast.value = true), { flush: 'sync' })
-  onScopeDispose(() => clearTimeout(timer))
+  onScopeDispose(() => callOff())
 
   return {
     refreshPublicSessionNow,

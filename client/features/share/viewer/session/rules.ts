@@ -2,13 +2,14 @@
 import type { SpeechSharePublicSession, SpeechShareStatus } from '@shared/service/share'
 
 export const FAST_POLL_MS = 1000
-const OFFLINE_POLL_MS = 15_000
+const SLOW_FINALIZING_POLL_MS = 15_000
+/** An answer brings a lost line back, and nobody is to wait much longer for that. */
+const OFFLINE_POLL_MS = 10_000
 const CONNECTED_POLL_MS = 60_000
 const RECORD_GRANT_RETRIES = 5
 
 const FIRST_RECONNECT_MS = 1000
 const LONGEST_RECONNECT_MS = 30_000
-/** A whole room loses its line at once, and must not come back at once. */
 const RECONNECT_JITTER_MS = 500
 
 type ClosedShare = Pick<
@@ -34,18 +35,20 @@ export interface PollSituation {
   isFinalizingFast: boolean
 }
 
+/** A whole room loses its line at once, and must not come back at once. */
+const jitter = (random: number): number => Math.floor(random * RECONNECT_JITTER_MS)
+
 /** Null when there is nothing to find out. */
-export function pollInterval(now: PollSituation): number | null {
+export function pollInterval(now: PollSituation, random = Math.random()): number | null {
   if (now.awaitsGrant) return FAST_POLL_MS
   if (now.status === 'closed') return null
   if (now.status === 'finalizing') {
     if (now.isConnected) return null
-    return now.isFinalizingFast ? FAST_POLL_MS : OFFLINE_POLL_MS
+    return now.isFinalizingFast ? FAST_POLL_MS : SLOW_FINALIZING_POLL_MS
   }
   if (!now.isEntered) return null
-  return now.isConnected ? CONNECTED_POLL_MS : OFFLINE_POLL_MS
+  return now.isConnected ? CONNECTED_POLL_MS : OFFLINE_POLL_MS + jitter(random)
 }
 
 export const reconnectDelay = (attempt: number, random = Math.random()): number =>
-  Math.min(FIRST_RECONNECT_MS * 2 ** (attempt - 1), LONGEST_RECONNECT_MS) +
-  Math.floor(random * RECONNECT_JITTER_MS)
+  Math.min(FIRST_RECONNECT_MS * 2 ** (attempt - 1), LONGEST_RECONNECT_MS) + jitter(random)

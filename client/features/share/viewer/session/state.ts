@@ -33,7 +33,7 @@ export function createViewerState() {
     awaitingEndedRecordGrant.value &&= known !== null
     invalidShare.value = known === null
     session.value = known
-    clock.advanceTo(known?.elapsedTime)
+    clock.follow(known?.elapsedTime)
     clock.run(known?.status === 'active')
   }
 
@@ -43,9 +43,14 @@ export function createViewerState() {
     connectionError.value = words || t('speechShare.viewerConnectionError')
   }
 
+  async function look(share: Visit, wanted?: AbortSignal): Promise<void> {
+    const known = await share.look(fail, wanted)
+    if (known !== undefined) adopt(known)
+  }
+
   /** What was last known stays, for the dialogs that tell of the end. */
   function endVisit(): void {
-    if (visit.value) visit.value.isOver = true
+    visit.value?.end()
     visit.value = null
     viewerEntered.value = awaitingEndedRecordGrant.value = false
     grantRetries = 0
@@ -72,6 +77,7 @@ export function createViewerState() {
     clock,
     adopt,
     fail,
+    look,
     beginVisit: (shareCode: string): Visit => (visit.value = new Visit(shareCode)),
     endVisit,
     clear,
