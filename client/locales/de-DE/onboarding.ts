@@ -251,6 +251,8 @@ export default {
       busy: 'Es läuft bereits ein Test. Versuchen Sie es gleich noch einmal oder überspringen Sie ihn.',
       unavailable:
         'Der Test ist vorübergehend nicht verfügbar. Versuchen Sie es erneut oder überspringen Sie ihn.',
+      connectionLost:
+        'Die Verbindung ist abgebrochen. Versuchen Sie es erneut oder überspringen Sie den Test.',
     },
   },
   welcome: {

@@ -245,6 +245,7 @@ export default {
       busy: 'Ya hay una prueba en curso. Inténtalo dentro de un momento u omite la prueba.',
       unavailable:
         'La prueba no está disponible en este momento. Puedes reintentarlo u omitirla y continuar.',
+      connectionLost: 'Se ha perdido la conexión. Puedes reintentarlo u omitir la prueba y continuar.',
     },
   },
   welcome: {

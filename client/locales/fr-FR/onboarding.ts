@@ -247,6 +247,7 @@ export default {
         'Vous avez utilisé tous vos essais gratuits d’aujourd’hui. Vous pouvez ignorer l’essai et continuer.',
       busy: 'Un essai est déjà en cours. Réessayez dans un instant ou ignorez l’essai.',
       unavailable: 'L’essai est momentanément indisponible. Réessayez, ou ignorez-le et continuez.',
+      connectionLost: 'La connexion a été perdue. Réessayez, ou ignorez l’essai et continuez.',
     },
   },
   welcome: {

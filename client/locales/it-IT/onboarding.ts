@@ -243,6 +243,7 @@ export default {
       deviceLimit: 'Hai usato le prove gratuite di oggi. Puoi saltare la prova e continuare.',
       busy: 'C’è già una prova in corso. Riprova tra poco o salta la prova.',
       unavailable: 'La prova non è disponibile al momento. Puoi riprovare oppure saltarla e continuare.',
+      connectionLost: 'La connessione è caduta. Puoi riprovare oppure saltare la prova e continuare.',
     },
   },
   welcome: {

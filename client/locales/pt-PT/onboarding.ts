@@ -246,6 +246,7 @@ export default {
       busy: 'Já há um teste em curso. Tente novamente daqui a pouco ou ignore este passo.',
       unavailable:
         'O teste está temporariamente indisponível. Tente novamente ou ignore este passo e continue.',
+      connectionLost: 'A ligação perdeu-se. Tente novamente ou ignore este passo e continue.',
     },
   },
   welcome: {

@@ -226,6 +226,7 @@ export default {
       deviceLimit: '今天的免费试用次数已用完，你可以跳过并继续',
       busy: '已有试用正在进行。请稍后重试，或跳过试用。',
       unavailable: '试用暂时不可用。你可以重试，或跳过并继续。',
+      connectionLost: '连接已断开。你可以重试，或跳过试用并继续。',
     },
   },
   welcome: {

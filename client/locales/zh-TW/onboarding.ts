@@ -226,6 +226,7 @@ export default {
       deviceLimit: '今天的免費試用次數已用完，你可以略過並繼續',
       busy: '已有試用正在進行。請稍後再試，或略過試用。',
       unavailable: '試用暫時無法使用。你可以重試，或略過並繼續。',
+      connectionLost: '連線已中斷。你可以重試，或略過試用並繼續。',
     },
   },
   welcome: {

@@ -10,6 +10,8 @@ const MESSAGES = {
   device_trial_limit: 'onboarding.trialMessages.deviceLimit',
   trial_busy: 'onboarding.trialMessages.busy',
   microphone_denied: 'onboarding.microphone.denied',
+  microphone_unavailable: 'onboarding.microphone.unavailable',
+  connection_lost: 'onboarding.trialMessages.connectionLost',
 } satisfies Record<string, MessageKey>
 
 /** The codes that the client knows. The service may send others. */
@@ -34,6 +36,17 @@ export class OnboardingTrialError extends Error {
     super(code)
   }
 }
+
+/** Another try would get the same answer. */
+const LASTING: ReadonlySet<string> = new Set<OnboardingTrialErrorCode>([
+  'trial_disabled',
+  'trial_save_pending',
+  'trial_region_mismatch',
+  'device_trial_limit',
+])
+
+export const isWorthRetrying = (error: unknown): boolean =>
+  !(error instanceof OnboardingTrialError && LASTING.has(error.code))
 
 export const isTrialError = (error: unknown, code: OnboardingTrialErrorCode): boolean =>
   error instanceof OnboardingTrialError && error.code === code

@@ -52,6 +52,20 @@ export async function abortable<Result>(
   }
 }
 
+export const abortError = (): DOMException => new DOMException('Aborted', 'AbortError')
+
+/** Waits no longer than until the signal fires. The work itself goes on. */
+export function unlessAborted<Answer>(answer: Promise<Answer>, signal?: AbortSignal): Promise<Answer> {
+  return new Promise((resolve, reject) => {
+    signal?.addEventListener('abort', () => reject(abortError()), { once: true })
+    answer.then(resolve, reject)
+  })
+}
+
+/** The network failed, or the time was up. A refusal is an answer. */
+export const isUnanswered = (error: unknown): boolean =>
+  error instanceof TypeError || error instanceof DOMException
+
 /** A refusal fails with an `OnboardingTrialError`; a time-out, a cancellation or an unreadable answer doesn't. */
 export function onboardingRequest<Call extends ServiceCall>(
   call: Call,

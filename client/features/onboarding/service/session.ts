@@ -12,7 +12,7 @@ import { ensureOnboardingUploadConsent } from '../consent/uploadGate'
 import type { ChineseScript } from '../content/languages'
 import { isTrialError } from './errors'
 import { finishOnboardingSession } from './finishSession'
-import { onboardingRequest } from './request'
+import { abortError, onboardingRequest, unlessAborted } from './request'
 import { readStoredOnboardingSession, storeOnboardingSession } from './storedSession'
 
 export { finishOnboardingSession }
@@ -82,21 +82,12 @@ export async function getOrCreateOnboardingSession(
   return obtaining
 }
 
-const abortError = (): DOMException => new DOMException('Aborted', 'AbortError')
-
-/** The session is made for other callers too, so a cancellation ends only this one's wait for it. */
-function unlessAborted<Answer>(answer: Promise<Answer>, signal?: AbortSignal): Promise<Answer> {
-  return new Promise((resolve, reject) => {
-    signal?.addEventListener('abort', () => reject(abortError()), { once: true })
-    answer.then(resolve, reject)
-  })
-}
-
 export async function generateOnboardingContent(
   { sourceLanguage, targetLanguage, field, background, chineseScript }: OnboardingGenerationInput,
   signal?: AbortSignal,
 ): Promise<ReceivedContent> {
   if (signal?.aborted) throw abortError()
+  // The session is made for other callers too, so a cancellation ends only this one's wait for it.
   const session = await unlessAborted(getOrCreateOnboardingSession(sourceLanguage, targetLanguage), signal)
   const hasChinese = sourceLanguage === 'zh' || targetLanguage === 'zh'
   const body = { field, background, ...(hasChinese && chineseScript && { chineseScript }) }

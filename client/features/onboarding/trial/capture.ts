@@ -10,6 +10,10 @@ const DEFAULT_DEVICE = 'default'
 const isRefusal = (error: unknown): boolean =>
   error instanceof Error && ['NotAllowedError', 'SecurityError'].includes(error.name)
 
+function explainMicrophone(error: unknown): never {
+  throw new OnboardingTrialError(isRefusal(error) ? 'microphone_denied' : 'microphone_unavailable')
+}
+
 interface Loan {
   controller: AbortController
   giveBack(): void
@@ -54,8 +58,7 @@ export function createTrialCapture(allowSystemAudio: boolean) {
     try {
       await audio.toggleMicrophone(microphone, device, options, !isGuarded)
     } catch (error) {
-      if (isRefusal(error)) throw new OnboardingTrialError('microphone_denied')
-      if (!isGuarded || signal.aborted) throw error
+      if (isRefusal(error) || !isGuarded || signal.aborted) throw error
       const devices = await navigator.mediaDevices.enumerateDevices()
       if (signal.aborted || !hasLabelledAudioInputs(devices, device)) throw error
       await audio.toggleMicrophone(true, undefined, options)
@@ -63,8 +66,7 @@ export function createTrialCapture(allowSystemAudio: boolean) {
     }
   }
 
-  /** Opens the sources. The signal of the result fires when the capture is stopped. */
-  async function open(): Promise<AbortSignal> {
+  async function open(): Promise<void> {
     if (audio.getIsRecording) throw new OnboardingTrialError('trial_busy')
     const controller = new AbortController()
     const { signal } = controller
@@ -79,9 +81,8 @@ export function createTrialCapture(allowSystemAudio: boolean) {
     if (audio.getAudioState.systemEnabled !== system) {
       await audio.toggleSystem(system, { restoreMicrophone: false, signal })
     }
-    if (!signal.aborted) await switchMicrophone(signal)
+    if (!signal.aborted) await switchMicrophone(signal).catch(explainMicrophone)
     if (!microphone && !system) throw new OnboardingTrialError('trial_no_audio_source')
-    return signal
   }
 
   /** Hands every chunk of 16 kHz samples to `hear` until the capture is stopped. */

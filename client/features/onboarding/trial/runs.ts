@@ -1,23 +1,26 @@
-/** Starting and pausing the trial. A run lasts from a start to the end of its pause; late answers of an older one are dropped. */
-import { ref } from 'vue'
+/** Starting and pausing the trial. What was wished for last is done; a run ends before the next one begins. */
+import { computed, ref, shallowRef } from 'vue'
 import {
+  getTrialSession,
   type OnboardingSession,
+  type OnboardingTrialLaunch,
   putTrialKnowledge,
   resolveTrial,
   type TrialEvent,
 } from '@shared/service/onboarding'
 import { createLatest, type IsCurrent } from '@shared/util/latest'
+import { reconcile } from '@shared/util/reconcile'
 import { useAuthStore } from '@/core/account'
 import { trackOnboardingTrialStarted } from '@/core/analytics'
 import { recordExperiment } from '@/core/flags'
 import { useTransRecordStore } from '@/realtime/task'
 import type { OnboardingKnowledge } from '../knowledge/keywords'
-import { OnboardingTrialError } from '../service/errors'
-import { onboardingRequest } from '../service/request'
+import { isTrialError, OnboardingTrialError } from '../service/errors'
+import { isUnanswered, onboardingRequest, unlessAborted } from '../service/request'
 import { fetchOnboardingSession, getOrCreateOnboardingSession } from '../service/session'
 import { storeOnboardingSession } from '../service/storedSession'
 import type { createTrialCapture } from './capture'
-import { openTrialSocket, type TrialSocket } from './socket'
+import { openTrialSocket } from './socket'
 import type { TrialTranscript } from './transcript'
 import type { TrialSources, TrialState } from './types'
 
@@ -31,32 +34,45 @@ export interface RunParts {
   speech: { enqueue(sentenceId: string): void; stop(): void; forgetHandled(): void }
 }
 
-export function createTrialRuns({
-  isActive,
-  source,
-  target,
-  knowledge,
-  transcript,
-  capture,
-  speech,
-}: RunParts) {
+interface Condition {
+  state: TrialState
+  /** Why it doesn't run, when that is not what the person wished. */
+  trouble: unknown
+}
+
+async function isReachable(session: OnboardingSession, timeoutMs: number): Promise<boolean> {
+  try {
+    await onboardingRequest(getTrialSession, { session, timeoutMs })
+    return true
+  } catch (error) {
+    return !isUnanswered(error)
+  }
+}
+
+async function answered<Answer>(request: Promise<Answer>): Promise<Answer> {
+  try {
+    return await request
+  } catch (error) {
+    throw isUnanswered(error) ? new OnboardingTrialError('connection_lost') : error
+  }
+}
+
+export function createTrialRuns(parts: RunParts) {
+  const { isActive, source, target, knowledge, transcript, capture, speech } = parts
   const auth = useAuthStore()
   const task = useTransRecordStore()
-  const state = ref<TrialState>('idle')
-  const errorCode = ref('')
   const model = ref('')
-
-  const runs = createLatest()
-  /** Raised by starts alone. */
+  const condition = shallowRef<Condition>({ state: 'idle', trouble: null })
+  /** An answer about the session is dropped once a later start has got a newer one. */
   const starts = createLatest()
-  /** A pause or a change of sources overrules a start that was waiting. */
-  const wishes = createLatest()
-  let socket: TrialSocket | null = null
-  let pausing: Promise<void> | null = null
-  let isRestart = false
-  let wantsRestart = false
+  const wishes = reconcile((_wish: void, signal) => run(signal))
 
-  const isLive = (): boolean => state.value === 'starting' || state.value === 'running'
+  const isAt = (...states: TrialState[]): boolean => states.includes(condition.value.state)
+  const isLive = (): boolean => isAt('starting', 'running')
+
+  function enter(state: TrialState, trouble: unknown = null): void {
+    condition.value = { state, trouble }
+  }
 
   function silence(): void {
     capture.stop()
@@ -65,130 +81,126 @@ export function createTrialRuns({
 
   function fail(error: unknown): void {
     console.warn('[Onboarding] The trial failed:', error)
-    errorCode.value = error instanceof OnboardingTrialError ? error.code : 'trial_unavailable'
-    state.value = errorCode.value === 'trial_exhausted' ? 'ended' : 'error'
-    silence()
+    enter(isTrialError(error, 'trial_exhausted') ? 'ended' : 'error', error)
   }
 
   /** The service has the last word on the transcript and the time that is left. */
-  async function refresh(session: OnboardingSession): Promise<void> {
-    const isLastStart = starts.hold()
+  async function refresh(session: OnboardingSession, isLastStart: IsCurrent): Promise<void> {
     const fresh = await fetchOnboardingSession(session).catch(() => null)
     if (!fresh || !isLastStart() || transcript.session.value?.id !== session.id) return
     storeOnboardingSession(fresh)
     transcript.adopt(fresh)
   }
 
-  async function onEvent(
-    event: TrialEvent,
-    session: OnboardingSession,
-    captured: AbortSignal,
-  ): Promise<void> {
-    if (event.event === 'ready') {
-      if (captured.aborted) return
-      const recording = capture.record(
-        (samples) => socket?.send(samples),
-        () => state.value === 'starting',
-      )
-      return recording.catch((error: unknown) => {
-        if (!captured.aborted) throw error
-      })
-    }
-    if (event.event === 'running' && pausing) return
-    transcript.remainingMs.value = event.data.remainingMs ?? transcript.remainingMs.value
-    if (event.event === 'running') {
-      state.value = 'running'
-      recordExperiment('translation_started')
-      trackOnboardingTrialStarted(session.id, auth.user?.id)
-    } else if (event.event === 'stopped') {
-      const { code } = event.data
-      silence()
-      if (code !== 'trial_paused') errorCode.value = code
-      state.value = code === 'trial_exhausted' ? 'ended' : 'paused'
-      void refresh(session)
-    } else {
-      transcript.take(event)
-      const isSpoken = event.event === 'translation' && event.data.result.sentenceEnd && !pausing
-      if (isSpoken) speech.enqueue(String(event.data.sentenceId))
-    }
-  }
-
-  async function launch(isCurrent: IsCurrent): Promise<void> {
-    const session = await getOrCreateOnboardingSession(source(), target())
-    if (!isCurrent()) return
-    transcript.adopt(session)
-    speech.forgetHandled()
+  async function prepare(session: OnboardingSession, signal: AbortSignal): Promise<OnboardingTrialLaunch> {
     if (session.remainingMs <= 0) throw new OnboardingTrialError('trial_exhausted')
-    await onboardingRequest(putTrialKnowledge, { session, body: knowledge() })
-    if (!isCurrent()) return
+    await answered(onboardingRequest(putTrialKnowledge, { session, signal, body: knowledge() }))
+    signal.throwIfAborted()
     if (task.taskStatus !== 'idle') throw new OnboardingTrialError('trial_busy')
-    const captured = await capture.open()
-    if (!isCurrent()) return
-    const resolved = await onboardingRequest(resolveTrial, { session, body: {} })
-    if (!isCurrent()) return
-    model.value = resolved.model
-    socket = openTrialSocket(resolved, {
-      onEvent: (event) => onEvent(event, session, captured),
-      onFailure: fail,
-      onBacklog() {
-        void pause()
-        errorCode.value = 'trial_unavailable'
-      },
-      onClose() {
-        silence()
-        if (isLive()) state.value = 'paused'
-      },
-    })
+    await unlessAborted(capture.open(), signal)
+    signal.throwIfAborted()
+    return answered(onboardingRequest(resolveTrial, { session, signal, body: {} }))
   }
 
-  async function start(asRestart = false): Promise<void> {
-    const isStillWished = wishes.hold()
-    if (pausing) await pausing
-    if (!isStillWished() || !isActive() || isLive()) return
+  /** Answers with the word that the service ended it with. */
+  function converse(
+    launch: OnboardingTrialLaunch,
+    session: OnboardingSession,
+    signal: AbortSignal,
+  ): Promise<string> {
+    const isLastStart = starts.hold()
+
+    function hear(samples: Int16Array): void {
+      if (socket.send(samples)) return
+      void pause()
+      enter('paused', new OnboardingTrialError('connection_lost'))
+    }
+
+    async function onEvent(event: TrialEvent): Promise<void> {
+      if (event.event === 'ready') return capture.record(hear, () => isAt('starting'))
+      // The person may have gone on to another pair while the last words arrive.
+      if (transcript.session.value?.id !== session.id) return
+      transcript.remainingMs.value = event.data.remainingMs ?? transcript.remainingMs.value
+      if (event.event === 'running') {
+        enter('running')
+        recordExperiment('translation_started')
+        trackOnboardingTrialStarted(session.id, auth.user?.id)
+      } else if (event.event === 'stopped') {
+        void refresh(session, isLastStart)
+      } else {
+        transcript.take(event)
+        const isSpoken = event.event === 'translation' && event.data.result.sentenceEnd && !signal.aborted
+        if (isSpoken) speech.enqueue(String(event.data.sentenceId))
+      }
+    }
+
+    const socket = openTrialSocket(launch, {
+      onEvent,
+      isReachable: (withinMs) => isReachable(session, withinMs),
+    })
+    signal.addEventListener('abort', socket.pause, { once: true })
+    return socket.ended
+  }
+
+  /** From a start to the end of its pause. */
+  async function run(signal: AbortSignal): Promise<void> {
+    try {
+      const session = await answered(unlessAborted(getOrCreateOnboardingSession(source(), target()), signal))
+      signal.throwIfAborted()
+      transcript.adopt(session)
+      speech.forgetHandled()
+      const launch = await prepare(session, signal)
+      signal.throwIfAborted()
+      model.value = launch.model
+      const code = await converse(launch, session, signal)
+      if (code === 'trial_exhausted' && (isAt('paused') || !signal.aborted)) enter('ended')
+      else if (!signal.aborted)
+        enter('paused', code === 'trial_paused' ? null : new OnboardingTrialError(code))
+    } catch (error) {
+      if (!signal.aborted) fail(error)
+    } finally {
+      silence()
+    }
+  }
+
+  function begin(): void {
+    starts.cancel()
+    enter('starting')
+    void wishes.wish()
+  }
+
+  function start(): void {
+    if (!isActive() || isLive()) return
     if (task.taskStatus !== 'idle') {
-      errorCode.value = 'trial_busy'
+      enter(condition.value.state, new OnboardingTrialError('trial_busy'))
       return
     }
     speech.stop()
-    socket?.close()
-    socket = null
-    starts.cancel()
-    const isRun = runs.begin()
-    isRestart = asRestart
-    errorCode.value = ''
-    state.value = 'starting'
-    await launch(() => isRun() && isActive()).catch((error: unknown) => isRun() && fail(error))
+    begin()
   }
 
-  function endRun(): void {
-    runs.cancel()
-    socket = pausing = null
-    if (state.value !== 'ended') state.value = 'paused'
-  }
-
-  async function suspend(): Promise<void> {
-    silence()
-    if (socket) await (pausing ??= socket.pause().then(endRun))
-    else endRun()
-  }
-
+  /** Resolves when the service has let go of the trial. */
   function pause(): Promise<void> {
-    wishes.cancel()
-    wantsRestart = false
-    return suspend()
+    silence()
+    if (!isAt('ended')) enter('paused', condition.value.trouble)
+    return wishes.cancel()
   }
 
-  /** A trial that runs goes on with the new sources. */
-  async function configureSources(sources: TrialSources): Promise<void> {
-    const isLatestWish = wishes.begin()
-    wantsRestart ||= !pausing && (state.value === 'running' || (state.value === 'starting' && isRestart))
-    await suspend()
-    if (!isLatestWish()) return
+  /** A trial that runs, or is about to, goes on with the new sources. */
+  function configureSources(sources: TrialSources): void {
+    silence()
     capture.configure(sources)
-    if (!wantsRestart) return
-    wantsRestart = false
-    await start(true)
+    if (isLive()) begin()
   }
 
-  return { state, errorCode, model, start: () => start(), pause, configureSources, holdStart: starts.hold }
+  return {
+    state: computed(() => condition.value.state),
+    trouble: computed(() => condition.value.trouble),
+    model,
+    enter,
+    start,
+    pause,
+    configureSources,
+    holdStart: starts.hold,
+  }
 }

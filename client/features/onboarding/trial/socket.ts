@@ -8,29 +8,33 @@ import {
   trialEvent,
 } from '@shared/service/onboarding'
 import { fieldsOf } from '@shared/util/record'
-import { answerOr } from '@shared/util/time'
+import { plainTimers } from '@shared/util/timers'
 import { getCurrentWsBaseUrl } from '@/core/region'
+import { openServiceSocket } from '@/core/socket'
+import { OnboardingTrialError } from '../service/errors'
+import { type QuietLineOptions, watchQuietLine } from './quietLine'
 
 const FRAME_SAMPLES = 8000
-/** Two seconds of sound. */
-const BACKLOG_LIMIT_BYTES = 64_000
+const BACKLOG_LIMIT_MS = 2000
+const OPEN_WITHIN_MS = 8000
+/** The service has a limit of its own, and says so when it is reached. */
+const ANSWER_WITHIN_MS = 30_000
 const PAUSE_TIMEOUT_MS = 12_000
 
-export interface TrialSocketListener {
-  /** A failure in here counts as one of the socket. */
+export interface TrialSocketOptions {
+  /** A failure in here ends the connection. */
   onEvent(event: TrialEvent): void | Promise<void>
-  onFailure(error: unknown): void
-  /** The line is too slow for the sound. */
-  onBacklog(): void
-  onClose(): void
+  /** Whether the service can be reached, asked while it says nothing. */
+  isReachable: QuietLineOptions['ask']
 }
 
 export interface TrialSocket {
-  send(samples: Int16Array): void
-  /** Asks the service to end, and waits for that: the last sentence still arrives. */
-  pause(): Promise<void>
-  /** The listener hears nothing after this. */
-  close(): void
+  /** False when the line is too slow for the sound. */
+  send(samples: Int16Array): boolean
+  /** Asks the service to end. The last sentence still arrives. */
+  pause(): void
+  /** With the service's code, once the connection is over. Fails when it was lost. */
+  ended: Promise<string>
 }
 
 function parseEvent(text: string): TrialEvent | null {
@@ -40,59 +44,99 @@ function parseEvent(text: string): TrialEvent | null {
 
 export function openTrialSocket(
   { wsEndpoint, ticket }: OnboardingTrialLaunch,
-  listener: TrialSocketListener,
+  { onEvent, isReachable }: TrialSocketOptions,
 ): TrialSocket {
-  const socket = new WebSocket(
-    `${getCurrentWsBaseUrl()}/api${wsEndpoint}?ticket=${encodeURIComponent(ticket)}`,
-  )
-  let phase: 'connecting' | 'ready' | 'probed' | 'running' = 'connecting'
-  let isClosed = false
-  let reportClosed: () => void
-  const closed = new Promise<void>((resolve) => (reportClosed = resolve))
+  let phase: 'connecting' | 'ready' | 'probed' | 'running' | 'pausing' | 'ended' = 'connecting'
+  let callOffLimit: () => void = () => undefined
+  let lastWord = 'trial_paused'
+  let settle!: { resolve(code: string): void; reject(error: unknown): void }
+  const ended = new Promise<string>((resolve, reject) => (settle = { resolve, reject }))
+
+  const quiet = watchQuietLine({
+    ask: isReachable,
+    onLost: () => fail(new OnboardingTrialError('connection_lost')),
+  })
+  const line = openServiceSocket({
+    url: `${getCurrentWsBaseUrl()}/api${wsEndpoint}?ticket=${encodeURIComponent(ticket)}`,
+    timers: plainTimers,
+    openWithinMs: OPEN_WITHIN_MS,
+    ping: null,
+    onOpen() {
+      quiet.hear()
+      limitStart()
+    },
+    onText(text) {
+      quiet.hear()
+      receive(text).catch(fail)
+    },
+    onEnd({ wasClean }) {
+      if (wasClean) end(phase === 'pausing' ? lastWord : 'trial_unavailable')
+      else fail(new OnboardingTrialError('connection_lost'))
+    },
+  })
+
+  function limit(ms: number, onReached: () => void): void {
+    callOffLimit()
+    callOffLimit = plainTimers.after(ms, onReached)
+  }
+  const limitStart = (): void => limit(ANSWER_WITHIN_MS, () => end('trial_start_timeout'))
 
   function close(): void {
-    isClosed = true
-    socket.close()
-    reportClosed()
+    phase = 'ended'
+    callOffLimit()
+    quiet.stop()
+    line.close()
+  }
+
+  function end(code: string): void {
+    if (phase === 'ended') return
+    close()
+    settle.resolve(code)
+  }
+
+  /** Nobody waits for more than the end of a pause. */
+  function fail(error: unknown): void {
+    if (phase === 'pausing') return end(lastWord)
+    if (phase === 'ended') return
+    close()
+    settle.reject(error)
   }
 
   async function receive(text: string): Promise<void> {
     const event = parseEvent(text)
-    if (!event || (event.event === 'ready' && phase !== 'connecting')) return
-    if (event.event === 'ready' || event.event === 'running') phase = event.event
-    await listener.onEvent(event)
+    if (!event) return
+    if (event.event === 'ready' || event.event === 'running') {
+      if (phase === 'pausing' || (event.event === 'ready' && phase !== 'connecting')) return
+      callOffLimit()
+      phase = event.event
+    }
+    await onEvent(event)
+    if (event.event !== 'stopped') return
+    lastWord = event.data.code || 'trial_unavailable'
+    if (phase !== 'pausing') end(lastWord)
   }
-
-  function fail(error: unknown): void {
-    if (isClosed) return
-    close()
-    listener.onFailure(error)
-  }
-
-  socket.addEventListener('message', ({ data }) => void (isClosed || receive(String(data)).catch(fail)))
-  socket.addEventListener('error', () => fail(new Error('The connection failed')))
-  socket.addEventListener('close', () => {
-    if (isClosed) return
-    close()
-    listener.onClose()
-  })
 
   return {
     send(samples) {
-      if (socket.readyState !== WebSocket.OPEN || phase === 'probed') return
-      if (socket.bufferedAmount > BACKLOG_LIMIT_BYTES) return listener.onBacklog()
+      if (phase !== 'ready' && phase !== 'running') return true
       // The service starts on one frame, and takes no more until it says that it runs.
-      const length = phase === 'running' ? samples.length : Math.min(samples.length, FRAME_SAMPLES)
-      if (phase !== 'running') phase = 'probed'
-      for (let at = 0; at < length; at += FRAME_SAMPLES) socket.send(samples.slice(at, at + FRAME_SAMPLES))
-    },
-    async pause() {
-      if (socket.readyState === WebSocket.OPEN) {
-        socket.send(TRIAL_PAUSE_COMMAND)
-        await answerOr(PAUSE_TIMEOUT_MS, closed, undefined)
+      const isProbe = phase === 'ready'
+      const length = isProbe ? Math.min(samples.length, FRAME_SAMPLES) : samples.length
+      if (isProbe) {
+        phase = 'probed'
+        limitStart()
       }
-      close()
+      for (let at = 0; at < length; at += FRAME_SAMPLES) {
+        if (!line.sendSound(samples.slice(at, at + FRAME_SAMPLES), BACKLOG_LIMIT_MS)) return false
+      }
+      return true
     },
-    close,
+    pause() {
+      if (phase === 'ended') return
+      phase = 'pausing'
+      if (line.sendText(TRIAL_PAUSE_COMMAND)) limit(PAUSE_TIMEOUT_MS, () => end('trial_paused'))
+      else end('trial_paused')
+    },
+    ended,
   }
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { nextTick, reactive, ref } from 'vue'
 import { connectPort } from '@/core/port'
 import { accountPort } from '@/core/account'
+import { FakeSocket } from '@/core/socket/testing/fakeSocket'
 import { acceptAiDataConsent } from '../consent/consent'
 import { cancelRegionRequest } from '../consent/regionRequest'
 import type { PlaybackOutcome } from '../playback/watchTrialAudioPlayback'
@@ -56,34 +57,28 @@ vi.mock(import('../playback/clipPlayer'), () => ({
   }),
 }))
 
-const sockets: FakeSocket[] = []
-class FakeSocket extends EventTarget {
-  static readonly OPEN = 1
-  readyState = 1
-  bufferedAmount = 0
-  /** Commands, and the lengths of frames. */
-  sent: (string | number)[] = []
-  constructor(readonly url: string) {
-    super()
-    sockets.push(this)
+class TrialSocket extends FakeSocket {
+  constructor(url: string) {
+    super(url)
+    queueMicrotask(() => this.opens())
   }
-  send = (data: string | Int16Array) => this.sent.push(typeof data === 'string' ? data : data.length)
-  close(): void {
-    this.readyState = 3
-    this.dispatchEvent(new Event('close'))
+  /** Commands, and the lengths of frames. */
+  get heard(): (string | number)[] {
+    return this.sent.map((data) => (typeof data === 'string' ? data : data.byteLength / 2))
   }
   say(event: string, data?: object): void {
-    this.dispatchEvent(new MessageEvent('message', { data: JSON.stringify({ event, data }) }))
+    this.says({ event, data })
   }
   translate(sentenceId: number, sentenceEnd = true): void {
     this.say('translation', { sentenceId, result: { text: `第${sentenceId}句`, lang: 'zh', sentenceEnd } })
   }
 }
+const sockets = FakeSocket.all as TrialSocket[]
 
 let service: FakeOnboardingService
 beforeEach(async () => {
   service = await fakeOnboardingService()
-  vi.stubGlobal('WebSocket', FakeSocket)
+  vi.stubGlobal('WebSocket', TrialSocket)
   acceptAiDataConsent()
   sockets.length = clips.length = 0
   task.taskStatus = 'idle'
@@ -104,12 +99,18 @@ function setUp(replay = false) {
   return { active, target, ...inScope(() => useOnboardingTrial(options)) }
 }
 
+const opened = async (at = 0): Promise<TrialSocket> => {
+  await expect.poll(() => sockets[at]?.readyState).toBe(FakeSocket.OPEN)
+  return sockets[at]!
+}
+
 async function setUpRunning() {
   const trial = setUp()
-  await trial.start()
-  const socket = sockets[0]!
+  trial.start()
+  const socket = await opened()
   socket.say('ready')
   socket.say('running')
+  await expect.poll(() => trial.state.value).toBe('running')
   return { ...trial, socket }
 }
 
@@ -117,38 +118,44 @@ const isGivenBack = (): boolean => audio.listener === homeListener && !audio.get
 
 it('sends one frame until the service runs, and everything in frames after that', async () => {
   const { start, state } = setUp()
-  await Promise.all([start(), start()])
-  const [socket, second] = sockets
-  expect([service.names(), second]).toEqual([['sessions', 'knowledge', 'resolve'], undefined])
-  expect(socket!.url).toMatch(/\/api\/ws\/trial\?ticket=a%20b$/)
+  start()
+  start()
+  const socket = await opened()
+  expect([service.names(), sockets.length]).toEqual([['sessions', 'knowledge', 'resolve'], 1])
+  expect(socket.url).toMatch(/\/api\/ws\/trial\?ticket=a%20b$/)
 
-  socket!.say('ready')
+  socket.say('ready')
   for (const length of [0, 9000, 500]) audio.listener(new Int16Array(length))
   expect(state.value).toBe('starting')
-  socket!.say('running')
+  socket.say('running')
   audio.listener(new Int16Array(20_000))
-  expect([state.value, socket!.sent]).toEqual(['running', [8000, 8000, 8000, 4000]])
+  expect([state.value, socket.heard]).toEqual(['running', [8000, 8000, 8000, 4000]])
 })
 
 it('takes the last sentence during a pause without speaking it, and waits 12 s at most', async () => {
   const { socket, pause, state, paragraphs } = await setUpRunning()
   vi.useFakeTimers()
   const pausing = pause()
-  expect([socket.sent, isGivenBack()]).toEqual([['{"action":"pause"}'], true])
+  expect([socket.heard, isGivenBack()]).toEqual([['{"action":"pause"}'], true])
   socket.translate(10)
   socket.translate(9)
   await vi.advanceTimersByTimeAsync(12_000)
   await pausing
   expect(paragraphs.value.map(({ target }) => target)).toEqual(['第9句', '第10句'])
-  expect([state.value, socket.readyState, service.names().includes('tts')]).toEqual(['paused', 3, false])
+  expect([state.value, socket.closedWith.length, service.names().includes('tts')]).toEqual([
+    'paused',
+    1,
+    false,
+  ])
 })
 
-it.each<[string, (socket: FakeSocket) => void, string, string]>([
+it.each<[string, (socket: TrialSocket) => void, string, string]>([
   ['an unreadable message', (socket) => socket.say('asr', {}), 'error', 'temporarily unavailable'],
+  ['a line that broke', (socket) => socket.closes(1006), 'error', 'connection was lost'],
   [
-    'a failed connection',
-    (socket) => socket.dispatchEvent(new Event('error')),
-    'error',
+    'a service that closes without a word',
+    (socket) => socket.closes(1000),
+    'paused',
     'temporarily unavailable',
   ],
   ['a refusal', (socket) => socket.say('stopped', { code: 'trial_start_timeout' }), 'paused', 'too long'],
@@ -163,10 +170,10 @@ it.each<[string, (socket: FakeSocket) => void, string, string]>([
     (socket) => {
       socket.bufferedAmount = 64_001
       audio.listener(new Int16Array(1))
-      socket.close()
+      socket.closes(1000)
     },
     'paused',
-    'temporarily unavailable',
+    'connection was lost',
   ],
 ])('releases the microphone and says why after %s', async (_, happen, expected, words) => {
   const { socket, state, message } = await setUpRunning()
@@ -174,6 +181,58 @@ it.each<[string, (socket: FakeSocket) => void, string, string]>([
   await expect.poll(() => state.value).toBe(expected)
   expect(message.value).toContain(words)
   expect(isGivenBack()).toBe(true)
+})
+
+/** As on a line that takes everything and brings nothing. */
+const neverAnswer = () =>
+  vi.stubGlobal(
+    'fetch',
+    (_: string, { signal }: RequestInit) =>
+      new Promise((_resolve, reject) =>
+        signal?.addEventListener('abort', () => reject(new DOMException('Aborted', 'AbortError'))),
+      ),
+  )
+
+it.each<[string, () => unknown, number, string, string]>([
+  ['goes on for a silent speaker', () => {}, 120_000, 'running', ''],
+  [
+    'goes on while the service refuses to say more',
+    () => vi.stubGlobal('fetch', async () => new Response('<html>', { status: 502 })),
+    120_000,
+    'running',
+    '',
+  ],
+  ['notices a line that stands', neverAnswer, 12_000, 'error', 'connection was lost'],
+])('%s', async (_, happen, afterMs, expected, words) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
+  const { state, message } = await setUpRunning()
+  happen()
+  for (let passedMs = 0; passedMs < afterMs; passedMs += 500) {
+    if (state.value === 'running') audio.listener(new Int16Array(8000))
+    await vi.advanceTimersByTimeAsync(500)
+  }
+  expect([state.value, message.value, isGivenBack()]).toEqual([
+    expected,
+    expect.stringContaining(words),
+    expected !== 'running',
+  ])
+})
+
+it.each<[string, (socket: TrialSocket) => unknown, number, string]>([
+  ['a handshake', (socket) => (socket.opens = () => {}), 8000, 'connection was lost'],
+  ['its first sound', (socket) => setTimeout(() => socket.say('ready')), 31_000, 'took too long'],
+])('gives up a start when the service never answers %s', async (_, arrange, afterMs, words) => {
+  vi.useFakeTimers()
+  const { start, state, message } = setUp()
+  start()
+  while (!sockets[0]) await Promise.resolve()
+  arrange(sockets[0])
+  await vi.advanceTimersByTimeAsync(1000)
+  audio.listener(new Int16Array(8000))
+  await vi.advanceTimersByTimeAsync(afterMs - 2000)
+  expect(state.value).toBe('starting')
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([message.value, isGivenBack()]).toEqual([expect.stringContaining(words), true])
 })
 
 it.each<[string, () => unknown, string, string]>([
@@ -185,10 +244,10 @@ it.each<[string, () => unknown, string, string]>([
     'not granted',
   ],
   [
-    'a broken microphone',
-    () => audio.toggleMicrophone.mockRejectedValueOnce(new Error('no')),
+    'no microphone',
+    () => audio.toggleMicrophone.mockRejectedValueOnce(new DOMException('none', 'NotFoundError')),
     'error',
-    'unavailable',
+    'check your microphone',
   ],
   [
     'a used-up device',
@@ -208,28 +267,26 @@ it.each<[string, () => unknown, string, string]>([
 ])('does not start with %s', async (_, arrange, expected, words) => {
   arrange()
   const { start, state, message } = setUp()
-  await start()
-  expect([state.value, sockets, isGivenBack()]).toEqual([expected, [], true])
+  start()
+  await expect.poll(() => [state.value, sockets, isGivenBack()]).toEqual([expected, [], true])
   expect(message.value).toContain(words)
 })
 
 it('opens no socket for a step that was left while it started', async () => {
   const { start, active, state } = setUp()
   service.answers.knowledge = () => (active.value = false)
-  await start()
-  expect([state.value, sockets, isGivenBack()]).toEqual(['paused', [], true])
+  start()
+  await expect.poll(() => [state.value, sockets, isGivenBack()]).toEqual(['paused', [], true])
 })
 
 it.each([false, true])('restarts with new sources, unless it is paused meanwhile (%s)', async (isPaused) => {
   const { socket, configureSources, pause, state } = await setUpRunning()
   audio.toggleSystem.mockClear()
-  const changes = [
-    configureSources({ microphone: false, system: false }),
-    configureSources({ microphone: true, system: true }),
-  ]
-  if (isPaused) changes.push(pause())
-  socket.close()
-  await Promise.all(changes)
+  configureSources({ microphone: false, system: false })
+  configureSources({ microphone: true, system: true })
+  const pausing = isPaused ? pause() : opened(1)
+  socket.closes(1000)
+  await pausing
   expect([state.value, sockets.length, audio.toggleSystem.mock.calls[0]?.[0]]).toEqual(
     isPaused ? ['paused', 1, undefined] : ['starting', 2, true],
   )
@@ -240,7 +297,8 @@ it('begins empty with another pair', async () => {
   socket.translate(1, false)
   target.value = 'ja'
   await nextTick()
-  socket.close()
+  socket.translate(2)
+  socket.closes(1000)
   await expect.poll(() => [state.value, paragraphs.value]).toEqual(['idle', []])
 })
 

@@ -1,11 +1,17 @@
 /** The three minutes of translation before an account exists. It has a session and a socket of its own. */
 import { computed, onScopeDispose, watch } from 'vue'
 import { createOnboardingLightMessage, useAuthStore } from '@/core/account'
+import { resolveUserErrorMessage } from '@/core/errors'
 import { refreshProductTtsCatalog } from '@/realtime/speech'
 import { localText } from '../desktop/messages'
 import type { OnboardingKnowledge } from '../knowledge/keywords'
 import { createClipPlayer } from '../playback/clipPlayer'
-import { onboardingTrialMessage } from '../service/errors'
+import {
+  isTrialError,
+  isWorthRetrying,
+  OnboardingTrialError,
+  onboardingTrialMessage,
+} from '../service/errors'
 import { finishOnboardingSession, sendExperimentCompletion } from '../service/finishSession'
 import { fetchOnboardingSession, isForPair } from '../service/session'
 import { readStoredOnboardingSession } from '../service/storedSession'
@@ -32,10 +38,14 @@ export interface TrialOptions {
 /** Ids of the sessions whose end has been told. */
 const exhaustedNoticeShown = new Set<string>()
 
-function describeState(state: TrialState, errorCode: string): string {
+function describe(state: TrialState, trouble: unknown): string {
   if (state === 'ended') return onboardingTrialMessage('trial_exhausted')
-  if (errorCode === 'consent_cancelled') return localText('desktop.consentMissing')
-  return errorCode && onboardingTrialMessage(errorCode)
+  if (!trouble) return ''
+  if (isTrialError(trouble, 'consent_cancelled')) return localText('desktop.consentMissing')
+  if (trouble instanceof OnboardingTrialError) return onboardingTrialMessage(trouble.code)
+  return resolveUserErrorMessage(trouble, onboardingTrialMessage('trial_unavailable'), {
+    useRawMessage: false,
+  })
 }
 
 export function useOnboardingTrial(options: TrialOptions) {
@@ -49,7 +59,7 @@ export function useOnboardingTrial(options: TrialOptions) {
   const player = createClipPlayer()
   const speech = createSpeechQueue({ isActive, source, target, transcript, playClip: player.play })
   const runs = createTrialRuns({ isActive, source, target, knowledge, transcript, capture, speech })
-  const { state, errorCode, model, start, pause } = runs
+  const { state, trouble, model, start, pause } = runs
 
   /** Coming back to the step, also after a reload, shows what was said before. */
   async function restore(): Promise<void> {
@@ -63,22 +73,18 @@ export function useOnboardingTrial(options: TrialOptions) {
     if (isFinished && replay && session.id !== transcript.session.value?.id) return
     transcript.adopt(session)
     model.value = session.model
-    state.value = isFinished ? 'ended' : 'paused'
+    runs.enter(isFinished ? 'ended' : 'paused')
   }
 
-  async function leaveSession(): Promise<void> {
-    await pause()
+  function leaveSession(): void {
+    void pause()
     transcript.forget()
   }
 
-  async function followPair(): Promise<void> {
-    const isNotStarted = runs.holdStart()
-    await pause()
-    if (!isNotStarted()) return
-    transcript.forget()
+  function followPair(): void {
+    leaveSession()
     transcript.resetBudget()
-    errorCode.value = ''
-    state.value = 'idle'
+    runs.enter('idle')
   }
 
   /** Ends the trial for good, before the flow is left. */
@@ -130,7 +136,10 @@ export function useOnboardingTrial(options: TrialOptions) {
     ...speech.exposed,
     state,
     model,
-    message: computed(() => describeState(state.value, errorCode.value)),
+    message: computed(() => describe(state.value, trouble.value)),
+    canRetry: computed(
+      () => state.value !== 'ended' && trouble.value !== null && isWorthRetrying(trouble.value),
+    ),
     paragraphs: transcript.paragraphs,
     remainingMs: transcript.remainingMs,
     secondsLeft: computed(() => Math.ceil(transcript.remainingMs.value / 1000)),
@@ -138,7 +147,7 @@ export function useOnboardingTrial(options: TrialOptions) {
     sources: capture.sources,
     start,
     pause,
-    toggle: (): Promise<void> => (state.value === 'running' ? pause() : start()),
+    toggle: (): void => (state.value === 'running' ? void pause() : start()),
     finishExperiment,
     configureSources: runs.configureSources,
     selectMicrophoneDevice: capture.selectMicrophoneDevice,

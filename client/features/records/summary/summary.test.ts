@@ -103,15 +103,37 @@ describe('a streamed summary', () => {
     expect(summary.text.value).toBe('The crew')
   })
 
-  it('can be started again when the connection cut it off', async () => {
+  it.each([
+    ['before any text', ''],
+    ['in the middle of it', 'The'],
+  ])('says that the line was lost %s, and can be started again', async (_, text) => {
     const { summary } = open()
     await connected(summary.startRecordSummary())
-    streams('The')
-    FakeSocket.last.closes(1011)
-    expect([summary.text.value, summary.isCutOff.value, ...notices]).toEqual(['The', true])
+    if (text) streams(text)
+    FakeSocket.last.closes(1006)
+    expect([summary.isBusy.value, summary.text.value, summary.isCutOff.value]).toEqual([
+      false,
+      text,
+      text !== '',
+    ])
+    expect(notices.splice(0)).toEqual(['error: Connection failed, please try again'])
     await connected(summary.startRecordSummary())
+    streams('The crew')
     FakeSocket.last.says({ action: 'finish' })
+    FakeSocket.last.closes(1006)
     expect([summary.isCutOff.value, ...notices]).toEqual([false, 'success: Summary Completed'])
+  })
+
+  it('gives up a handshake that nobody answers, and says so', async () => {
+    vi.useFakeTimers()
+    const { summary } = open()
+    const starting = summary.startRecordSummary()
+    await vi.advanceTimersByTimeAsync(15_000)
+    await starting
+    expect([summary.isBusy.value, ...notices]).toEqual([
+      false,
+      'error: Failed to start task, please try again',
+    ])
   })
 
   it('reports a connection that fails, but not one that leaving the record ends', async () => {
@@ -122,6 +144,9 @@ describe('a streamed summary', () => {
     const leaving = summary.startRecordSummary()
     close()
     await leaving
+    const left = open()
+    await connected(left.summary.startRecordSummary())
+    left.close()
     expect(notices).toEqual(['error: Failed to start task, please try again'])
     expect(FakeSocket.last.closedWith).toHaveLength(1)
   })

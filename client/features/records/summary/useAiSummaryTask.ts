@@ -81,7 +81,9 @@ export function useAiSummaryTask() {
 
   watch(
     socket.isConnected,
-    (isConnected) => isConnected || isConnecting || becomeIdle(new Error(t('aiSummary.connectionFailed'))),
+    (isConnected) => {
+      if (!isConnected && !isConnecting && taskStatus.value !== 'idle') fail(t('aiSummary.connectionFailed'))
+    },
     { flush: 'sync' },
   )
 

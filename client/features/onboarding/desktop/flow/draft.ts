@@ -14,7 +14,7 @@ import { type DesktopSteps, isDesktopStep } from './stepMachine'
 export interface DraftParts {
   steps: DesktopSteps
   generated: Pick<GeneratedParts, 'result' | 'trialText'>
-  trial: { sources: TrialSources; configureSources(sources: TrialSources): Promise<void> }
+  trial: { sources: TrialSources; configureSources(sources: TrialSources): void }
   autoStart: { trialVisited: Ref<boolean>; cancelAutoStart(): void }
 }
 
@@ -67,7 +67,7 @@ export function restoreDraft(draft: Fields, parts: DraftParts): void {
   if (draft.trialVisited === true || draft.step === 'translation') autoStart.trialVisited.value = true
   const { microphone, system, deviceId } = fieldsOf(draft.audioSources)
   if (typeof microphone === 'boolean' && typeof system === 'boolean') {
-    void trial.configureSources({ microphone, system, deviceId: textOf(deviceId) })
+    trial.configureSources({ microphone, system, deviceId: textOf(deviceId) })
   }
   // In this order: setting an answer empties the knowledge that came from the one before.
   restoreAnswers(draft, steps)
