@@ -133,6 +133,46 @@ describe('devices', () => {
     expect(devices.liveTracks()).toHaveLength(1)
   })
 
+  describe('a chosen microphone', () => {
+    const chosenId = (): string | null => useUserConfigStore().getCachedMicrophoneDeviceId()
+
+    async function expectOpen(name: string): Promise<void> {
+      const open = (): string[] => devices.liveTracks().map(({ label }) => label)
+      await vi.waitFor(() => expect([store.getDeviceState, open()]).toEqual(['READY', [name]]), {
+        timeout: 5000,
+      })
+    }
+    /** The change of devices has been followed, and the next one is followed at once. */
+    const settle = (): Promise<void> => sleep(2000)
+
+    async function leaveToAnother(): Promise<void> {
+      devices.plugOut('loud')
+      await expectOpen(QUIET.label)
+    }
+    async function leaveNone(): Promise<void> {
+      for (const id of ['loud', 'quiet']) devices.plugOut(id)
+      await vi.waitFor(() => expect(store.getDeviceState).toBe('ERROR'))
+    }
+
+    it.each([
+      ['at once', async () => devices.plugOut('loud'), LOUD],
+      ['a moment later', leaveToAnother, LOUD],
+      ['after another one has served', () => leaveToAnother().then(settle), LOUD],
+      ['after there was none', () => leaveNone().then(settle), LOUD],
+      ['with another name', () => leaveToAnother().then(settle), { ...LOUD, label: 'Headset' }],
+      ['with another id', () => leaveToAnother().then(settle), { ...LOUD, deviceId: 'renumbered' }],
+    ])('is opened again when it returns %s', async (_how, leave, returning) => {
+      await store.initialize()
+      // Refused while the page is still busy with a device of the test before.
+      await vi.waitFor(() => store.selectMicrophone('loud'))
+      await leave()
+      expect(chosenId()).toBe('loud')
+      devices.plugIn(returning)
+      await expectOpen(returning.label)
+      expect([store.currentMicrophoneId, chosenId()]).toEqual([returning.deviceId, returning.deviceId])
+    })
+  })
+
   it('stays with the microphone before when the chosen one does not open', async () => {
     await record(store)
     await expect(store.selectMicrophone('gone')).rejects.toThrow('Failed to get microphone audio stream')
@@ -150,6 +190,17 @@ describe('devices', () => {
     await expectLevel(LOUD_LEVEL)
   })
 
+  it.each([
+    ['another microphone', () => store.toggleMicrophone(true, 'loud'), [LOUD.label]],
+    ['none', () => store.toggleMicrophone(false), []],
+  ])('leaves a user who was faster than the start with %s', async (_what, decide, open) => {
+    const starting = store.initialize()
+    await decide()
+    await starting
+    expect(devices.liveTracks().map(({ label }) => label)).toEqual(open)
+    expect(store.getAudioState.microphoneEnabled).toBe(open.length > 0)
+  })
+
   it('opens the saved microphone though the browser still hides its id', async () => {
     const config = useUserConfigStore()
     config.saveMicrophoneDeviceId('loud')
@@ -161,11 +212,11 @@ describe('devices', () => {
     ])
 
     store.cleanup()
-    config.saveMicrophoneDeviceId('thrown away')
+    config.saveMicrophoneDeviceId('away')
     await store.initialize()
     expect([store.currentActualDeviceName, config.getCachedMicrophoneDeviceId()]).toEqual([
       'Quiet microphone',
-      null,
+      'away',
     ])
   })
 

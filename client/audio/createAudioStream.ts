@@ -1,50 +1,21 @@
-/** Puts the parts of audio capture together. Each knows only what it is given here. */
+/** Puts audio capture together: each part needs only those above it. */
 import type { ComputedRef } from 'vue'
-import { useUserConfigStore } from '@/core/config'
 import { reportAudioDiagnostic } from '@/core/diagnostics'
 import { isIosApp } from '@/core/platform'
-import { createDeviceChangeHandler } from './changes/changeHandler'
-import { createDeviceChangeWatch } from './changes/changeWatch'
-import { createIdleMicrophone, type IdleMicrophone } from './changes/idleMicrophone'
-import { createPageVisibility } from './changes/pageVisibility'
-import { createMacVoiceMic, type MacVoiceMic } from './desktop/macVoiceMic'
+import { createUpkeep } from './changes/upkeep'
 import { buildSystemAudioSuggestion } from './desktop/systemAudioSource'
-import { createWindowsLoopback, type WindowsLoopback } from './desktop/windowsLoopback'
-import { createMicrophoneAcquisitionCoordinator } from './devices/acquisitionCoordinator'
-import { createDeviceLists } from './devices/deviceLists'
-import { createDiagnosticSnapshot } from './devices/diagnosticSnapshot'
-import { createMicrophoneOpener } from './devices/microphone'
-import { createWebAudioResumeEvidence } from './evidence/recorder'
-import { readAudioEvidenceState } from './evidence/stateWords'
-import { createAudioGraph } from './graph/audioGraph'
+import { createDevices } from './devices/devices'
+import { createFoundation } from './foundation'
 import { createFirstFrameWatch } from './graph/firstFrameWatch'
-import { createCapturePipeline } from './graph/pipeline'
-import { createWindowsSystemPcmFifo } from './graph/windowsMix'
-import { createStreamRecovery, type StreamRecovery } from './health/recovery'
-import { createTrackWatch } from './health/trackWatch'
-import { createSystemAudioDetection } from './levels/detection'
-import { createLevelMeters } from './levels/meters'
-import { createVolumeHistory } from './levels/volumeHistory'
+import { createSound } from './graph/sound'
 import type { AudioStreamMembers } from './members'
 import { iosBroadcastActive } from './phone/broadcastState'
 import { phoneAudioPort } from './phone/port'
-import { createNativeCapture, type NativeCapture } from './phone/nativeCapture'
-import { createPhoneTaskAudio } from './phone/taskAudio'
 import { createInitialization } from './session/initialize'
 import { createRecording } from './session/recording'
-import { createReinitialization } from './session/reinitialize'
-import { createSpeakerChoice, supportsWebSpeakerSinkSwitch } from './session/speaker'
-import { askSystemAudioAvailability } from './session/systemAudioAvailability'
+import { supportsWebSpeakerSinkSwitch } from './session/speaker'
 import { createValidation } from './session/validation'
-import { createBrowserShare, type BrowserShare } from './sources/browserShare'
-import { createMacSystemAudio } from './sources/macSystemAudio'
-import { createMixedStream } from './sources/mixedStream'
-import { createSourceRelease, type SourceRelease } from './sources/release'
-import { createSourceSwitch, type SwitchAudioSource } from './sources/switchAudioSource'
-import { createSwitchQueue } from './sources/switchQueue'
-import { createSystemAudioSource } from './sources/systemStream'
-import { createSourceToggles } from './sources/toggles'
-import { createWindowsFallback } from './sources/windowsFallback'
+import { createSources } from './sources/sources'
 import { createCaptureState, observeAudio, type CaptureState } from './state'
 import { installWatchers } from './watchers'
 
@@ -57,227 +28,25 @@ export type AudioStreamOperations = {
 
 export function createAudioStream(): { state: CaptureState; operations: AudioStreamOperations } {
   const state = createCaptureState()
-  const systemAudioIsKnown = askSystemAudioAvailability(state)
-  const whenSystemAudioIsKnown = (): Promise<void> => systemAudioIsKnown
-  let sourceRevision = 0
-  let lifetime = new AbortController()
-  const countSourceChange = (): void => void (sourceRevision += 1)
+  const foundation = createFoundation(state)
+  const sound = createSound(state, foundation)
+  const devices = createDevices(state, { ...foundation, ...sound })
+  const sources = createSources(state, { ...foundation, ...sound, ...devices })
+  const upkeep = createUpkeep(state, { ...foundation, ...sound, ...devices, ...sources })
+  const parts = { ...foundation, ...sound, ...devices, ...sources, ...upkeep }
+  const recording = createRecording(state, parts)
+  installWatchers(state, parts)
 
-  // What the rest leans on
-  const buildAudioDiagnosticSnapshot = createDiagnosticSnapshot(state)
-  const evidence = createWebAudioResumeEvidence(() => readAudioEvidenceState(state))
-  const queue = createSwitchQueue()
-  const coordinator = createMicrophoneAcquisitionCoordinator()
-  const startFailures = phoneAudioPort.createAndroidStartFailureRecorder()
-  const taskAudio = createPhoneTaskAudio(state)
-  const selectSpeaker = createSpeakerChoice(state)
-  const saveMicrophoneChoice = (): void => {
-    try {
-      useUserConfigStore().saveMicrophoneDeviceId(state.currentMicrophoneId)
-    } catch (error) {
-      console.error('[AudioStream] microphone choice was not saved:', error)
-    }
-  }
-
-  // From a stream to frames and levels
-  const graph = createAudioGraph(state)
-  const windowsPcm = createWindowsSystemPcmFifo()
-  const pipeline = createCapturePipeline(state, graph, windowsPcm)
-  const history = createVolumeHistory()
-  const meters = createLevelMeters(state, history)
-  const describeVolumes = (): Record<string, number | null> =>
-    history.buildVolumeDiagnostics({
-      combined: state.volume,
-      microphone: state.microphoneVolume,
-      system: state.systemVolume,
-    })
-
-  // Devices and what they deliver
-  const lists = createDeviceLists(state, {
-    buildAudioDiagnosticSnapshot,
-    selectDefaultSpeaker: () => selectSpeaker(null),
-  })
-  const microphone = createMicrophoneOpener(state, { lists, evidence, buildAudioDiagnosticSnapshot })
-  const macSystem = createMacSystemAudio(state)
-  const system = createSystemAudioSource(state, {
-    mac: macSystem,
-    evidence,
-    buildAudioDiagnosticSnapshot,
-    sourceRevision: () => sourceRevision,
-  })
-  const detection = createSystemAudioDetection(state, {
-    graph,
-    describeVolumes,
-    buildAudioDiagnosticSnapshot,
-  })
-
-  // Watching over the sources, which may have to be switched again
-  const recovery: StreamRecovery = createStreamRecovery(state, {
-    evidence,
-    graph,
-    buildAudioDiagnosticSnapshot,
-    dropEndedShare: () => share.dropEndedShare(),
-    forceReinitializeAudioStream: (parent) => forceReinitializeAudioStream(undefined, parent),
-  })
-  const tracks = createTrackWatch(state, { graph, pipeline, recovery, buildAudioDiagnosticSnapshot })
-  const windows: WindowsLoopback = createWindowsLoopback(state, {
-    pipeline,
-    windowsPcm,
-    history,
-    buildAudioDiagnosticSnapshot,
-    replaceSystemSource: createWindowsFallback(state, { graph, meters, pipeline, recovery, system, tracks }),
-    async rebuildMixedSource() {
-      const deviceId = state.currentMicrophoneId
-      await switchAudioSource({ useMicrophone: true, useSystem: true, deviceId, evidenceOrigin: 'unknown' })
-    },
-  })
-  const macMic: MacVoiceMic = createMacVoiceMic(state, {
-    pipeline,
-    history,
-    buildAudioDiagnosticSnapshot,
-    async replaceMicrophone() {
-      await switchAudioSource({
-        useMicrophone: true,
-        useSystem: false,
-        deviceId: state.currentMicrophoneId,
-        allowNativeMacVoiceMic: false,
-        evidenceOrigin: 'unknown',
-      })
-    },
-  })
-  const nativeCapture: NativeCapture = createNativeCapture(state, {
-    history,
-    listeners: pipeline.listeners,
-    startFailures,
-    hasPendingMicrophoneRestore: () => idle.hasPendingRestore,
-    refreshMicrophones: lists.getMicrophoneSources,
-    restoreMicrophoneForForeground: () => idle.restoreMicrophoneForForeground(),
-    saveMicrophoneChoice,
-  })
-
-  // Switching
-  const release: SourceRelease = createSourceRelease(state, {
-    coordinator,
-    detection,
-    evidence,
-    graph,
-    macMic,
-    macSystem,
-    meters,
-    recovery,
-    taskAudio,
-    windows,
-    countSourceChange,
-  })
-  const switchAudioSource: SwitchAudioSource = createSourceSwitch(state, {
-    buildAudioDiagnosticSnapshot,
-    buildMixedAudioStream: createMixedStream(state, {
-      graph,
-      microphone,
-      system,
-      windows,
-      meters,
-      tracks,
-      evidence,
-    }),
-    coordinator,
-    evidence,
-    graph,
-    macMic,
-    meters,
-    microphone,
-    pipeline,
-    queue,
-    recovery,
-    release,
-    system,
-    taskAudio,
-    tracks,
-    windows,
-    countSourceChange,
-    subscribeNativeMobileCapture: nativeCapture.subscribeNativeMobileCapture,
-    lifetime: () => lifetime.signal,
-  })
-  const share: BrowserShare = createBrowserShare(state, {
-    evidence,
-    queue,
-    system,
-    tracks,
-    switchAudioSource,
-  })
-  const toggles = createSourceToggles(state, {
-    evidence,
-    lists,
-    release,
-    share,
-    switchAudioSource,
-    forgetPendingMicrophoneRestore: () => idle.forgetPendingMicrophoneRestore(),
-    saveMicrophoneChoice,
-    selectSpeaker,
-    supportsWebSpeakerSinkSwitch,
-    whenSystemAudioIsKnown,
-    lifetime: () => lifetime.signal,
-  })
-  const forceReinitializeAudioStream = createReinitialization(state, {
-    buildAudioDiagnosticSnapshot,
-    evidence,
-    switchAudioSource,
-  })
-
-  // Pages and devices that come and go
-  const idle: IdleMicrophone = createIdleMicrophone(state, toggles.toggleMicrophone)
-  async function restoreMicrophoneAfterConflict(signal?: AbortSignal): Promise<void> {
-    if (!state.audioConflictByMuted) return
-    const { signal: ownLifetime } = lifetime
-    await idle.releaseMicrophoneForBackground(signal)
-    if (signal?.aborted || ownLifetime.aborted) return
-    await idle.restoreMicrophoneForForeground(signal)
-    if (!signal?.aborted) state.audioConflictByMuted = false
-  }
-  const watchPageVisibility = createPageVisibility(state, { graph, idle, restoreMicrophoneAfterConflict })
-  const startDeviceChangeWatch = createDeviceChangeWatch(state, {
-    recovery,
-    subscribeNativeMobileCapture: nativeCapture.subscribeNativeMobileCapture,
-    handleAudioDeviceChange: createDeviceChangeHandler(state, {
-      buildAudioDiagnosticSnapshot,
-      evidence,
-      lists,
-      queue,
-      recovery,
-      selectSpeaker,
-      switchAudioSource,
-      toggleMicrophone: toggles.toggleMicrophone,
-    }),
-  })
-
-  const waitForPendingIosAudioSourceSwitch = async (): Promise<void> => {
-    if (isIosApp()) await queue.whenIdle()
-  }
-  const recording = createRecording(state, {
-    coordinator,
-    graph,
-    macMic,
-    meters,
-    pipeline,
-    queue,
-    recovery,
-    startFailures,
-    taskAudio,
-    windowsPcm,
-    restoreMicrophoneAfterConflict,
-    waitForPendingIosAudioSourceSwitch,
-  })
-  installWatchers(state, { detection, history, meters })
+  const { evidence, graph, idle, lists, nativeCapture, pipeline, taskAudio, toggles } = parts
 
   function cleanup(): void {
     evidence.note('cleanup', { word: 'cleanup' })
     graph.stopBackgroundContextMonitor()
     recording.stopRecording()
     // Whatever is just being opened has to be closed as soon as it is there.
-    share.abandonPicker()
-    lifetime.abort()
-    lifetime = new AbortController()
-    release.releaseAllAudioSources()
+    parts.share.abandonPicker()
+    parts.beginNewLifetime()
+    parts.release.releaseAllAudioSources()
     nativeCapture.unsubscribeNativeMobileCapture()
     state.deviceState = 'NO_DEVICE'
     state.recordingState = 'IDLE'
@@ -287,35 +56,21 @@ export function createAudioStream(): { state: CaptureState; operations: AudioStr
   const operations: AudioStreamOperations = {
     ...recording,
     ...toggles,
+    ...createInitialization(state, { ...parts, toggleMicrophone: toggles.toggleMicrophone }),
     cleanup,
-    selectSpeaker,
-    forceReinitializeAudioStream,
     supportsWebSpeakerSinkSwitch,
-    waitForPendingIosAudioSourceSwitch,
+    selectSpeaker: parts.selectSpeaker,
+    forceReinitializeAudioStream: parts.forceReinitializeAudioStream,
+    recoverInterruptedMobileCapture: parts.recoverInterruptedMobileCapture,
+    validateAudioResourceForRecording: createValidation(state, evidence),
+    watchOnboardingFirstFrame: createFirstFrameWatch(state, graph, pipeline),
     beginWebAudioResumeEvidence: evidence.begin,
     getMicrophoneSources: lists.getMicrophoneSources,
     getSpeakerSources: lists.getSpeakerSources,
     getSpeakerBindingForMicrophoneDevice: lists.getSpeakerBindingForMicrophoneDevice,
-    requestSystemAudioPermission: system.requestSystemAudioPermission,
+    requestSystemAudioPermission: parts.system.requestSystemAudioPermission,
     setIdleMicrophoneRecoveryBlocked: idle.setIdleMicrophoneRecoveryBlocked,
     attemptAudioContextRecovery: graph.attemptAudioContextRecovery,
-    recoverInterruptedMobileCapture: nativeCapture.recoverInterruptedMobileCapture,
-    validateAudioResourceForRecording: createValidation(state, evidence),
-    watchOnboardingFirstFrame: createFirstFrameWatch(state, graph, pipeline),
-    ...createInitialization(state, {
-      evidence,
-      idle,
-      lists,
-      release,
-      switchAudioSource,
-      toggleMicrophone: toggles.toggleMicrophone,
-      whenSystemAudioIsKnown,
-      lifetime: () => lifetime.signal,
-      async installListeners() {
-        watchPageVisibility()
-        await startDeviceChangeWatch()
-      },
-    }),
     prepareAndroidTaskAudio: taskAudio.prepareAndroidTaskAudio,
     releaseAndroidTaskAudio: taskAudio.releaseAndroidTaskAudio,
     retainAndroidTaskAudioForReconnect: taskAudio.retainAndroidTaskAudioForReconnect,
@@ -332,8 +87,8 @@ export function createAudioStream(): { state: CaptureState; operations: AudioStr
         user_confirmed_audio_should_be_playing: true,
         system_audio_detected: state.systemAudioDetected,
         is_system_detecting: state.isSystemDetecting,
-        ...buildAudioDiagnosticSnapshot(state.currentMicrophoneId),
-        ...describeVolumes(),
+        ...parts.buildAudioDiagnosticSnapshot(state.currentMicrophoneId),
+        ...parts.describeVolumes(),
       })
     },
     audioObservationState: () => observeAudio(state),

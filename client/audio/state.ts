@@ -74,6 +74,8 @@ export interface CaptureState {
   permissionRefusal: Error | null
   /** Held while device changes must wait. */
   deviceChangeLock: boolean
+  /** What the page closed and opens again when it comes back: a device id, or `DEFAULT_MICROPHONE`. */
+  pendingMicrophoneRestore: string | null
 
   // Levels, 0 to 100
   volume: number
@@ -90,6 +92,9 @@ export interface CaptureState {
   pendingInterruptionId: string | null
   androidReconnectRetained: boolean
 }
+
+/** Stands for the system's default where a device id is remembered. */
+export const DEFAULT_MICROPHONE = 'DEFAULT'
 
 export function createCaptureState(): CaptureState {
   return shallowReactive<CaptureState>({
@@ -129,6 +134,7 @@ export function createCaptureState(): CaptureState {
     isInputLost: false,
     permissionRefusal: null,
     deviceChangeLock: false,
+    pendingMicrophoneRestore: null,
     volume: 0,
     microphoneVolume: 0,
     systemVolume: 0,
@@ -154,6 +160,25 @@ export const isNativeCaptureActive = (state: CaptureState): boolean =>
   state.nativeMacVoiceMicActive ||
   (state.nativeWindowsSystemAudioActive && state.currentSourceType === 'system') ||
   (iosBroadcastActive.value && isIosInternalAudio(state))
+
+/** What should deliver doesn't. Native sources have no stream to look at. */
+export function isActiveStreamInvalid(state: CaptureState): boolean {
+  if (isIosInternalAudio(state) || isNativeCaptureActive(state)) return false
+  const { activeStream } = state
+  if (!activeStream) return true
+  if (state.currentSourceType === 'mixed') {
+    const needsSystemStream = !state.nativeWindowsSystemAudioActive
+    if (!isLiveStream(state.cachedMicrophoneStream)) return true
+    if (needsSystemStream && !isLiveStream(state.lastValidSystemStream)) return true
+  }
+  const tracks = activeStream.getAudioTracks()
+  return (
+    !activeStream.active ||
+    tracks.length === 0 ||
+    tracks.some((track) => track.readyState === 'ended') ||
+    state.audioContext?.state === 'closed'
+  )
+}
 
 /** The shell's Windows sound is added into microphone frames. */
 export const isWindowsNativeMixActive = (state: CaptureState): boolean =>

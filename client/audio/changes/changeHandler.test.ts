@@ -1,5 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createMicrophoneWishes } from '../sources/microphoneWishes'
+import type { SwitchRequest } from '../sources/switchRequest'
 import { createCaptureState, type CaptureState } from '../state'
+import { fakeStream } from '../testing/fakeStream'
 import {
   AUDIO_DEVICE_SWITCHED_EVENT,
   createDeviceChangeHandler,
@@ -8,11 +11,11 @@ import {
 
 const getMicrophoneSources = vi.fn(async () => [])
 const getSpeakerSources = vi.fn(async () => [])
-const switchAudioSource = vi.fn(async () => null)
-const toggleMicrophone = vi.fn(async () => {})
+const switchAudioSource = vi.fn(async (_request: SwitchRequest) => null)
 const announced: unknown[] = []
 const onSwitched = (event: Event): void => void announced.push((event as CustomEvent).detail)
 let state: CaptureState
+let wantedId: string | null
 let handle: HandleAudioDeviceChange
 
 beforeEach(() => {
@@ -21,17 +24,18 @@ beforeEach(() => {
   announced.length = 0
   window.Capacitor = { isNativePlatform: () => true, getPlatform: () => 'ios' }
   window.addEventListener(AUDIO_DEVICE_SWITCHED_EVENT, onSwitched)
+  wantedId = null
   state = createCaptureState()
-  Object.assign(state, { microphoneEnabled: true, deviceState: 'READY' })
+  Object.assign(state, { microphoneEnabled: true, deviceState: 'READY', activeStream: fakeStream() })
   handle = createDeviceChangeHandler(state, {
     buildAudioDiagnosticSnapshot: () => ({}),
     evidence: { note: vi.fn() },
     lists: { getMicrophoneSources, getSpeakerSources, isSpeakerGone: () => false },
+    microphoneChoice: { findWanted: () => wantedId },
     queue: { whenIdle: async () => {} },
-    recovery: { isActiveStreamInvalid: () => false },
     selectSpeaker: vi.fn(),
     switchAudioSource,
-    toggleMicrophone,
+    microphoneWishes: createMicrophoneWishes(state),
   })
 })
 afterEach(() => {
@@ -48,16 +52,34 @@ it('follows the default microphone, and names the headset that a phone moved to'
 })
 
 it('keeps a chosen microphone until it is gone, and hears nothing of new speakers', async () => {
-  state.currentMicrophoneId = 'mine'
-  state.microphoneSources = [{ deviceId: 'mine', label: 'Mine' }]
+  state.currentMicrophoneId = wantedId = 'mine'
   await handle({ changeType: 'connected' })
   await handle({ changeType: 'connected', isOutput: true, isInput: false })
   expect([getMicrophoneSources.mock.calls.length, getSpeakerSources.mock.calls.length]).toEqual([1, 2])
-  expect(toggleMicrophone).not.toHaveBeenCalled()
+  expect(switchAudioSource).not.toHaveBeenCalled()
 
-  state.microphoneSources = [{ deviceId: 'other', label: 'Other' }]
+  wantedId = null
   await handle({ changeType: 'disconnected' })
-  expect(toggleMicrophone).toHaveBeenCalledOnce()
+  expect(switchAudioSource.mock.lastCall![0]).toMatchObject({ useMicrophone: true, deviceId: null })
+})
+
+it('leaves a microphone that nothing can replace switched on, so that the next one is opened', async () => {
+  state.currentMicrophoneId = 'mine'
+  switchAudioSource.mockImplementationOnce(async ({ rollBack }) => {
+    rollBack?.()
+    throw new DOMException('none left', 'NotFoundError')
+  })
+  await handle({ changeType: 'disconnected' })
+  expect(state).toMatchObject({ microphoneEnabled: true, currentMicrophoneId: 'mine' })
+})
+
+it.each([
+  ['switched off', { microphoneEnabled: false }],
+  ['given back', { deviceState: 'NO_DEVICE' }],
+])('opens nothing that was %s', async (_how, closed) => {
+  Object.assign(state, closed)
+  wantedId = 'mine'
+  await handle({ changeType: 'connected' })
   expect(switchAudioSource).not.toHaveBeenCalled()
 })
 

@@ -5,15 +5,15 @@ import {
   type AudioDeviceChangeEvent,
   type NativeInputDevice,
 } from '../devices/audioDeviceListener'
-import { areIdsHidden, type DeviceLists } from '../devices/deviceLists'
+import type { DeviceLists } from '../devices/deviceLists'
 import type { BuildAudioDiagnosticSnapshot } from '../devices/diagnosticSnapshot'
 import { isBluetoothOrHeadsetType } from '../devices/labels'
+import type { MicrophoneChoice } from '../devices/microphoneChoice'
 import type { EvidenceRecorder } from '../evidence/recorder'
-import type { StreamRecovery } from '../health/recovery'
+import type { MicrophoneWishes } from '../sources/microphoneWishes'
 import type { SwitchAudioSource } from '../sources/switchAudioSource'
 import type { SwitchQueue } from '../sources/switchQueue'
-import type { SourceToggles } from '../sources/toggles'
-import type { CaptureState } from '../state'
+import { isActiveStreamInvalid, type CaptureState } from '../state'
 
 const COOL_DOWN_MS = 1000
 
@@ -29,11 +29,11 @@ export interface ChangeHandlerNeeds {
   buildAudioDiagnosticSnapshot: BuildAudioDiagnosticSnapshot
   evidence: Pick<EvidenceRecorder, 'note'>
   lists: Pick<DeviceLists, 'getMicrophoneSources' | 'getSpeakerSources' | 'isSpeakerGone'>
+  microphoneChoice: Pick<MicrophoneChoice, 'findWanted'>
   queue: Pick<SwitchQueue, 'whenIdle'>
-  recovery: Pick<StreamRecovery, 'isActiveStreamInvalid'>
   selectSpeaker(deviceId?: string | null): Promise<void>
   switchAudioSource: SwitchAudioSource
-  toggleMicrophone: SourceToggles['toggleMicrophone']
+  microphoneWishes: Pick<MicrophoneWishes, 'wish'>
 }
 
 export type HandleAudioDeviceChange = (
@@ -41,12 +41,12 @@ export type HandleAudioDeviceChange = (
   readCurrentInput?: () => Promise<NativeInputDevice | null>,
 ) => Promise<void>
 
-/** Follows a change of devices: lists, lost devices, and the default microphone. */
+/** Follows a change of devices: lists, lost and returned devices, and the default microphone. */
 export function createDeviceChangeHandler(
   state: CaptureState,
   needs: ChangeHandlerNeeds,
 ): HandleAudioDeviceChange {
-  const { evidence, lists, queue, recovery, switchAudioSource, toggleMicrophone } = needs
+  const { evidence, lists, queue } = needs
 
   async function follow(
     notice: AudioDeviceChangeEvent,
@@ -64,28 +64,38 @@ export function createDeviceChangeHandler(
       console.warn('[AudioStream] the chosen speaker is gone')
       await needs.selectSpeaker(null)
     }
+    if (isOutputOnly) return
+    // Whoever is just switching sources may have to do with the same device.
+    await queue.whenIdle()
     // A change of devices opens nothing that was closed on purpose.
-    if (isOutputOnly || state.deviceState === 'NO_DEVICE') return
-    if (state.currentMicrophoneId) {
-      if (isMicrophoneGone(state)) {
-        console.warn('[AudioStream] the chosen microphone is gone')
-        await toggleMicrophone(true, null, false, true, 'microphone_on', 'device_change')
-      }
-      return
+    if (!state.microphoneEnabled || state.deviceState === 'NO_DEVICE') return
+    const wantedId = needs.microphoneChoice.findWanted(state.microphoneSources)
+    const isInOrder = state.deviceState === 'READY' && !isActiveStreamInvalid(state)
+    if (wantedId === null) {
+      // Another device may be the default now.
+      if (!waited || !isInOrder) await followDefaultInput(readCurrentInput)
+    } else if (wantedId !== state.currentMicrophoneId || !isInOrder) {
+      await open(wantedId)
     }
-    if (!state.microphoneEnabled || (waited && !recovery.isActiveStreamInvalid())) return
-    await followDefaultInput(readCurrentInput)
+  }
+
+  async function open(deviceId: string | null): Promise<void> {
+    const { currentMicrophoneId } = state
+    const wish = needs.microphoneWishes.wish(true, deviceId)
+    await needs.switchAudioSource({
+      useMicrophone: true,
+      useSystem: state.systemEnabled,
+      deviceId,
+      evidenceOrigin: 'device_change',
+      rollBack: () => wish.replace(true, currentMicrophoneId),
+    })
   }
 
   async function followDefaultInput(
     readCurrentInput: () => Promise<NativeInputDevice | null>,
   ): Promise<void> {
     const input = isIosApp() ? await readCurrentInput() : null
-    await switchAudioSource({
-      useMicrophone: true,
-      useSystem: state.systemEnabled,
-      evidenceOrigin: 'device_change',
-    })
+    await open(null)
     if (!input || !isBluetoothOrHeadsetType(input.type)) return
     const detail: AudioDeviceSwitched = { deviceName: input.name, automatic: true }
     window.dispatchEvent(new CustomEvent(AUDIO_DEVICE_SWITCHED_EVENT, { detail }))
@@ -110,7 +120,3 @@ export function createDeviceChangeHandler(
     }
   }
 }
-
-const isMicrophoneGone = ({ microphoneSources, currentMicrophoneId }: CaptureState): boolean =>
-  !areIdsHidden(microphoneSources) &&
-  !microphoneSources.some(({ deviceId }) => deviceId === currentMicrophoneId)

@@ -1,28 +1,30 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { startAudioDeviceListener, type AudioDeviceChangeEvent } from '../devices/audioDeviceListener'
 import { createCaptureState, type CaptureState } from '../state'
+import { fakeStream } from '../testing/fakeStream'
 import { createDeviceChangeWatch } from './changeWatch'
 
 vi.mock('../devices/audioDeviceListener', () => ({ startAudioDeviceListener: vi.fn(async () => {}) }))
 
 const handleAudioDeviceChange = vi.fn(async (_notice: AudioDeviceChangeEvent) => {})
 let state: CaptureState
-let isActiveStreamInvalid: boolean
+let wantedId: string | null
 let devices: string[]
 let notify: (notice: AudioDeviceChangeEvent) => void
 
 beforeEach(async () => {
   vi.useFakeTimers()
   vi.clearAllMocks()
-  isActiveStreamInvalid = false
+  wantedId = null
   devices = ['a']
   const enumerateDevices = async () => devices.map((deviceId) => ({ deviceId, kind: 'audioinput' }))
   vi.stubGlobal('navigator', { mediaDevices: { enumerateDevices } })
   state = createCaptureState()
+  state.activeStream = fakeStream()
   await createDeviceChangeWatch(state, {
-    recovery: { isActiveStreamInvalid: () => isActiveStreamInvalid },
+    microphoneChoice: { findWanted: () => wantedId },
     handleAudioDeviceChange,
-    subscribeNativeMobileCapture: () => null,
+    nativeCapture: { subscribeNativeMobileCapture: () => null },
   })()
   notify = vi.mocked(startAudioDeviceListener).mock.lastCall![0]
 })
@@ -71,7 +73,15 @@ it('waits for the lock, and drops what the one who held it has seen', async () =
   expect(handleAudioDeviceChange).toHaveBeenCalledTimes(2)
 
   state.microphoneEnabled = true
-  isActiveStreamInvalid = true
+  await changeWhileLocked()
+  expect(handleAudioDeviceChange).toHaveBeenCalledTimes(2)
+  state.activeStream = null
   await changeWhileLocked()
   expect(handleAudioDeviceChange).toHaveBeenCalledTimes(3)
+
+  // Gone for a moment, in which another one took its place.
+  state.activeStream = fakeStream()
+  wantedId = 'a'
+  await changeWhileLocked()
+  expect(handleAudioDeviceChange).toHaveBeenCalledTimes(4)
 })

@@ -1,8 +1,9 @@
 /** Waits until a flurry of device changes is over, then has one of them handled at a time. */
+import type { NativeCapture } from '../phone/nativeCapture'
 import { phoneAudioPort } from '../phone/port'
 import { startAudioDeviceListener, type AudioDeviceChangeEvent } from '../devices/audioDeviceListener'
-import type { StreamRecovery } from '../health/recovery'
-import type { CaptureState } from '../state'
+import type { MicrophoneChoice } from '../devices/microphoneChoice'
+import { isActiveStreamInvalid, type CaptureState } from '../state'
 
 const MIN_WAIT_MS = 300
 const SPACING_MS = 500
@@ -13,14 +14,14 @@ export const isInputChange = ({ isInput, isOutput }: AudioDeviceChangeEvent): bo
   isInput === true || isOutput !== true
 
 export interface ChangeWatchNeeds {
-  recovery: Pick<StreamRecovery, 'isActiveStreamInvalid'>
+  microphoneChoice: Pick<MicrophoneChoice, 'findWanted'>
   handleAudioDeviceChange(notice: AudioDeviceChangeEvent): Promise<void>
-  subscribeNativeMobileCapture(): unknown
+  nativeCapture: Pick<NativeCapture, 'subscribeNativeMobileCapture'>
 }
 
 export function createDeviceChangeWatch(
   state: CaptureState,
-  { recovery, handleAudioDeviceChange, subscribeNativeMobileCapture }: ChangeWatchNeeds,
+  { microphoneChoice, handleAudioDeviceChange, nativeCapture }: ChangeWatchNeeds,
 ) {
   let pending: AudioDeviceChangeEvent | null = null
   let pendingInput = false
@@ -56,7 +57,7 @@ export function createDeviceChangeWatch(
     pendingInput = false
     deferredByLock = false
 
-    const ids = await readSignatures()
+    const devices = await readDevices()
     if (state.deviceChangeLock) {
       // Whoever took the lock meanwhile may change what this notice is about.
       pendingInput ||= isInputChange(notice)
@@ -67,8 +68,9 @@ export function createDeviceChangeWatch(
       }
       return
     }
-    if (ids) {
-      if (wasDeferred && isKnownAlready(notice, ids)) {
+    if (devices) {
+      const ids = { input: sign(devices, 'audioinput'), output: sign(devices, 'audiooutput') }
+      if (wasDeferred && isKnownAlready(notice, ids) && isMicrophoneInOrder(devices)) {
         console.debug('[AudioStream] device change was seen already')
         return
       }
@@ -79,38 +81,38 @@ export function createDeviceChangeWatch(
     await handleAudioDeviceChange(notice)
   }
 
-  /** The operation that held the lock has seen the same devices, and capture is well. */
-  function isKnownAlready(notice: AudioDeviceChangeEvent, ids: DeviceSignatures): boolean {
-    if (ids.output !== seen.output) return false
-    if (!isInputChange(notice)) return true
-    return ids.input === seen.input && !(state.microphoneEnabled && recovery.isActiveStreamInvalid())
+  /** The operation that held the lock has seen the same devices. */
+  const isKnownAlready = (notice: AudioDeviceChangeEvent, ids: typeof seen): boolean =>
+    ids.output === seen.output && (!isInputChange(notice) || ids.input === seen.input)
+
+  /** A device that was gone for a moment leaves the same devices, but a dead capture or another microphone. */
+  function isMicrophoneInOrder(devices: MediaDeviceInfo[]): boolean {
+    if (!state.microphoneEnabled) return true
+    const inputs = devices.filter(({ kind }) => kind === 'audioinput')
+    const isRightOne = microphoneChoice.findWanted(inputs) === state.currentMicrophoneId
+    return isRightOne && !isActiveStreamInvalid(state)
   }
 
   return async function startDeviceChangeWatch(): Promise<void> {
-    subscribeNativeMobileCapture()
+    nativeCapture.subscribeNativeMobileCapture()
     // The phone's session reports its routes itself.
     if (phoneAudioPort.getMobileAudioSession()) return
     await startAudioDeviceListener(receive)
   }
 }
 
-interface DeviceSignatures {
-  input: string
-  output: string
-}
-
-async function readSignatures(): Promise<DeviceSignatures | null> {
+async function readDevices(): Promise<MediaDeviceInfo[] | null> {
   try {
-    const devices = await navigator.mediaDevices.enumerateDevices()
-    const sign = (kind: MediaDeviceKind): string =>
-      devices
-        .filter((device) => device.kind === kind)
-        .map(({ deviceId }) => deviceId)
-        .sort()
-        .join('\n')
-    return { input: sign('audioinput'), output: sign('audiooutput') }
+    return await navigator.mediaDevices.enumerateDevices()
   } catch (error) {
     console.debug('[AudioStream] devices could not be compared:', error)
     return null
   }
 }
+
+const sign = (devices: MediaDeviceInfo[], kind: MediaDeviceKind): string =>
+  devices
+    .filter((device) => device.kind === kind)
+    .map(({ deviceId }) => deviceId)
+    .sort()
+    .join('\n')

@@ -17,7 +17,7 @@ beforeEach(() => {
   vi.clearAllMocks()
   state = createCaptureState()
   Object.assign(state, { microphoneEnabled: true, currentMicrophoneId: 'mine', deviceState: 'READY' })
-  idle = createIdleMicrophone(state, toggleMicrophone)
+  idle = createIdleMicrophone(state, { toggleMicrophone, lifetime: () => new AbortController().signal })
 })
 
 it('closes the microphone of a hidden page and opens the same one again', async () => {

@@ -2,30 +2,33 @@
 import { createLatest } from '@shared/util/latest'
 import { isIosApp, isMobile, isTablet } from '@/core/platform'
 import type { SourceToggles } from '../sources/toggles'
-import type { CaptureState } from '../state'
+import { DEFAULT_MICROPHONE, type CaptureState } from '../state'
 
-/** Stands for the system's default where a device id is remembered. */
-const DEFAULT_MICROPHONE = 'DEFAULT'
 const PHONE_OWNER = 'phone'
 
 export interface IdleMicrophone {
   /** At least one page that only plays audio is open. */
   readonly isBlocked: boolean
-  readonly hasPendingRestore: boolean
   releaseMicrophoneForBackground(signal?: AbortSignal): Promise<void>
   restoreMicrophoneForForeground(signal?: AbortSignal): Promise<void>
-  forgetPendingMicrophoneRestore(): void
+  /** Something else had taken the microphone; it may have given it back. */
+  restoreMicrophoneAfterConflict(signal?: AbortSignal): Promise<void>
   setIdleMicrophoneRecoveryBlocked(blocked: boolean, ownerKey?: string, restore?: boolean): Promise<void>
   /** The phone mode was there before the first initialisation: its microphone is restored afterwards. */
   rememberForPhoneMode(deviceId: string | null): void
 }
 
+export interface IdleMicrophoneNeeds {
+  toggleMicrophone: SourceToggles['toggleMicrophone']
+  /** Aborts when the store gives up everything. */
+  lifetime(): AbortSignal
+}
+
 export function createIdleMicrophone(
   state: CaptureState,
-  toggleMicrophone: SourceToggles['toggleMicrophone'],
+  { toggleMicrophone, lifetime }: IdleMicrophoneNeeds,
 ): IdleMicrophone {
   const owners = new Set<string>()
-  let pendingRestore: string | null = null
   let phoneModeRestore: string | null = null
   const restores = createLatest()
 
@@ -37,31 +40,42 @@ export function createIdleMicrophone(
       console.debug('[AudioStream] no microphone to release')
       return
     }
-    pendingRestore = currentMicrophone()
+    state.pendingMicrophoneRestore = currentMicrophone()
     restores.cancel()
     await toggleMicrophone(false, null, { skipSaveConfig: true, signal }, true, 'background_release')
   }
 
   async function restoreMicrophoneForForeground(signal?: AbortSignal): Promise<void> {
-    if (!pendingRestore) return
+    if (!state.pendingMicrophoneRestore) return
     if (owners.size > 0) {
-      pendingRestore = null
+      state.pendingMicrophoneRestore = null
       console.info('[AudioStream] microphone stays closed: this page only plays')
       return
     }
     const isCurrent = restores.hold()
-    const deviceId = pendingRestore === DEFAULT_MICROPHONE ? null : pendingRestore
+    const deviceId =
+      state.pendingMicrophoneRestore === DEFAULT_MICROPHONE ? null : state.pendingMicrophoneRestore
     await toggleMicrophone(true, deviceId, { skipSaveConfig: true, signal }, true, 'foreground_restore')
     // A release that came meanwhile remembered a microphone of its own.
-    if (isCurrent()) pendingRestore = null
+    if (isCurrent()) state.pendingMicrophoneRestore = null
+  }
+
+  async function restoreMicrophoneAfterConflict(signal?: AbortSignal): Promise<void> {
+    if (!state.audioConflictByMuted) return
+    const own = lifetime()
+    await releaseMicrophoneForBackground(signal)
+    if (signal?.aborted || own.aborted) return
+    await restoreMicrophoneForForeground(signal)
+    if (!signal?.aborted) state.audioConflictByMuted = false
   }
 
   async function block(ownerKey: string): Promise<void> {
     const isIdle = state.recordingState === 'IDLE'
     if (ownerKey === PHONE_OWNER && isIdle) {
-      phoneModeRestore = (state.microphoneEnabled ? currentMicrophone() : pendingRestore) ?? phoneModeRestore
+      phoneModeRestore =
+        (state.microphoneEnabled ? currentMicrophone() : state.pendingMicrophoneRestore) ?? phoneModeRestore
     }
-    pendingRestore = null
+    state.pendingMicrophoneRestore = null
     if (!state.microphoneEnabled || !isIdle) return
     await toggleMicrophone(false, null, true, true, 'viewer_release')
   }
@@ -72,7 +86,7 @@ export function createIdleMicrophone(
     phoneModeRestore = null
     const isInUse = state.microphoneEnabled || (isIosApp() && state.systemEnabled)
     if (isInUse || state.recordingState !== 'IDLE') return
-    pendingRestore = restore
+    state.pendingMicrophoneRestore = restore
     restores.cancel()
     if (!document.hidden) await restoreMicrophoneForForeground()
   }
@@ -81,14 +95,9 @@ export function createIdleMicrophone(
     get isBlocked() {
       return owners.size > 0
     },
-    get hasPendingRestore() {
-      return pendingRestore !== null
-    },
     releaseMicrophoneForBackground,
     restoreMicrophoneForForeground,
-    forgetPendingMicrophoneRestore() {
-      pendingRestore = null
-    },
+    restoreMicrophoneAfterConflict,
     async setIdleMicrophoneRecoveryBlocked(blocked, ownerKey = 'page', restore = true) {
       if (owners.has(ownerKey) === blocked) return
       if (blocked) owners.add(ownerKey)

@@ -10,15 +10,14 @@ export interface PageVisibilityNeeds {
     AudioGraph,
     'attemptAudioContextRecovery' | 'startBackgroundContextMonitor' | 'stopBackgroundContextMonitor'
   >
-  idle: Pick<IdleMicrophone, 'releaseMicrophoneForBackground' | 'restoreMicrophoneForForeground'>
-  restoreMicrophoneAfterConflict(): Promise<void>
+  idle: Pick<
+    IdleMicrophone,
+    'releaseMicrophoneForBackground' | 'restoreMicrophoneForForeground' | 'restoreMicrophoneAfterConflict'
+  >
 }
 
 /** Phones suspend what a hidden page holds: a task keeps its sound alive, an idle page lets go of it. */
-export function createPageVisibility(
-  state: CaptureState,
-  { graph, idle, restoreMicrophoneAfterConflict }: PageVisibilityNeeds,
-) {
+export function createPageVisibility(state: CaptureState, { graph, idle }: PageVisibilityNeeds) {
   async function leave(): Promise<void> {
     console.info('[AudioStream] page hidden')
     if (isBrowser()) return
@@ -31,7 +30,7 @@ export function createPageVisibility(
     if (isIosApp() && state.systemEnabled) applyIosInternalAudio(state)
     await idle.restoreMicrophoneForForeground()
     graph.stopBackgroundContextMonitor()
-    await restoreMicrophoneAfterConflict()
+    await idle.restoreMicrophoneAfterConflict()
     if (isStalled(state.audioContext)) await graph.attemptAudioContextRecovery()
   }
 

@@ -27,7 +27,6 @@ beforeEach(() => {
     pipeline: { isDelivering: () => false, buildNativeFrameMeta: vi.fn(), deliverNative: vi.fn() },
     history: { recordVolumeSample: vi.fn() },
     buildAudioDiagnosticSnapshot: () => ({}),
-    replaceMicrophone: async () => {},
   })
 })
 afterEach(() => {

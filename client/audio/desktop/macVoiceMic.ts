@@ -44,14 +44,14 @@ export interface MacVoiceMic {
   startNativeMacVoiceMic(): Promise<boolean>
   stopNativeMacVoiceMic(stopHelper?: boolean): void
   armMacVoiceMicFirstPcmTimer(trigger: FirstPcmTrigger): void
+  /** Who opens the page's own microphone when the helper has died. */
+  onLost(replace: () => Promise<void>): void
 }
 
 export interface MacVoiceMicNeeds {
   pipeline: Pick<CapturePipeline, 'isDelivering' | 'buildNativeFrameMeta' | 'deliverNative'>
   history: Pick<VolumeHistory, 'recordVolumeSample'>
   buildAudioDiagnosticSnapshot: BuildAudioDiagnosticSnapshot
-  /** Opens the page's own microphone in the helper's place. */
-  replaceMicrophone(): Promise<void>
 }
 
 export function createMacVoiceMic(state: CaptureState, needs: MacVoiceMicNeeds): MacVoiceMic {
@@ -59,6 +59,7 @@ export function createMacVoiceMic(state: CaptureState, needs: MacVoiceMicNeeds):
   const log = createChunkLog('macOS voice microphone')
   let subscriptions: Unsubscribe[] = []
   let started: MacVoiceMicStartResult | null = null
+  let replaceMicrophone = async (): Promise<void> => {}
   let firstPcmTimer: ReturnType<typeof setTimeout> | undefined
 
   function setFallback(reason: MacVoiceMicFallbackReason | null, message?: string): void {
@@ -193,7 +194,7 @@ export function createMacVoiceMic(state: CaptureState, needs: MacVoiceMicNeeds):
     if (!isUnexpected) return
     setFallback('stopped', event.message)
     console.warn('[AudioStream] macOS voice microphone ended:', event)
-    await needs.replaceMicrophone()
+    await replaceMicrophone()
   }
 
   return {
@@ -201,5 +202,8 @@ export function createMacVoiceMic(state: CaptureState, needs: MacVoiceMicNeeds):
     startNativeMacVoiceMic,
     stopNativeMacVoiceMic,
     armMacVoiceMicFirstPcmTimer,
+    onLost(replace) {
+      replaceMicrophone = replace
+    },
   }
 }

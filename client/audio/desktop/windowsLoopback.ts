@@ -35,6 +35,15 @@ export interface WindowsLoopback {
   stopWindowsSystemAudioExcludingSelf(stopHelper?: boolean): void
   /** Whether the plan begins with the helper; after its death in a mix, one switch goes without it. */
   shouldTryWindowsProcessLoopback(plan: WindowsSystemAudioCapturePlan): boolean
+  /** Who brings system sound by another route when the helper has died. */
+  onLost(replacements: WindowsReplacements): void
+}
+
+export interface WindowsReplacements {
+  /** Mixes the microphone with system sound from another route. */
+  rebuildMixedSource(): Promise<void>
+  /** Puts a stream of another route in the helper's place. */
+  replaceSystemSource(): Promise<void>
 }
 
 export interface WindowsLoopbackNeeds {
@@ -42,10 +51,6 @@ export interface WindowsLoopbackNeeds {
   windowsPcm: WindowsSystemPcmFifo
   history: Pick<VolumeHistory, 'recordVolumeSample'>
   buildAudioDiagnosticSnapshot: BuildAudioDiagnosticSnapshot
-  /** Mixes the microphone with system sound from another route. */
-  rebuildMixedSource(): Promise<void>
-  /** Puts a stream of another route in the helper's place. */
-  replaceSystemSource(): Promise<void>
 }
 
 export function createWindowsLoopback(state: CaptureState, needs: WindowsLoopbackNeeds): WindowsLoopback {
@@ -53,6 +58,7 @@ export function createWindowsLoopback(state: CaptureState, needs: WindowsLoopbac
   const log = createChunkLog('Windows system audio')
   let subscriptions: Unsubscribe[] = []
   let skipProcessLoopbackOnce = false
+  let replacements: WindowsReplacements | null = null
 
   async function startWindowsSystemAudioExcludingSelf(plan: WindowsSystemAudioCapturePlan): Promise<boolean> {
     if (!plan.processLoopbackSupported || !isWindowsSystemAudioExcludeSelfSupported()) return false
@@ -164,9 +170,9 @@ export function createWindowsLoopback(state: CaptureState, needs: WindowsLoopbac
     })
     if (sourceType === 'mixed' && state.microphoneEnabled) {
       skipProcessLoopbackOnce = true
-      await needs.rebuildMixedSource()
+      await replacements?.rebuildMixedSource()
     } else {
-      await needs.replaceSystemSource()
+      await replacements?.replaceSystemSource()
     }
   }
 
@@ -186,5 +192,8 @@ export function createWindowsLoopback(state: CaptureState, needs: WindowsLoopbac
     startWindowsSystemAudioExcludingSelf,
     stopWindowsSystemAudioExcludingSelf,
     shouldTryWindowsProcessLoopback,
+    onLost(given) {
+      replacements = given
+    },
   }
 }

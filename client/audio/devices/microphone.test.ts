@@ -65,6 +65,17 @@ describe('opening', () => {
     expect(state.currentMicrophoneId).toBeNull()
   })
 
+  it('leaves a newer choice as it is when the default takes the place of an older one', async () => {
+    state.currentMicrophoneId = 'B'
+    getUserMedia.mockImplementationOnce(async () => {
+      state.currentMicrophoneId = 'C'
+      throw failure('NotFoundError')
+    })
+    getUserMedia.mockResolvedValueOnce(fakeStream())
+    await opener.acquireMicrophoneStream({ deviceId: 'B' })
+    expect(state.currentMicrophoneId).toBe('C')
+  })
+
   it.each([
     ['NotAllowedError', 'Microphone permission is required'],
     ['NotFoundError', 'Failed to get microphone audio stream'],

@@ -150,7 +150,9 @@ export function createMicrophoneOpener(
     signal?.throwIfAborted()
     signal?.addEventListener('abort', giveUp, { once: true })
     try {
-      if (usedDefaultFallback) state.currentMicrophoneId = null
+      // Another one may be wanted by now.
+      const isWanted = state.currentMicrophoneId === request.deviceId
+      if (usedDefaultFallback && isWanted) state.currentMicrophoneId = null
       // Browsers name the devices only once a microphone was allowed.
       await lists.getMicrophoneSources()
       await lists.getSpeakerSources()

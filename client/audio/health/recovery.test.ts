@@ -23,10 +23,10 @@ beforeEach(() => {
   createStreamRecovery(state, {
     evidence: { note: vi.fn(), nextOperation: () => 1 },
     graph: { attemptAudioContextRecovery },
-    dropEndedShare: vi.fn(),
+    share: { dropEndedShare: vi.fn() },
     forceReinitializeAudioStream,
     buildAudioDiagnosticSnapshot: () => ({}),
-  }).startHealthCheck()
+  })
 })
 afterEach(() => vi.useRealTimers())
 

@@ -3,8 +3,14 @@ import { reportAudioDiagnostic } from '@/core/diagnostics'
 import type { BuildAudioDiagnosticSnapshot } from '../devices/diagnosticSnapshot'
 import type { EvidenceRecorder } from '../evidence/recorder'
 import { isStalled, type AudioGraph } from '../graph/audioGraph'
-import { isIosInternalAudio, isNativeCaptureActive, isShareEnded, type CaptureState } from '../state'
-import { isLiveStream } from '../streams'
+import type { BrowserShare } from '../sources/browserShare'
+import {
+  isActiveStreamInvalid,
+  isIosInternalAudio,
+  isNativeCaptureActive,
+  isShareEnded,
+  type CaptureState,
+} from '../state'
 import { reportLostInput } from './conflict'
 
 const HEALTH_PERIOD_MS = 3000
@@ -13,34 +19,26 @@ const FAILURES_UNTIL_LOST = 3
 
 export type RecoveryReason = 'media_track_ended' | 'audio_health_check_invalid_stream'
 
-/** Opens the sources again after they broke without anyone's doing. */
 export interface StreamRecovery {
   recoverAudioStream(reason: RecoveryReason): Promise<boolean>
-  isActiveStreamInvalid(): boolean
-  /** While recording: looks every 3 s, and tries again for as long as the stream stays broken. */
-  startHealthCheck(): void
-  stopHealthCheck(): void
 }
 
 export interface StreamRecoveryNeeds {
   evidence: Pick<EvidenceRecorder, 'note' | 'nextOperation'>
   graph: Pick<AudioGraph, 'attemptAudioContextRecovery'>
-  dropEndedShare(): void
+  share: Pick<BrowserShare, 'dropEndedShare'>
   forceReinitializeAudioStream(evidenceParent: number): Promise<boolean>
   buildAudioDiagnosticSnapshot: BuildAudioDiagnosticSnapshot
 }
 
+/**
+ * Opens the sources again after they broke without anyone's doing: when a track ends, and for as long as a
+ * recording finds them broken.
+ */
 export function createStreamRecovery(
   state: CaptureState,
-  {
-    evidence,
-    graph,
-    dropEndedShare,
-    forceReinitializeAudioStream,
-    buildAudioDiagnosticSnapshot,
-  }: StreamRecoveryNeeds,
+  { evidence, graph, share, forceReinitializeAudioStream, buildAudioDiagnosticSnapshot }: StreamRecoveryNeeds,
 ): StreamRecovery {
-  let healthCheck: ReturnType<typeof setInterval> | undefined
   let failures = 0
   // A recording that goes on after a lost input counts its failures anew.
   watch(
@@ -56,7 +54,7 @@ export function createStreamRecovery(
     const operation = evidence.nextOperation()
     evidence.note(reason === 'media_track_ended' ? 'track_ended' : 'health_recovery', { operation })
     if (isShareEnded(state)) {
-      dropEndedShare()
+      share.dropEndedShare()
       return false
     }
     if (state.isSwitchingAudioSource || state.isAudioStreamRecovering || !hasSource()) return false
@@ -82,34 +80,12 @@ export function createStreamRecovery(
     if (failures >= FAILURES_UNTIL_LOST) reportLostInput(state)
   }
 
-  function isActiveStreamInvalid(): boolean {
-    if (isIosInternalAudio(state) || isNativeCaptureActive(state)) return false
-    const { activeStream } = state
-    if (!activeStream) return true
-    if (state.currentSourceType === 'mixed') {
-      const needsSystemStream = !state.nativeWindowsSystemAudioActive
-      if (!isLiveStream(state.cachedMicrophoneStream)) return true
-      if (needsSystemStream && !isLiveStream(state.lastValidSystemStream)) return true
-    }
-    const tracks = activeStream.getAudioTracks()
-    return (
-      !activeStream.active ||
-      tracks.length === 0 ||
-      tracks.some((track) => track.readyState === 'ended') ||
-      state.audioContext?.state === 'closed'
-    )
-  }
-
-  function stopHealthCheck(): void {
-    clearInterval(healthCheck)
-    healthCheck = undefined
-  }
-
   function checkHealth(): void {
-    const isBusy = state.isAudioStreamRecovering || state.isSwitchingAudioSource
-    if (state.recordingState !== 'RECORDING' || isBusy || !hasSource()) return
+    // A phone reports on its own capture.
+    const isWatched = !state.nativeOwnerActive && !isIosInternalAudio(state)
+    if (!isWatched || state.isAudioStreamRecovering || !hasSource()) return
     // A running stream is not enough after a failed switch: it may lack a source that is switched on.
-    if (state.deviceState !== 'ERROR' && !isActiveStreamInvalid()) {
+    if (state.deviceState !== 'ERROR' && !isActiveStreamInvalid(state)) {
       failures = 0
       // With a lost loudspeaker the browser may put the graph to sleep, though the microphone is well.
       if (isStalled(state.audioContext)) void graph.attemptAudioContextRecovery()
@@ -122,13 +98,15 @@ export function createStreamRecovery(
     void recoverAudioStream('audio_health_check_invalid_stream')
   }
 
-  return {
-    recoverAudioStream,
-    isActiveStreamInvalid,
-    startHealthCheck() {
-      stopHealthCheck()
-      healthCheck = setInterval(checkHealth, HEALTH_PERIOD_MS)
+  watch(
+    () => state.recordingState === 'RECORDING' && !state.isSwitchingAudioSource,
+    (isSteady, _before, onCleanup) => {
+      if (!isSteady) return
+      const check = setInterval(checkHealth, HEALTH_PERIOD_MS)
+      onCleanup(() => clearInterval(check))
     },
-    stopHealthCheck,
-  }
+    { flush: 'sync', immediate: true },
+  )
+
+  return { recoverAudioStream }
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createCaptureState, type CaptureState } from '../state'
 import { FakeTrack, fakeStream } from '../testing/fakeStream'
 import { AUDIO_CONFLICT_EVENT } from './conflict'
-import { createTrackWatch } from './trackWatch'
+import { watchCaptureTracks } from './trackWatch'
 
 const hidden = vi.spyOn(document, 'hidden', 'get')
 const onConflict = vi.fn()
@@ -19,12 +19,12 @@ beforeEach(() => {
   state = createCaptureState()
   track = new FakeTrack()
   state.activeStream = fakeStream([track])
-  createTrackWatch(state, {
+  watchCaptureTracks(state, {
     graph: { attemptAudioContextRecovery },
     pipeline: { generation: 1 },
     recovery: { recoverAudioStream },
     buildAudioDiagnosticSnapshot: () => ({}),
-  }).watchCaptureTracks(state.activeStream)
+  })
 })
 afterEach(() => {
   window.removeEventListener(AUDIO_CONFLICT_EVENT, onConflict)

@@ -9,11 +9,6 @@ import type { StreamRecovery } from './recovery'
 
 const MUTE_GRACE_MS = 2000
 
-export interface TrackWatch {
-  /** Notices when the platform mutes or ends a track of this stream. A track is watched once. */
-  watchCaptureTracks(stream: MediaStream): void
-}
-
 export interface TrackWatchNeeds {
   graph: Pick<AudioGraph, 'attemptAudioContextRecovery'>
   pipeline: Pick<CapturePipeline, 'generation'>
@@ -21,10 +16,11 @@ export interface TrackWatchNeeds {
   buildAudioDiagnosticSnapshot: BuildAudioDiagnosticSnapshot
 }
 
-export function createTrackWatch(
+/** Notices when the platform mutes or ends a track that is captured. A track is watched once. */
+export function watchCaptureTracks(
   state: CaptureState,
   { graph, pipeline, recovery, buildAudioDiagnosticSnapshot }: TrackWatchNeeds,
-): TrackWatch {
+): void {
   /** For each watched track what gives it a moment to be heard again. */
   const waits = new WeakMap<MediaStreamTrack, () => void>()
   const conflicted = new WeakSet<MediaStreamTrack>()
@@ -110,12 +106,13 @@ export function createTrackWatch(
     for (const track of stream?.getAudioTracks() ?? []) if (track.muted) waits.get(track)?.()
   })
 
-  return {
-    watchCaptureTracks(stream) {
-      console.info('[AudioStream] watching tracks:', stream.getAudioTracks().length)
-      for (const track of stream.getAudioTracks()) {
+  watch(
+    [() => state.activeStream, () => state.cachedMicrophoneStream, () => state.lastValidSystemStream],
+    (streams) => {
+      for (const track of streams.flatMap((stream) => stream?.getAudioTracks() ?? [])) {
         if (!waits.has(track)) waits.set(track, watchTrack(track))
       }
     },
-  }
+    { flush: 'sync', immediate: true },
+  )
 }

@@ -1,5 +1,6 @@
 /** The phone's native microphone, as the store of sound follows it. Only phones load how that is done. */
-import type { FrameListeners } from '../graph/pipeline'
+import type { DeviceLists } from '../devices/deviceLists'
+import type { CapturePipeline } from '../graph/pipeline'
 import type { VolumeHistory } from '../levels/volumeHistory'
 import type { CaptureState } from '../state'
 import { phoneAudioPort } from './port'
@@ -9,17 +10,16 @@ export interface NativeCapture {
   /** The phone's session, or null; subscribed to once. */
   subscribeNativeMobileCapture(): MobileAudioSession | null
   unsubscribeNativeMobileCapture(): void
+  /** Settles with the next frame, or with false when none comes. */
+  hearsMicrophone(): Promise<boolean>
   recoverInterruptedMobileCapture(record?: AudioOperationRecord): Promise<void>
 }
 
 export interface NativeCaptureNeeds {
   history: Pick<VolumeHistory, 'recordVolumeSample'>
-  listeners: FrameListeners
+  pipeline: Pick<CapturePipeline, 'listeners'>
   startFailures: Pick<AndroidStartFailureRecorder, 'recordState'>
-  hasPendingMicrophoneRestore(): boolean
-  refreshMicrophones(): Promise<unknown>
-  restoreMicrophoneForForeground(): Promise<void>
-  saveMicrophoneChoice(): void
+  lists: Pick<DeviceLists, 'getMicrophoneSources'>
 }
 
 export const createNativeCapture = (state: CaptureState, needs: NativeCaptureNeeds): NativeCapture =>

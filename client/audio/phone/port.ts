@@ -70,6 +70,7 @@ export const phoneAudioPort = definePort<PhoneAudioPort>({
   createNativeCapture: () => ({
     subscribeNativeMobileCapture: () => null,
     unsubscribeNativeMobileCapture() {},
+    hearsMicrophone: async () => false,
     async recoverInterruptedMobileCapture() {},
   }),
 

@@ -2,11 +2,13 @@ import { useUserConfigStore } from '@/core/config'
 import { isAndroidApp, isDesktop, isDesktopBrowser, isIosApp } from '@/core/platform'
 import type { IdleMicrophone } from '../changes/idleMicrophone'
 import { prepareAndroidBluetoothAudio } from '../devices/audioDeviceListener'
-import { areIdsHidden, type DeviceLists } from '../devices/deviceLists'
+import type { DeviceLists } from '../devices/deviceLists'
+import type { MicrophoneChoice } from '../devices/microphoneChoice'
 import type { EvidenceRecorder } from '../evidence/recorder'
 import { keyedError } from '../failures'
 import { phoneAudioPort } from '../phone/port'
 import { applyIosInternalAudio } from '../sources/phoneSource'
+import type { MicrophoneWishes } from '../sources/microphoneWishes'
 import type { SourceRelease } from '../sources/release'
 import type { SwitchAudioSource } from '../sources/switchAudioSource'
 import type { SourceToggles } from '../sources/toggles'
@@ -33,6 +35,8 @@ export interface InitializeNeeds {
   evidence: Pick<EvidenceRecorder, 'note' | 'nextOperation'>
   idle: Pick<IdleMicrophone, 'isBlocked' | 'rememberForPhoneMode'>
   lists: Pick<DeviceLists, 'getMicrophoneSources' | 'getSpeakerSources' | 'isSpeakerGone'>
+  microphoneChoice: Pick<MicrophoneChoice, 'find'>
+  microphoneWishes: MicrophoneWishes
   release: Pick<SourceRelease, 'releaseAllAudioSources'>
   switchAudioSource: SwitchAudioSource
   toggleMicrophone: SourceToggles['toggleMicrophone']
@@ -44,7 +48,7 @@ export interface InitializeNeeds {
 
 /** Opens the sources that the user prefers, with the devices that they chose last. */
 export function createInitialization(state: CaptureState, needs: InitializeNeeds) {
-  const { evidence, idle, lists, release } = needs
+  const { evidence, idle, lists, microphoneWishes, release } = needs
   let running: Promise<AudioDeviceOption | undefined> | null = null
   let hasListeners = false
 
@@ -61,13 +65,8 @@ export function createInitialization(state: CaptureState, needs: InitializeNeeds
       const config = useUserConfigStore()
       if (isDesktop()) preferences.system = config.getPreferredDesktopSystemEnabled()
       if (isDesktop() || isDesktopBrowser()) preferences.microphone = config.getPreferredMicrophoneEnabled()
-      preferences.microphoneId = config.getCachedMicrophoneDeviceId()
+      preferences.microphoneId = needs.microphoneChoice.find(state.microphoneSources)
       preferences.speakerId = config.getCachedSpeakerDeviceId()
-      // Before the user allowed a microphone the lists show no ids, and a saved choice is not gone.
-      if (preferences.microphoneId && isMicrophoneGone(preferences.microphoneId)) {
-        preferences.microphoneId = null
-        config.saveMicrophoneDeviceId(null)
-      }
       if (lists.isSpeakerGone(preferences.speakerId)) {
         preferences.speakerId = null
         config.saveSpeakerDeviceId(null)
@@ -80,25 +79,22 @@ export function createInitialization(state: CaptureState, needs: InitializeNeeds
     return preferences
   }
 
-  const isMicrophoneGone = (id: string): boolean =>
-    !areIdsHidden(state.microphoneSources) && !state.microphoneSources.some(({ deviceId }) => deviceId === id)
-
   async function openSystemAudio(microphone: boolean, microphoneId: string | null): Promise<void> {
-    state.microphoneEnabled = microphone && !idle.isBlocked
-    state.currentMicrophoneId = state.microphoneEnabled ? microphoneId : null
+    const useMicrophone = microphone && !idle.isBlocked
+    const deviceId = useMicrophone ? microphoneId : null
+    const wish = microphoneWishes.wish(useMicrophone, deviceId)
     state.systemEnabled = true
     try {
       await needs.switchAudioSource({
-        useMicrophone: state.microphoneEnabled,
+        useMicrophone,
         useSystem: true,
-        deviceId: state.currentMicrophoneId,
+        deviceId,
         evidenceOrigin: 'initialize',
       })
     } catch (error) {
       release.releaseAllAudioSources()
-      state.microphoneEnabled = false
+      wish.replace(false, null)
       state.systemEnabled = false
-      state.currentMicrophoneId = null
       state.deviceState = 'ERROR'
       throw error
     }
@@ -111,8 +107,7 @@ export function createInitialization(state: CaptureState, needs: InitializeNeeds
     if (microphone && !idle.isBlocked) {
       return await needs.toggleMicrophone(true, microphoneId, { skipSaveConfig: true }, true, 'initialize')
     }
-    state.microphoneEnabled = false
-    state.currentMicrophoneId = null
+    microphoneWishes.wish(false, null)
     state.deviceState = 'NO_DEVICE'
     evidence.note('preference_off', { word: 'initialize' })
   }
@@ -120,6 +115,7 @@ export function createInitialization(state: CaptureState, needs: InitializeNeeds
   async function run(): Promise<AudioDeviceOption | undefined> {
     const operation = evidence.nextOperation()
     const lifetime = needs.lifetime()
+    const isUndecided = microphoneWishes.hold()
     let stage: InitializeStage = 'initialize'
     evidence.note('initialize', { operation, word: 'initialize' })
     try {
@@ -145,6 +141,11 @@ export function createInitialization(state: CaptureState, needs: InitializeNeeds
       if (!isOpen()) {
         stage = 'initialize_selection'
         const preferences = await readPreferences()
+        // The user was faster, and has decided already.
+        if (!isUndecided()) {
+          preferences.microphone = state.microphoneEnabled
+          preferences.microphoneId = state.currentMicrophoneId
+        }
         // After a clean-up nothing would close what opens now.
         if (!lifetime.aborted) await openPreferred(preferences)
       }

@@ -13,7 +13,6 @@ it.each(['startRecording', 'resumeRecording'] as const)(
     const needs = {
       coordinator: { cancel: vi.fn() },
       pipeline: { disposeCaptureNode: vi.fn() },
-      recovery: { startHealthCheck: vi.fn(), stopHealthCheck: vi.fn() },
       taskAudio: {
         useForTask: () => {
           usages.push('task')
@@ -22,8 +21,7 @@ it.each(['startRecording', 'resumeRecording'] as const)(
         dropTaskUsage: () => void usages.push('none'),
         releaseAndroidTaskAudio: vi.fn(),
       },
-      restoreMicrophoneAfterConflict: async () => {},
-      waitForPendingIosAudioSourceSwitch: async () => {},
+      idle: { restoreMicrophoneAfterConflict: async () => {} },
     }
     const recording = createRecording(state, needs as unknown as RecordingNeeds)
 

@@ -1,12 +1,12 @@
 /** Starts, pauses, resumes and ends the flow of frames. The sources are open before, and stay open. */
 import { isAndroidApp, isApp, isIosApp, isUiForeground } from '@/core/platform'
+import type { IdleMicrophone } from '../changes/idleMicrophone'
 import type { MicrophoneAcquisitionCoordinator } from '../devices/acquisitionCoordinator'
 import type { MacVoiceMic } from '../desktop/macVoiceMic'
 import { keyedError } from '../failures'
 import type { AudioGraph } from '../graph/audioGraph'
 import type { CapturePipeline } from '../graph/pipeline'
 import type { WindowsSystemPcmFifo } from '../graph/windowsMix'
-import type { StreamRecovery } from '../health/recovery'
 import type { LevelMeters } from '../levels/meters'
 import {
   isDesktopHarnessAudioStream,
@@ -30,6 +30,7 @@ export interface Recording {
   pauseRecording(): void
   resumeRecording(): Promise<void>
   stopRecording(): void
+  waitForPendingIosAudioSourceSwitch(): Promise<void>
 }
 
 export interface RecordingNeeds {
@@ -39,16 +40,14 @@ export interface RecordingNeeds {
   meters: Pick<LevelMeters, 'setupCombinedLevelAnalyser'>
   pipeline: Pick<CapturePipeline, 'buildCapturePipeline' | 'disposeCaptureNode'>
   queue: Pick<SwitchQueue, 'whenIdle'>
-  recovery: Pick<StreamRecovery, 'startHealthCheck' | 'stopHealthCheck'>
   startFailures: Pick<AndroidStartFailureRecorder, 'attach'>
   taskAudio: PhoneTaskAudioPort
   windowsPcm: Pick<WindowsSystemPcmFifo, 'clear'>
-  restoreMicrophoneAfterConflict(signal?: AbortSignal): Promise<void>
-  waitForPendingIosAudioSourceSwitch(): Promise<void>
+  idle: Pick<IdleMicrophone, 'restoreMicrophoneAfterConflict'>
 }
 
 export function createRecording(state: CaptureState, needs: RecordingNeeds): Recording {
-  const { coordinator, graph, macMic, meters, pipeline, recovery, taskAudio, windowsPcm } = needs
+  const { coordinator, graph, macMic, meters, pipeline, taskAudio, windowsPcm } = needs
 
   /** Every start, resume and stop takes the place of the one before, and aborts what that still does. */
   let attempt = new AbortController()
@@ -91,7 +90,6 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
     if (!state.nativeMacVoiceMicActive && !isWindowsSystem) return false
     state.recordingState = 'RECORDING'
     if (state.nativeMacVoiceMicActive) macMic.armMacVoiceMicFirstPcmTimer(trigger)
-    recovery.startHealthCheck()
     return true
   }
 
@@ -135,7 +133,6 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
       if (isCurrent()) {
         if (trigger === 'recording_resume') meters.setupCombinedLevelAnalyser(context, stream)
         state.recordingState = 'RECORDING'
-        recovery.startHealthCheck()
         if (isDesktopHarnessAudioStream(stream)) await playDesktopHarnessAudioFixture()
         return
       }
@@ -179,6 +176,10 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
     }
   }
 
+  async function waitForPendingIosAudioSourceSwitch(): Promise<void> {
+    if (isIosApp()) await needs.queue.whenIdle()
+  }
+
   async function startRecording(signal?: AbortSignal): Promise<void> {
     if (signal?.aborted) return
     if (isUploadedByExtension()) {
@@ -186,8 +187,8 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
       return
     }
     const own = beginAttempt()
-    await needs.restoreMicrophoneAfterConflict(signal)
-    await needs.waitForPendingIosAudioSourceSwitch()
+    await needs.idle.restoreMicrophoneAfterConflict(signal)
+    await waitForPendingIosAudioSourceSwitch()
     if (isDeviceOpening()) await needs.queue.whenIdle()
     if (signal?.aborted) return
     if (own.aborted) throw superseded()
@@ -209,10 +210,7 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
       console.warn('[AudioStream] nothing to pause:', state.recordingState)
       return
     }
-    if (!isUploadedByExtension()) {
-      stopDesktopHarnessAudioPlayback()
-      recovery.stopHealthCheck()
-    }
+    if (!isUploadedByExtension()) stopDesktopHarnessAudioPlayback()
     state.recordingState = 'PAUSED'
     taskAudio.dropTaskUsage()
   }
@@ -232,7 +230,7 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
       state.recordingState = 'RECORDING'
       return
     }
-    await needs.restoreMicrophoneAfterConflict()
+    await needs.idle.restoreMicrophoneAfterConflict()
     if (state.recordingState !== 'PAUSED') {
       console.warn('[AudioStream] nothing to resume:', state.recordingState)
       return
@@ -241,10 +239,7 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
     try {
       await resumeCapture(own)
     } catch (error) {
-      if (!own.aborted) {
-        recovery.stopHealthCheck()
-        state.recordingState = 'PAUSED'
-      }
+      if (!own.aborted) state.recordingState = 'PAUSED'
       throw error
     }
   }
@@ -261,7 +256,6 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
     }
     pipeline.disposeCaptureNode()
     stopDesktopHarnessAudioPlayback()
-    recovery.stopHealthCheck()
     const wasActive = state.recordingState !== 'IDLE'
     state.recordingState = 'IDLE'
     if (wasActive) taskAudio.dropTaskUsage()
@@ -270,6 +264,7 @@ export function createRecording(state: CaptureState, needs: RecordingNeeds): Rec
   }
 
   return {
+    waitForPendingIosAudioSourceSwitch,
     startRecording,
     pauseRecording,
     resumeRecording,

@@ -5,7 +5,6 @@
  */
 import type { EvidenceRecorder } from '../evidence/recorder'
 import { reportLostInput } from '../health/conflict'
-import type { TrackWatch } from '../health/trackWatch'
 import { isShareEnded, type CaptureState } from '../state'
 import { isLiveStream, stopStream } from '../streams'
 import type { SwitchAudioSource } from './switchAudioSource'
@@ -28,7 +27,6 @@ export interface BrowserShareNeeds {
   evidence: Pick<EvidenceRecorder, 'note'>
   queue: Pick<SwitchQueue, 'whenIdle'>
   system: Pick<SystemAudioSource, 'pickShare'>
-  tracks: TrackWatch
   switchAudioSource: SwitchAudioSource
 }
 
@@ -53,10 +51,9 @@ export function createBrowserShare(state: CaptureState, needs: BrowserShareNeeds
     if (!isLiveStream(state.lastValidSystemStream)) {
       const { stream, type } = await pick()
       if (!isWanted || signal?.aborted) return stopStream(stream)
-      state.lastValidSystemStream = stream
       state.currentSystemAudioSourceType = type
-      // The watch first: it reports the end only while the track still counts as a source.
-      needs.tracks.watchCaptureTracks(stream)
+      // With this the watch over the tracks hears of an end first: it reports one only while the track counts.
+      state.lastValidSystemStream = stream
       for (const track of stream.getTracks()) track.addEventListener('ended', dropEndedShare)
     }
     await use()

@@ -3,7 +3,6 @@ import type { WindowsLoopback } from '../desktop/windowsLoopback'
 import type { EvidenceRecorder } from '../evidence/recorder'
 import { abortReason, isExplained, keyedError } from '../failures'
 import type { AudioGraph } from '../graph/audioGraph'
-import type { TrackWatch } from '../health/trackWatch'
 import type { LevelMeters } from '../levels/meters'
 import type { CaptureState } from '../state'
 import { isLiveStream, stopStream } from '../streams'
@@ -24,7 +23,6 @@ export interface MixedStreamNeeds {
   system: Pick<SystemAudioSource, 'acquireSystemAudioStream' | 'readWindowsCapturePlan'>
   windows: Pick<WindowsLoopback, 'shouldTryWindowsProcessLoopback' | 'startWindowsSystemAudioExcludingSelf'>
   meters: Pick<LevelMeters, 'setupSplitLevelAnalysers'>
-  tracks: TrackWatch
   evidence: Pick<EvidenceRecorder, 'rememberError' | 'copyError'>
 }
 
@@ -32,7 +30,7 @@ export type BuildMixedAudioStream = (request: MixedStreamRequest) => Promise<Med
 
 /** Microphone and system audio summed into one channel. */
 export function createMixedStream(state: CaptureState, needs: MixedStreamNeeds): BuildMixedAudioStream {
-  const { graph, microphone, system, windows, meters, tracks, evidence } = needs
+  const { graph, microphone, system, windows, meters, evidence } = needs
 
   async function takeSystemStream(
     plan: ReturnType<SystemAudioSource['readWindowsCapturePlan']>,
@@ -52,8 +50,6 @@ export function createMixedStream(state: CaptureState, needs: MixedStreamNeeds):
     output.channelCount = 1
     merger.connect(output)
     state.lastValidSystemStream = sound
-    tracks.watchCaptureTracks(voice)
-    tracks.watchCaptureTracks(sound)
     meters.setupSplitLevelAnalysers(context)
     return output.stream
   }

@@ -3,6 +3,7 @@ import { fieldsOf } from '@shared/util/record'
 import { usePermissionStore } from '../permission/store'
 import { phoneAudioPort } from '../phone/port'
 import type { AudioOperationRecord, MobileAudioSession } from '../phone/types'
+import type { NativeCapture } from '../phone/nativeCapture'
 import type { PhoneTaskAudioPort } from '../phone/taskAudio'
 import { localisedError } from '../failures'
 import type { MessageKey } from '@/locales'
@@ -16,28 +17,47 @@ const REFUSALS: Record<string, MessageKey> = {
   native_audio_capture_failed: 'audioSource.nativeCaptureFailed',
 }
 
+export interface PhoneSourceNeeds {
+  taskAudio: Pick<PhoneTaskAudioPort, 'endAndroidReconnectAudioRetention'>
+  nativeCapture: Pick<NativeCapture, 'hearsMicrophone'>
+}
+
 export async function switchPhoneSource(
   state: CaptureState,
   session: MobileAudioSession,
-  taskAudio: Pick<PhoneTaskAudioPort, 'endAndroidReconnectAudioRetention'>,
+  { taskAudio, nativeCapture }: PhoneSourceNeeds,
   request: SwitchRequest,
   record?: AudioOperationRecord,
 ): Promise<void> {
   const { useMicrophone, useSystem, deviceId = null } = request
-  if (!useMicrophone || useSystem) {
+
+  async function closeMicrophone(): Promise<void> {
     state.needsResume = false
     taskAudio.endAndroidReconnectAudioRetention(true)
     state.nativeOwnerActive = false
     await session.stopMicrophone(record)
     state.microphoneVolume = 0
     state.volume = 0
+  }
+
+  /** With a refused change of device the phone may or may not have ended the capture that ran. */
+  async function closeIfSilent(): Promise<void> {
+    if (!state.nativeOwnerActive || (await nativeCapture.hearsMicrophone())) return
+    await closeMicrophone().catch((error: unknown) =>
+      console.error('[AudioStream] the silent phone microphone did not stop:', error),
+    )
+  }
+
+  if (!useMicrophone || useSystem) {
+    await closeMicrophone()
     state.currentSourceType = useSystem ? 'system' : null
     state.deviceState = useSystem ? 'READY' : 'NO_DEVICE'
     return
   }
   const route = await usePermissionStore()
     .withMicrophoneNotice(() => session.useMicrophone(deviceId, record))
-    .catch((error: unknown) => {
+    .catch(async (error: unknown) => {
+      await closeIfSilent()
       throw mapRefusal(error)
     })
   void phoneAudioPort.reportAndroidAudioInputDiagnostic(

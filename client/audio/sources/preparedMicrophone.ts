@@ -11,10 +11,9 @@ import {
 import { pickDefaultAudioDeviceId } from '../devices/labels'
 import { microphoneCaptureConstraints } from '../devices/microphone'
 import type { EvidenceRecorder } from '../evidence/recorder'
-import type { StreamRecovery } from '../health/recovery'
 import type { ResumeEvidence } from '../members'
 import { phoneAudioPort } from '../phone/port'
-import type { CaptureState } from '../state'
+import { isActiveStreamInvalid, type CaptureState } from '../state'
 import { isLiveStream, stopStream } from '../streams'
 import type { SwitchRequest } from './switchRequest'
 
@@ -30,12 +29,11 @@ export interface PreparedMicrophone {
 export interface PreparedMicrophoneNeeds {
   coordinator: MicrophoneAcquisitionCoordinator
   evidence: Pick<EvidenceRecorder, 'note' | 'begin'>
-  recovery: Pick<StreamRecovery, 'isActiveStreamInvalid'>
 }
 
 export function createMicrophonePreparation(
   state: CaptureState,
-  { coordinator, evidence, recovery }: PreparedMicrophoneNeeds,
+  { coordinator, evidence }: PreparedMicrophoneNeeds,
 ) {
   const hasMutedTrack = (stream: MediaStream | null): boolean =>
     stream?.getTracks().some((track) => track.muted) ?? false
@@ -53,7 +51,7 @@ export function createMicrophonePreparation(
       state.currentSourceType === 'microphone' &&
       state.deviceState === 'READY' &&
       state.audioContext?.state === 'running' &&
-      !recovery.isActiveStreamInvalid() &&
+      !isActiveStreamInvalid(state) &&
       !hasMutedTrack(state.activeStream)
     )
   }

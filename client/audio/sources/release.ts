@@ -1,10 +1,10 @@
+import type { Latest } from '@shared/util/latest'
 import { isBrowser } from '@/core/platform'
 import type { MicrophoneAcquisitionCoordinator } from '../devices/acquisitionCoordinator'
 import type { MacVoiceMic } from '../desktop/macVoiceMic'
 import type { WindowsLoopback } from '../desktop/windowsLoopback'
 import type { EvidenceRecorder } from '../evidence/recorder'
 import type { AudioGraph } from '../graph/audioGraph'
-import type { StreamRecovery } from '../health/recovery'
 import type { SystemAudioDetection } from '../levels/detection'
 import type { LevelMeters } from '../levels/meters'
 import { disposeDesktopHarnessAudioFixture } from '../pcm/harnessAudio'
@@ -32,15 +32,13 @@ export interface SourceReleaseNeeds {
   macMic: Pick<MacVoiceMic, 'stopNativeMacVoiceMic'>
   macSystem: Pick<MacSystemAudio, 'stopMacExcludingSelfSystemCapture'>
   meters: Pick<LevelMeters, 'stopCombinedLevelMeter' | 'stopSplitLevelMeters'>
-  recovery: Pick<StreamRecovery, 'stopHealthCheck'>
   taskAudio: Pick<PhoneTaskAudioPort, 'endAndroidReconnectAudioRetention'>
   windows: Pick<WindowsLoopback, 'stopWindowsSystemAudioExcludingSelf'>
-  countSourceChange(): void
+  sourceChanges: Pick<Latest, 'cancel'>
 }
 
 export function createSourceRelease(state: CaptureState, needs: SourceReleaseNeeds): SourceRelease {
-  const { coordinator, detection, evidence, graph, macMic, macSystem, meters, recovery, taskAudio, windows } =
-    needs
+  const { coordinator, detection, evidence, graph, macMic, macSystem, meters, taskAudio, windows } = needs
 
   function releaseMeters(): void {
     meters.stopCombinedLevelMeter()
@@ -74,11 +72,10 @@ export function createSourceRelease(state: CaptureState, needs: SourceReleaseNee
     releaseMeters,
 
     releaseAllAudioSources(operation = 0) {
-      needs.countSourceChange()
+      needs.sourceChanges.cancel()
       coordinator.cancel('cleanup')
       evidence.note('cleanup_all', { operation, word: 'cleanup' })
       releasePhoneMicrophone()
-      recovery.stopHealthCheck()
       stopDesktopSources()
       disposeDesktopHarnessAudioFixture()
       stopStream(state.activeStream)

@@ -2,6 +2,7 @@
  * The one step that closes what is no longer wanted and opens what is. Switches run one at a time, in
  * the order of their calls. A failed switch restores nothing: its caller decides what comes next.
  */
+import type { Latest } from '@shared/util/latest'
 import { describeAudioDiagnosticError, reportAudioDiagnostic } from '@/core/diagnostics'
 import { isAndroidApp, isBrowser, isIosApp } from '@/core/platform'
 import type { MicrophoneAcquisitionCoordinator } from '../devices/acquisitionCoordinator'
@@ -13,14 +14,13 @@ import type { EvidenceRecorder } from '../evidence/recorder'
 import { isPermissionRefusal, keyedError } from '../failures'
 import type { AudioGraph } from '../graph/audioGraph'
 import type { CapturePipeline } from '../graph/pipeline'
-import type { StreamRecovery } from '../health/recovery'
-import type { TrackWatch } from '../health/trackWatch'
 import type { LevelMeters } from '../levels/meters'
 import { iosBroadcastActive } from '../phone/broadcastState'
 import { isAndroidInputRouteId } from '../phone/deviceIds'
 import { beginAudioOperation, finishAudioOperation } from '../phone/observedOperation'
 import { phoneAudioPort } from '../phone/port'
-import type { AudioOperationRecord, MobileAudioSession } from '../phone/types'
+import type { NativeCapture } from '../phone/nativeCapture'
+import type { AudioOperationRecord } from '../phone/types'
 import type { PhoneTaskAudioPort } from '../phone/taskAudio'
 import { linkSignals } from '../signals'
 import { isNativeCaptureActive, observeAudio, type CaptureState } from '../state'
@@ -47,14 +47,12 @@ export interface SourceSwitchNeeds {
   microphone: MicrophoneOpener
   pipeline: Pick<CapturePipeline, 'moveRecordingTo' | 'disposeCaptureNode'>
   queue: SwitchQueue
-  recovery: Pick<StreamRecovery, 'isActiveStreamInvalid' | 'startHealthCheck'>
   release: SourceRelease
   system: Pick<SystemAudioSource, 'acquireSystemAudioStream' | 'readWindowsCapturePlan'>
   taskAudio: Pick<PhoneTaskAudioPort, 'endAndroidReconnectAudioRetention'>
-  tracks: TrackWatch
   windows: Pick<WindowsLoopback, 'shouldTryWindowsProcessLoopback' | 'startWindowsSystemAudioExcludingSelf'>
-  countSourceChange(): void
-  subscribeNativeMobileCapture(): MobileAudioSession | null
+  sourceChanges: Pick<Latest, 'cancel'>
+  nativeCapture: Pick<NativeCapture, 'subscribeNativeMobileCapture' | 'hearsMicrophone'>
   /** Aborts when the store gives up everything. */
   lifetime(): AbortSignal
 }
@@ -73,8 +71,8 @@ interface SwitchRun {
 }
 
 export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds): SwitchAudioSource {
-  const { coordinator, evidence, graph, meters, pipeline, queue, recovery, release, tracks } = needs
-  const preparation = createMicrophonePreparation(state, { coordinator, evidence, recovery })
+  const { coordinator, evidence, graph, meters, pipeline, queue, release } = needs
+  const preparation = createMicrophonePreparation(state, { coordinator, evidence })
 
   /** Lets go of the running sources, as far as the wanted ones have no use for them. */
   function cleanUp(run: SwitchRun): void {
@@ -154,25 +152,22 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
   async function attach(run: SwitchRun, stream: MediaStream): Promise<void> {
     run.stage = 'track_settings'
     nameActualDevice(stream, run.request.deviceId)
-    state.activeStream = stream
     run.stage = 'listeners'
-    tracks.watchCaptureTracks(stream)
+    // From here on its tracks are watched.
+    state.activeStream = stream
     run.stage = 'analyzer'
     meters.setupCombinedLevelAnalyser(graph.getOrCreateAudioContext(stream), stream)
     state.deviceState = 'READY'
-    if (!isRecording()) return
+    if (state.recordingState !== 'RECORDING') return
     run.stage = 'pipeline'
     await pipeline.moveRecordingTo(graph.getOrCreateAudioContext(stream), stream, run.signal)
-    if (isRecording()) recovery.startHealthCheck()
   }
-
-  const isRecording = (): boolean => state.recordingState === 'RECORDING'
 
   async function perform(run: SwitchRun): Promise<MediaStream | null> {
     const { request, record, operation, signal } = run
-    const session = needs.subscribeNativeMobileCapture()
+    const session = needs.nativeCapture.subscribeNativeMobileCapture()
     if (session) {
-      await switchPhoneSource(state, session, needs.taskAudio, request, record)
+      await switchPhoneSource(state, session, needs, request, record)
       return null
     }
     if (isIosApp() && request.useSystem) {
@@ -199,8 +194,6 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
       state.activeStream = null
       state.deviceState = 'READY'
       pipeline.disposeCaptureNode()
-      // The clean-up stopped the check, and a helper may die like any device.
-      if (isRecording()) recovery.startHealthCheck()
       return null
     }
     await attach(run, stream)
@@ -259,9 +252,6 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
       state.deviceState = 'NO_DEVICE'
     } else if (begun && !failed) {
       evidence.note('switch_ready', { operation, word: run.stage })
-    } else if (begun && isRecording()) {
-      // The task still wants sound: the check opens again what the user still has switched on.
-      recovery.startHealthCheck()
     }
     if (begun)
       state.permissionRefusal = failure instanceof Error && isPermissionRefusal(failure) ? failure : null
@@ -273,7 +263,10 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
     if (signal.aborted) return null
     if (preparation.shouldPrepare(request)) {
       run.prepared = await preparation.prepare(request, operation, generation)
-      if (!run.prepared.stream || signal.aborted) return state.activeStream
+      if (!run.prepared.stream || signal.aborted) {
+        request.rollBack?.()
+        return state.activeStream
+      }
     }
     run.begun = true
     state.isSwitchingAudioSource = true
@@ -281,7 +274,9 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
     evidence.note('switch_begin', describeRequest(request, operation))
     const stream = await perform(run)
     console.info('[AudioStream] source is now', state.currentSourceType, state.currentActualDeviceName)
-    return signal.aborted ? null : stream
+    if (signal.aborted) return null
+    request.commit?.()
+    return stream
   }
 
   return async function switchAudioSource(request) {
@@ -290,7 +285,7 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
     const { generation } = coordinator
     const operation = evidence.nextOperation()
     evidence.note('queued', describeRequest(request, operation))
-    needs.countSourceChange()
+    needs.sourceChanges.cancel()
     const linked = linkSignals(request.signal, needs.lifetime())
     const { signal } = linked
     const leave = await queue.enter()
@@ -315,9 +310,10 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
     } catch (error) {
       failure = error
       if (signal.aborted) return null
-      state.deviceState = 'ERROR'
+      // A phone that refuses another microphone may go on with the one that it has.
+      state.deviceState = state.nativeOwnerActive ? 'READY' : 'ERROR'
       reportFailure(run, error)
-      request.rollBack?.()
+      request.rollBack?.(error)
       throw error
     } finally {
       settle(run, failure)

@@ -10,8 +10,10 @@ export interface SwitchRequest {
   allowNativeMacVoiceMic?: boolean
   /** Only the computer's sound changes, so a browser's running microphone need not be closed. */
   keepsMicrophone?: boolean
-  /** Takes the choice back after a failure, before a switch that waits behind this one reads it. */
-  rollBack?(): void
+  /** Keeps the choice once its source is open, before a switch that waits behind this one reads it. */
+  commit?(): void
+  /** Takes the choice back, as early. Without an error the running source was left as it is. */
+  rollBack?(error?: unknown): void
   signal?: AbortSignal
   /** Who asked, for the evidence. */
   evidenceOrigin: string

@@ -1,3 +1,4 @@
+import type { Latest } from '@shared/util/latest'
 import {
   describeAudioDiagnosticError,
   planWindowsSystemAudioCapture,
@@ -46,16 +47,16 @@ export interface SystemAudioSource {
 }
 
 export interface SystemAudioNeeds {
-  mac: MacSystemAudio
+  macSystem: MacSystemAudio
   evidence: Pick<EvidenceRecorder, 'note' | 'rememberError' | 'copyError'>
   buildAudioDiagnosticSnapshot: BuildAudioDiagnosticSnapshot
-  /** Counts everything that changes the sources. */
-  sourceRevision(): number
+  /** Everything that changes the sources makes earlier work stale. */
+  sourceChanges: Pick<Latest, 'hold'>
 }
 
 export function createSystemAudioSource(
   state: CaptureState,
-  { mac, evidence, buildAudioDiagnosticSnapshot, sourceRevision }: SystemAudioNeeds,
+  { macSystem, evidence, buildAudioDiagnosticSnapshot, sourceChanges }: SystemAudioNeeds,
 ): SystemAudioSource {
   const readWindowsCapturePlan = (): WindowsSystemAudioCapturePlan =>
     planWindowsSystemAudioCapture({
@@ -67,7 +68,7 @@ export function createSystemAudioSource(
   /** A new stream, which nobody knows of yet. */
   async function open({ plan, evidenceOperation = 0 }: SystemStreamRequest): Promise<OpenedStream> {
     if (await isDesktopMac()) {
-      const stream = await mac.startMacExcludingSelfSystemCapture()
+      const stream = await macSystem.startMacExcludingSelfSystemCapture()
       return { stream, type: 'desktop-desktop-excluding-self' }
     }
     const stream = isDesktop()
@@ -127,7 +128,7 @@ export function createSystemAudioSource(
 
   function discard({ stream }: OpenedStream): void {
     stopStream(stream)
-    if (!isLiveStream(state.lastValidSystemStream)) mac.stopMacExcludingSelfSystemCapture()
+    if (!isLiveStream(state.lastValidSystemStream)) macSystem.stopMacExcludingSelfSystemCapture()
   }
 
   return {
@@ -143,9 +144,9 @@ export function createSystemAudioSource(
     async acquireOutsideSwitch() {
       const running = findRunning()
       if (running) return running
-      const revision = sourceRevision()
+      const isCurrent = sourceChanges.hold()
       const opened = await openOrExplain({})
-      if (state.systemEnabled && sourceRevision() === revision) return keep(opened)
+      if (state.systemEnabled && isCurrent()) return keep(opened)
       console.info('[AudioStream] system audio came too late')
       discard(opened)
       return null

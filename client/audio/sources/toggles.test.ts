@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { createCaptureState, type CaptureState } from '../state'
+import { createMicrophoneWishes } from './microphoneWishes'
 import type { SwitchRequest } from './switchRequest'
 import { createSourceToggles, type SourceToggles } from './toggles'
 
@@ -7,11 +8,17 @@ let state: CaptureState
 let toggles: SourceToggles
 /** Names of the errors of the next switches; an empty name succeeds. */
 let failures: string[]
-const saveMicrophoneChoice = vi.fn()
+const save = vi.fn()
+let onSwitch: () => void
 const switchAudioSource = vi.fn(async (request: SwitchRequest) => {
   const name = failures.shift()
-  if (name) request.rollBack?.()
-  if (name) throw new DOMException(`${name} of switch ${switchAudioSource.mock.calls.length}`, name)
+  onSwitch()
+  if (name) {
+    const error = new DOMException(`${name} of switch ${switchAudioSource.mock.calls.length}`, name)
+    request.rollBack?.(error)
+    throw error
+  }
+  request.commit?.()
   return null
 })
 const switches = (): string[] =>
@@ -23,6 +30,7 @@ const microphone = (): unknown[] => [state.microphoneEnabled, state.currentMicro
 beforeEach(() => {
   vi.clearAllMocks()
   failures = []
+  onSwitch = () => {}
   state = createCaptureState()
   Object.assign(state, { microphoneEnabled: true, currentMicrophoneId: 'A' })
   toggles = createSourceToggles(state, {
@@ -31,8 +39,8 @@ beforeEach(() => {
     release: { releaseAllAudioSources: vi.fn() },
     share: { withShare: (use) => use(), abandonPicker: vi.fn() },
     switchAudioSource,
-    forgetPendingMicrophoneRestore: vi.fn(),
-    saveMicrophoneChoice,
+    microphoneChoice: { save },
+    microphoneWishes: createMicrophoneWishes(state),
     selectSpeaker: vi.fn(),
     supportsWebSpeakerSinkSwitch: () => false,
     whenSystemAudioIsKnown: async () => {},
@@ -47,7 +55,7 @@ describe('turning the microphone on', () => {
       ['off', 'B'],
       [true, 'B'],
     ])
-    expect(saveMicrophoneChoice).toHaveBeenCalledOnce()
+    expect(save).toHaveBeenCalledExactlyOnceWith('B')
   })
 
   it.each([
@@ -57,15 +65,22 @@ describe('turning the microphone on', () => {
     failures = ['', name]
     await expect(toggles.toggleMicrophone(true, 'B')).rejects.toMatchObject({ name })
     expect(microphone()).toEqual(expected)
-    expect(saveMicrophoneChoice).not.toHaveBeenCalled()
+    expect(save).not.toHaveBeenCalled()
   })
 
-  it('stays on when a running task lost its device and no other opens yet', async () => {
-    state.recordingState = 'RECORDING'
-    failures = ['', 'NotFoundError']
-    const lost = toggles.toggleMicrophone(true, null, false, true, 'microphone_on', 'device_change')
-    await expect(lost).rejects.toThrow()
-    expect(microphone()).toEqual([true, null])
+  it.each([
+    ['while the microphone before closes', 1, ''],
+    ['while the new one opens', 2, ''],
+    ['before the new one is refused', 2, 'NotAllowedError'],
+  ])('gives way to a switch-off that comes %s', async (_when, count, outcome) => {
+    failures = ['', outcome].slice(0, count)
+    let switchingOff: Promise<void> | undefined
+    onSwitch = () => {
+      if (switchAudioSource.mock.calls.length === count) switchingOff = toggles.toggleMicrophone(false)
+    }
+    await toggles.selectMicrophone('B')
+    await switchingOff
+    expect([switches().at(-1), microphone()]).toEqual(['off', [false, null]])
   })
 
   it('ends quietly when it is aborted', async () => {
@@ -100,6 +115,8 @@ describe('choosing a microphone', () => {
     })
     expect(answer).toBe(result)
     expect([switches(), microphone()]).toEqual([tried, end])
+    // Nobody chose what took its place.
+    expect(save).not.toHaveBeenCalled()
   })
 
   it('is refused while another choice runs', async () => {

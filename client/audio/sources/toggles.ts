@@ -3,6 +3,7 @@ import { useUserConfigStore } from '@/core/config'
 import { desktopApi, isAndroidApp, isBrowser, isIosApp } from '@/core/platform'
 import { t } from '@/locales'
 import type { DeviceLists } from '../devices/deviceLists'
+import type { MicrophoneChoice } from '../devices/microphoneChoice'
 import type { EvidenceRecorder } from '../evidence/recorder'
 import { isTransientCaptureError } from '../failures'
 import type { ToggleMicrophoneOptions, ToggleSystemOptions } from '../members'
@@ -13,6 +14,7 @@ import type { AudioOperationRecord } from '../phone/types'
 import { observeAudio, type CaptureState } from '../state'
 import type { MicrophoneSelectionResult } from '../types'
 import type { BrowserShare } from './browserShare'
+import type { MicrophoneWishes } from './microphoneWishes'
 import { applyIosInternalAudio } from './phoneSource'
 import type { SourceRelease } from './release'
 import type { SwitchAudioSource } from './switchAudioSource'
@@ -39,9 +41,8 @@ export interface SourceTogglesNeeds {
   release: Pick<SourceRelease, 'releaseAllAudioSources'>
   share: Pick<BrowserShare, 'withShare' | 'abandonPicker'>
   switchAudioSource: SwitchAudioSource
-  /** The user decided, so nothing is left to restore. */
-  forgetPendingMicrophoneRestore(): void
-  saveMicrophoneChoice(): void
+  microphoneWishes: Pick<MicrophoneWishes, 'wish'>
+  microphoneChoice: Pick<MicrophoneChoice, 'save'>
   selectSpeaker(deviceId?: string | null): Promise<void>
   supportsWebSpeakerSinkSwitch(): boolean
   whenSystemAudioIsKnown(): Promise<void>
@@ -66,7 +67,8 @@ export function createSourceToggles(state: CaptureState, needs: SourceTogglesNee
     if (signal?.aborted) return
 
     const isNamed = typeof reason === 'string'
-    if (isNamed && USER_REASONS.includes(reason)) needs.forgetPendingMicrophoneRestore()
+    // The user decided, so nothing is left to restore.
+    if (isNamed && USER_REASONS.includes(reason)) state.pendingMicrophoneRestore = null
     const record = isNamed ? beginAudioOperation(reason, observeAudio(state)) : reason
     const common = {
       signal,
@@ -74,41 +76,43 @@ export function createSourceToggles(state: CaptureState, needs: SourceTogglesNee
       evidenceOrigin: evidenceOrigin ?? (isNamed ? reason : 'unknown'),
     }
     const lifetime = needs.lifetime()
+    const wantedId = (enable && deviceId) || null
+    const { microphoneEnabled: wasOn, currentMicrophoneId: previousId } = state
+    const wish = needs.microphoneWishes.wish(enable, wantedId)
+    const rollBack = (error: unknown): void => {
+      // The phone refused this one, and goes on with the one before.
+      if (enable && state.nativeOwnerActive) return wish.replace(true, previousId)
+      if (enable && isTransientCaptureError(error)) return
+      evidence.note('rollback', { word: enable ? 'microphone_on' : 'microphone_off' })
+      wish.replace(!enable, null)
+    }
     let failure: unknown
     try {
-      const isOtherDevice = (deviceId || null) !== state.currentMicrophoneId
-      if (enable && state.microphoneEnabled && isOtherDevice && !phoneAudioPort.getMobileAudioSession()) {
+      if (enable && wasOn && wantedId !== previousId && !phoneAudioPort.getMobileAudioSession()) {
         // Some devices only open while the other one is closed.
-        await switchAudioSource({ ...common, useMicrophone: false, useSystem: state.systemEnabled })
-        if (signal?.aborted || lifetime.aborted) return
+        await switchAudioSource({ ...common, useMicrophone: false, useSystem: state.systemEnabled, rollBack })
+        if (signal?.aborted || lifetime.aborted || !wish.isCurrent()) return
       }
-      state.microphoneEnabled = enable
-      state.currentMicrophoneId = (enable && deviceId) || null
       await switchAudioSource({
         ...common,
         useMicrophone: enable,
         useSystem: state.systemEnabled,
-        deviceId: state.currentMicrophoneId,
+        deviceId: wantedId,
         allowDefaultMicrophoneFallback,
+        rollBack,
+        commit() {
+          if (enable && !skipSaveConfig) needs.microphoneChoice.save(wantedId)
+        },
       })
-      if (enable && !skipSaveConfig && !signal?.aborted) needs.saveMicrophoneChoice()
     } catch (error) {
-      if (signal?.aborted) return
+      // Of a wish that a newer one has replaced, nobody waits for the outcome.
+      if (signal?.aborted || !wish.isCurrent()) return
       failure = error
       console.error('[AudioStream] microphone toggle failed:', error)
-      // A microphone that a running task lost was not switched off: the health check opens the next one.
-      const isLost = evidenceOrigin === 'device_change' && state.recordingState !== 'IDLE'
-      if (!enable || (!isTransientCaptureError(error) && !isLost)) rollBackMicrophone(enable)
       throw error
     } finally {
       if (isNamed) finishAudioOperation(record, observeAudio(state), failure)
     }
-  }
-
-  function rollBackMicrophone(enable: boolean): void {
-    state.microphoneEnabled = !enable
-    evidence.note('rollback', { word: enable ? 'microphone_on' : 'microphone_off' })
-    if (enable) state.currentMicrophoneId = null
   }
 
   async function reusePhoneMicrophone(deviceId: string | null): Promise<boolean> {
@@ -120,7 +124,7 @@ export function createSourceToggles(state: CaptureState, needs: SourceTogglesNee
     state.currentMicrophoneId = deviceId
     state.currentActualDeviceName =
       state.microphoneSources.find((input) => input.deviceId === deviceId)?.label ?? null
-    needs.saveMicrophoneChoice()
+    needs.microphoneChoice.save(deviceId)
     return true
   }
 
@@ -133,21 +137,24 @@ export function createSourceToggles(state: CaptureState, needs: SourceTogglesNee
     }
     const wasOn = state.microphoneEnabled
     const previousId = state.currentMicrophoneId
-    const turnOn = (id: string | null, reason: string): Promise<void> =>
-      toggleMicrophone(true, id, false, false, record ?? reason)
+    const turnOn = (id: string | null, reason: string, skipSaveConfig: boolean): Promise<void> =>
+      toggleMicrophone(true, id, skipSaveConfig, false, record ?? reason)
+    /** Nobody chose what serves in the place of the one that was asked for. */
+    const fallBackTo = (id: string | null, reason: string): Promise<boolean> =>
+      succeeds(() => turnOn(id, reason, true))
 
     state.isSelectingMicrophone = true
     try {
       if (await reusePhoneMicrophone(deviceId)) return 'selected'
-      await turnOn(deviceId, 'select_input')
+      await turnOn(deviceId, 'select_input', false)
       return 'selected'
     } catch (error) {
       if (wasOn) {
-        if (await succeeds(() => turnOn(previousId, 'restore_previous'))) throw error
-        if (previousId && (await succeeds(() => turnOn(null, 'fallback_default')))) return 'default_fallback'
+        if (await fallBackTo(previousId, 'restore_previous')) throw error
+        if (state.nativeOwnerActive) throw error
+        if (previousId && (await fallBackTo(null, 'fallback_default'))) return 'default_fallback'
       }
-      state.microphoneEnabled = false
-      state.currentMicrophoneId = null
+      needs.microphoneWishes.wish(false, null)
       throw error
     } finally {
       state.isSelectingMicrophone = false

@@ -12,7 +12,6 @@ const reasons: string[] = []
 const onConflict = (event: Event): void => void reasons.push((event as CustomEvent).detail.reason)
 const listeners = { data: vi.fn(), observation: vi.fn(), error: null }
 const recoverMicrophone = vi.fn(async () => ({}))
-const saveMicrophoneChoice = vi.fn()
 let state: CaptureState
 let capture: NativeCapture
 let phone: MobileAudioSubscriber
@@ -36,12 +35,9 @@ beforeEach(() => {
   Object.assign(state, { microphoneEnabled: true, nativeOwnerActive: true, recordingState: 'RECORDING' })
   capture = createNativeCapture(state, {
     history: { recordVolumeSample: vi.fn() },
-    listeners,
+    pipeline: { listeners },
     startFailures: { recordState: vi.fn() },
-    hasPendingMicrophoneRestore: () => false,
-    refreshMicrophones: async () => [],
-    restoreMicrophoneForForeground: async () => {},
-    saveMicrophoneChoice,
+    lists: { getMicrophoneSources: async () => [] },
   })
   capture.subscribeNativeMobileCapture()
 })
@@ -62,7 +58,6 @@ it('passes frames and the chosen route on', () => {
 
   phone.route({ inputs: [{ name: 'Buds' }], selection: { kind: 'device', id: '7' } })
   expect(state).toMatchObject({ currentActualDeviceName: 'Buds', currentMicrophoneId: 'mobile-native:7' })
-  expect(saveMicrophoneChoice).toHaveBeenCalledOnce()
 })
 
 describe('an interruption', () => {

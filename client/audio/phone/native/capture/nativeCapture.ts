@@ -1,4 +1,5 @@
 /** Follows the phone's native microphone: its frames, its routes, and its interruptions. */
+import { answerOr } from '@shared/util/time'
 import { useUiStore } from '@/core/ui'
 import { isAndroidApp, isIosApp, isUiForeground } from '@/core/platform'
 import { localisedError } from '../../../failures'
@@ -15,14 +16,20 @@ import type {
 } from '../../types'
 import type { NativeCapture, NativeCaptureNeeds } from '../../nativeCapture'
 
+/** Frames come eight times a second; a headset that is being switched may pause for a moment. */
+const SILENCE_MS = 1000
 const NEEDS_RESUME = 'interruption_requires_resume'
 const IOS_NEEDS_RESUME = ['route_recovery_failed', 'media_services_reset_failed']
 
 export function createNativeCapture(state: CaptureState, needs: NativeCaptureNeeds): NativeCapture {
-  const { history, listeners } = needs
+  const { history, lists, startFailures } = needs
+  const { listeners } = needs.pipeline
   let unsubscribe: (() => void) | null = null
+  const onNextFrame = new Set<(isHeard: true) => void>()
 
   function receiveFrame(frame: MobileAudioCaptureFrame, samples: Int16Array): void {
+    for (const tell of onNextFrame) tell(true)
+    onNextFrame.clear()
     if (!state.microphoneEnabled || !state.nativeOwnerActive) return
     if (isIosApp() && state.needsResume) becomeReady()
     if (isUiForeground.value) {
@@ -47,11 +54,11 @@ export function createNativeCapture(state: CaptureState, needs: NativeCaptureNee
   function receiveRoute({ inputs, selection }: MobileAudioRoute): void {
     state.currentActualDeviceName = inputs?.[0]?.name ?? null
     const isSettled = !state.isSwitchingAudioSource && !state.isSelectingMicrophone
+    // Where the phone moves by itself is nobody's choice.
     if (selection && state.microphoneEnabled && isSettled) {
       state.currentMicrophoneId = mobileAudioSelectionToDeviceId(selection)
-      needs.saveMicrophoneChoice()
     }
-    needs.refreshMicrophones().catch((error: unknown) => {
+    lists.getMicrophoneSources().catch((error: unknown) => {
       console.debug('[AudioStream] microphones were not refreshed:', error)
     })
   }
@@ -62,7 +69,7 @@ export function createNativeCapture(state: CaptureState, needs: NativeCaptureNee
   }
 
   function receiveState(event: MobileAudioStateEvent): void {
-    if (isAndroidApp()) needs.startFailures.recordState(event)
+    if (isAndroidApp()) startFailures.recordState(event)
     if (isIosApp() && isHandledAsInterruption(event)) return
     if (event.state === 'failed') receiveFailure(event.errorCode)
     if (event.state === 'ready' && state.microphoneEnabled && !(isIosApp() && state.needsResume)) {
@@ -103,9 +110,6 @@ export function createNativeCapture(state: CaptureState, needs: NativeCaptureNee
   }
 
   async function recoverInterruptedMobileCapture(given?: AudioOperationRecord): Promise<void> {
-    if (isIosApp() && needs.hasPendingMicrophoneRestore() && !state.systemEnabled) {
-      await needs.restoreMicrophoneForForeground()
-    }
     const session = phoneAudioPort.getMobileAudioSession()
     const ownsMicrophone = (): boolean =>
       state.microphoneEnabled && state.nativeOwnerActive && !state.systemEnabled
@@ -136,6 +140,8 @@ export function createNativeCapture(state: CaptureState, needs: NativeCaptureNee
       unsubscribe?.()
       unsubscribe = null
     },
+    hearsMicrophone: () =>
+      answerOr(SILENCE_MS, new Promise<boolean>((resolve) => onNextFrame.add(resolve)), false),
     recoverInterruptedMobileCapture,
   }
 }

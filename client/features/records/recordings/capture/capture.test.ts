@@ -1,9 +1,13 @@
 import { describe, expect, it, vi } from 'vitest'
+import { sleep } from '@shared/util/time'
 import { t } from '@/locales'
 import { taskNotifications } from '@/realtime/notices'
 import { coreTransWorkerTransport } from '@/realtime/worker'
 import { useLocalRecordingsStore } from '../store'
 import { ADA, enterDesktop, enterPhone, settle, taskState } from '../testing/shells'
+
+/** Long enough for everything that doesn't wait for it to be over. */
+const WORKER_ANSWERS_MS = 200
 
 const frameOf = (value: number, samples = 2048) => new Int16Array(samples).fill(value)
 
@@ -28,7 +32,7 @@ describe('on the desktop', () => {
   it('keeps every frame in order, those before the shell answers and those that the worker still holds', async () => {
     const { store, library, samples, appended } = setUp()
     vi.spyOn(coreTransWorkerTransport, 'startRecordingCopy').mockImplementation((onFrame) => async () => {
-      await Promise.resolve()
+      await sleep(WORKER_ANSWERS_MS)
       onFrame(frameOf(40))
     })
     const answer = library.hold('begin')
@@ -38,7 +42,9 @@ describe('on the desktop', () => {
     await vi.advanceTimersByTimeAsync(1000)
     answer()
     store.syncCapture(taskState('stopping'))
-    await store.complete(1, ADA.userId)
+    const completing = store.complete(1, ADA.userId)
+    await vi.advanceTimersByTimeAsync(WORKER_ANSWERS_MS)
+    await completing
 
     expect(samples()).toEqual(Array.from({ length: 41 * 2048 }, (_, at) => Math.floor(at / 2048)))
     expect(Math.max(...appended.map((piece) => piece.length))).toBe(65_536)

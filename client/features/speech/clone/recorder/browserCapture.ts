@@ -1,4 +1,5 @@
 /** Records a sample with the page's own media recorder. */
+import { fieldsOf } from '@shared/util/record'
 import { phoneAudioPort } from '@/audio'
 import { isUiForeground } from '@/core/platform'
 import { type Capture, type CaptureOptions, reportCapture } from './capture'
@@ -12,14 +13,24 @@ const PREFERRED_TYPE = 'audio/webm;codecs=opus'
 export const canCaptureInBrowser = (): boolean =>
   typeof navigator.mediaDevices?.getUserMedia === 'function' && typeof MediaRecorder !== 'undefined'
 
-async function openMicrophone({ deviceId, signal, onLost }: CaptureOptions): Promise<MediaStream> {
-  const stream = await phoneAudioPort.openMicrophoneWithInputRoute({
+const isMissing = (error: unknown): boolean =>
+  ['OverconstrainedError', 'NotFoundError'].includes(String(fieldsOf(error).name))
+
+const requestMicrophone = (deviceId?: string | null): Promise<MediaStream> =>
+  phoneAudioPort.openMicrophoneWithInputRoute({
     audio: {
       ...(deviceId && deviceId !== 'default' && { deviceId: { exact: deviceId } }),
       echoCancellation: true,
       noiseSuppression: true,
       autoGainControl: true,
     },
+  })
+
+async function openMicrophone({ deviceId, signal, onLost }: CaptureOptions): Promise<MediaStream> {
+  const stream = await requestMicrophone(deviceId).catch((error: unknown) => {
+    // The chosen microphone may be unplugged just now.
+    if (!deviceId || !isMissing(error)) throw error
+    return requestMicrophone()
   })
   function close(): void {
     for (const track of stream.getTracks()) track.stop()

@@ -74,6 +74,16 @@ it.each<[string, () => unknown, string, string]>([
   expect(recorder.recordedBlob.value?.size).toBe(state === 'recorded' ? 5 : undefined)
 })
 
+it('takes the default microphone while the chosen one is unplugged', async () => {
+  const open = vi.fn(async ({ audio }: MediaStreamConstraints) => {
+    if (typeof audio === 'object' && audio.deviceId) throw new DOMException('Gone', 'OverconstrainedError')
+    return stream as unknown as MediaStream
+  })
+  connectPort(phoneAudioPort, { openMicrophoneWithInputRoute: open })
+  expect(await recorder.startRecording('away')).toBe(true)
+  expect(open).toHaveBeenCalledTimes(2)
+})
+
 it('closes a microphone that opens after the user has left', async () => {
   const started = recorder.startRecording()
   await vi.advanceTimersByTimeAsync(0)
