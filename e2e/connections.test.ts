@@ -1,0 +1,163 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import type { CallSide } from '../local/service/call/side'
+import { viewersOf } from '../local/service/share/audience'
+import { askToJoin, button, hangUp, invite, latestCall } from './support/call'
+import { readUntil, signIn, startButton } from './support/journey'
+import { openVisitorOnLine } from './support/line'
+import { dialog, enterIn, followLink, prepareToPresent } from './support/presentation'
+import { openStage, type Stage } from './support/stage'
+import { cause, listTasks } from './support/tasks'
+
+vi.setConfig({ testTimeout: 150_000 })
+
+/** Within this everybody is back once their line is. */
+const BACK_WITHIN = { timeout: 15_000 }
+
+let stage: Stage
+beforeEach(async () => {
+  stage = await openStage()
+})
+afterEach(() => stage.close())
+
+async function arrive() {
+  const visitor = await openVisitorOnLine(stage)
+  onTestFinished(visitor.close)
+  return visitor
+}
+
+async function call() {
+  const [host, guest] = [await arrive(), await arrive()]
+  await host.page.goto(stage.client.url)
+  await signIn(host.page)
+  await guest.page.goto(await invite(host.page))
+  await askToJoin(guest.page, 'Li')
+  await button(host.page, 'Slide to answer').press('Enter')
+  const room = latestCall(stage.service)
+  await expectFlow(room.host, room.guest)
+  return { host, guest, room }
+}
+
+async function expectFlow(...sides: CallSide[]): Promise<void> {
+  const before = sides.map(({ frames }) => frames.length)
+  await expect
+    .poll(() => sides.every(({ frames }, at) => frames.length > before[at]! + 5), BACK_WITHIN)
+    .toBe(true)
+}
+
+async function present(page: Page): Promise<string> {
+  await prepareToPresent(stage, page)
+  await button(page, 'Start').click()
+  return (await dialog(page, 'Presentation mode').getByText('/speech-share/').textContent())!
+}
+
+const taskOf = async () => (await listTasks(stage.service)).at(-1)!
+
+it('brings both sides of a call back although their first tries hang', async () => {
+  const { host, guest, room } = await call()
+  for (const { line } of [host, guest]) line.swallowNew(true)
+  await cause(stage.service, { drop: true })
+  await host.page
+    .getByText(/reconnect/i)
+    .first()
+    .waitFor()
+  await sleep(12_000)
+  for (const { line } of [host, guest]) line.swallowNew(false)
+  await expectFlow(room.host, room.guest)
+})
+
+it("tells of a call's dead line, and sends none of the old sound when it lives again", async () => {
+  const { guest, room } = await call()
+  guest.line.stand()
+  await guest.page
+    .getByText(/reconnect/i)
+    .first()
+    .waitFor({ timeout: 10_000 })
+  await sleep(20_000)
+  const { length } = room.guest.frames
+  guest.line.goOn()
+  await sleep(1000)
+  // What had left before anybody could know that the line was dead.
+  expect((room.guest.frames.length - length) * 0.128).toBeLessThan(4)
+  await expectFlow(room.guest)
+})
+
+it('brings a viewer back whose first tries hang', async () => {
+  const [presenter, viewer] = [await arrive(), await arrive()]
+  const link = await present(presenter.page)
+  await followLink(viewer.page, link, 'lin@example.com')
+  await enterIn(viewer.page, 'Chinese')
+  const { id } = await taskOf()
+  const isWatched = (): boolean => viewersOf(stage.service.world, id).length > 0
+  await expect.poll(isWatched).toBe(true)
+  viewer.line.swallowNew(true)
+  await cause(stage.service, { viewers: true, drop: true })
+  await sleep(12_000)
+  expect(isWatched()).toBe(false)
+  viewer.line.swallowNew(false)
+  await expect.poll(isWatched, BACK_WITHIN).toBe(true)
+})
+
+it('finds the call whose creation was never answered', async () => {
+  const { page } = await arrive()
+  await page.goto(stage.client.url)
+  await signIn(page)
+  await page.route('**/call_link/session', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await button(page, 'Call mode').click()
+  await button(page, /^Start call/).click()
+  await expect.poll(() => latestCall(stage.service)?.status).toBe('waiting')
+  await page.unroute('**/call_link/session')
+  const lost = latestCall(stage.service)
+  await button(page, /^Start call/).click()
+  await button(page, 'Return to call').click()
+  await page.getByText(lost.code).first().waitFor()
+})
+
+it("carries out an end that didn't get through", async () => {
+  const [presenter, viewer] = [await arrive(), await arrive()]
+  const link = await present(presenter.page)
+  await followLink(viewer.page, link, 'lin@example.com')
+  await enterIn(viewer.page, 'Chinese')
+  await presenter.page.keyboard.press('Escape')
+  presenter.line.cut()
+  await presenter.page
+    .getByText(/reconnect/i)
+    .first()
+    .waitFor()
+  await button(presenter.page, 'End Translation').click()
+  await dialog(presenter.page, 'End Translation').getByRole('button', { name: 'End', exact: true }).click()
+  await sleep(5000)
+  expect((await taskOf()).state).not.toBe('ended')
+  presenter.line.goOn()
+  await expect.poll(async () => (await taskOf()).state, BACK_WITHIN).toBe('ended')
+})
+
+it('ends a call that was hung up while its line was cut', async () => {
+  const { host, room } = await call()
+  host.line.cut()
+  await host.page
+    .getByText(/reconnect/i)
+    .first()
+    .waitFor()
+  const { length } = room.host.frames
+  await hangUp(host.page)
+  host.line.goOn()
+  await expect.poll(() => room.status, BACK_WITHIN).toBe('ended')
+  expect(room.host.frames.length).toBe(length)
+})
+
+it('reads on after a task met a line that stood', async () => {
+  const { page, line } = await arrive()
+  await page.goto(stage.client.url)
+  await signIn(page)
+  await startButton(page).click()
+  await readUntil(page, 0, 'Good morning, everyone')
+  line.stand()
+  await sleep(8000)
+  line.goOn()
+  await readUntil(page, 1, 'We can hear you clearly in Ningbo.')
+})
