@@ -9,6 +9,8 @@ export interface PingRules {
   everyMsWithSound?: number
   /** After a question that nothing has followed for so long, the line counts as lost. */
   lostAfterMs: number
+  /** A service that speaks but has never answered on this connection may not know pings, and isn't judged by them. */
+  mayBeUnknown?: boolean
 }
 
 export interface PingOptions {
@@ -18,6 +20,8 @@ export interface PingOptions {
   /** False when the ping could not be sent. */
   send: (text: string) => boolean
   onLost: () => void
+  /** After each question and each answer. */
+  onChange?: (record: Readonly<PingRecord>) => void
 }
 
 /** What the pings of one connection have shown. Times are of the given clock, null before the first. */
@@ -26,31 +30,56 @@ export interface PingRecord {
   answered: number
   lastSentAt: number | null
   lastAnswerAt: number | null
+  /** When the oldest question went that has no answer. */
+  askedAt: number | null
   /** There and back, of the newest answer. */
   roundTripMs: number | null
+  /** What an answer takes when its question doesn't have to wait for sound. */
+  wayMs: number
+}
+
+export function unansweredMs({ askedAt }: Readonly<PingRecord>, now: number): number {
+  return askedAt === null ? 0 : now - askedAt
+}
+
+/**
+ * How long sound waits before it is on its way. A late answer counts until the next one: the sound that
+ * followed its question still waits. Without that, a thin line would fall behind further with each answer.
+ */
+export function soundDelayMs(record: Readonly<PingRecord>, now: number): number {
+  return Math.max(unansweredMs(record, now), record.roundTripMs ?? 0) - record.wayMs
 }
 
 /** An answer that stays out for so long was skipped, or the line stands: another question tells. */
 const ASK_AGAIN_MS = 3000
-/** Sound that pauses for less is still the same stream. */
-const SOUND_LASTS_MS = 1000
+/** Sound that pauses for less is still the same stream: it may only wait for the line to catch up. */
+const SOUND_LASTS_MS = 5000
 
 /**
  * One question at a time, so that an answer belongs to it. Silence is counted by ticks: a machine that
  * slept, or a page that was busy, has heard nothing either, and that is not the line's fault.
  */
-export function createPings({ rules, timers, now, send, onLost }: PingOptions) {
+export function createPings({ rules, timers, now, send, onLost, onChange }: PingOptions) {
   const record: PingRecord = {
     sent: 0,
     answered: 0,
     lastSentAt: null,
     lastAnswerAt: null,
+    askedAt: null,
     roundTripMs: null,
+    wayMs: 0,
   }
-  /** When the oldest question went that has no answer. */
-  let askedAt: number | null = null
   let silentMs = 0
-  let isWaiting = false
+  /** The service has said something since the last tick. */
+  let wasHeard = false
+  let wasEverHeard = false
+  /** Sound has gone out since the newest question. */
+  let hasNewSound = false
+  /** The question that has no answer went out behind sound. */
+  let waitsBehindSound = false
+  /** Questions without an answer. After more than one, the next answer may still belong to the last of them. */
+  let open = 0
+  let isDoubtful = false
   let soundAt = Number.NEGATIVE_INFINITY
   let dueAt = 0
   let callOff: (() => void) | null = null
@@ -58,13 +87,22 @@ export function createPings({ rules, timers, now, send, onLost }: PingOptions) {
   const hasSound = (): boolean => now() - soundAt <= SOUND_LASTS_MS
   const interval = (): number => (hasSound() && rules.everyMsWithSound) || rules.everyMs
 
+  const tells = (): boolean => !rules.mayBeUnknown || !wasEverHeard || record.answered > 0
+
+  /** On a slow line, an answer to an earlier question would be taken for that to a later one. */
+  const patienceMs = (): number => Math.max(ASK_AGAIN_MS, 3 * (record.roundTripMs ?? 0))
+
   function ask(): void {
     const at = now()
     if (!send(rules.text)) return
     record.sent += 1
     record.lastSentAt = at
-    askedAt ??= at
-    isWaiting = true
+    if (tells()) {
+      if (record.askedAt === null) [record.askedAt, waitsBehindSound] = [at, hasNewSound]
+      open += 1
+    }
+    hasNewSound = false
+    onChange?.(record)
   }
 
   function schedule(delayMs: number): void {
@@ -75,37 +113,52 @@ export function createPings({ rules, timers, now, send, onLost }: PingOptions) {
 
   function tick(waitedMs: number): void {
     callOff = null
-    if (isWaiting) silentMs += waitedMs
+    silentMs = wasHeard || record.askedAt === null ? 0 : silentMs + waitedMs
+    wasHeard = false
     if (silentMs >= rules.lostAfterMs) return onLost()
-    const isAnswerDue = askedAt !== null && now() - (record.lastSentAt ?? 0) < ASK_AGAIN_MS
+    const isAnswerDue = record.askedAt !== null && now() - (record.lastSentAt ?? 0) < patienceMs()
     if (!isAnswerDue) ask()
     schedule(interval())
   }
 
   return {
-    start: (): void => schedule(interval()),
+    start(): void {
+      // The sooner it has answered, the sooner it can be judged.
+      if (rules.mayBeUnknown) ask()
+      schedule(interval())
+    },
     stop(): void {
       callOff?.()
       callOff = null
     },
     /** Whatever the service says proves that the line lives, but only an answer how fast it is. */
     hear(text: string): void {
-      isWaiting = false
-      silentMs = 0
-      if (!rules.isAnswer(text)) return
-      const at = now()
+      wasHeard = wasEverHeard = true
+      if (!rules.isAnswer(text)) {
+        if (!tells()) [record.askedAt, open] = [null, 0]
+        return
+      }
+      const roundTripMs = record.askedAt === null ? null : unansweredMs(record, now())
+      if (roundTripMs !== null && !waitsBehindSound && open === 1 && !isDoubtful) record.wayMs = roundTripMs
+      isDoubtful = open > 1
+      open = 0
       record.answered += 1
-      record.lastAnswerAt = at
-      record.roundTripMs = askedAt === null ? null : at - askedAt
-      askedAt = null
+      Object.assign(record, { lastAnswerAt: now(), askedAt: null, roundTripMs })
+      onChange?.(record)
+      // It tells of the time when it was asked. How the line is now, the next answer tells.
+      if (callOff && roundTripMs !== null && roundTripMs > interval()) {
+        ask()
+        schedule(interval())
+      }
     },
-    noteSound(): void {
+    /** Also of sound that was refused, since more will come. */
+    noteSound(wasSent: boolean): void {
       const isFirst = !hasSound()
       soundAt = now()
+      hasNewSound ||= wasSent
       // The next question could be seconds away, and until then nobody would know how the sound fares.
       if (isFirst && callOff && dueAt - soundAt > interval()) schedule(interval())
     },
-    unansweredMs: (): number => (askedAt === null ? 0 : now() - askedAt),
     record: (): Readonly<PingRecord> => record,
   }
 }

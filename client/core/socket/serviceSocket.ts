@@ -1,5 +1,5 @@
 import type { Timers } from '@shared/util/timers'
-import { type PingRecord, type PingRules, createPings } from './pings'
+import { type PingRecord, type PingRules, createPings, soundDelayMs, unansweredMs } from './pings'
 
 /** Ends that this side brings about. The service's own codes stand beside what they mean. */
 export const SOCKET_CLOSE = {
@@ -35,6 +35,8 @@ export interface ServiceSocketOptions {
   createSocket?: (url: string) => WebSocket
   onOpen: () => void
   onText: (text: string) => void
+  /** After each ping and each of its answers. */
+  onPings?: (record: Readonly<PingRecord>) => void
   /** Once, and never after `close`. */
   onEnd: (end: SocketEnd) => void
 }
@@ -55,10 +57,14 @@ export interface ServiceSocket {
    * too late to be of use. What becomes of refused sound is the caller's decision.
    */
   sendSound: (frame: ArrayBuffer | ArrayBufferView<ArrayBuffer>, maxAgeMs?: number) => boolean
-  /** How far the line is behind, as the oldest unanswered ping shows. `bufferedMs` says little. */
+  /** How far the line is behind, as the oldest unanswered ping shows. `bufferedAmount` says little. */
   unansweredMs: () => number
+  /** How long sound that is sent now will wait behind what went before. */
+  soundDelayMs: () => number
   bufferedAmount: () => number
   pings: () => Readonly<PingRecord> | null
+  /** For a connection that is only kept open for its last words. */
+  stopPings: () => void
   /** Ends the connection for good: nothing more is heard of it. */
   close: (code?: number, reason?: string) => void
   /** The platform's own, for diagnostics alone. */
@@ -77,7 +83,15 @@ export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket 
     finish({ code: SOCKET_CLOSE.NOT_OPENED, reason: 'open_timeout', wasClean: false }, 'openingLimit')
   })
   const pings =
-    options.ping && createPings({ rules: options.ping, timers, now, send: sendText, onLost: closeForSilence })
+    options.ping &&
+    createPings({
+      rules: options.ping,
+      timers,
+      now,
+      send: sendText,
+      onLost: closeForSilence,
+      onChange: options.onPings,
+    })
 
   function create(): WebSocket {
     try {
@@ -138,15 +152,16 @@ export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket 
     return send(text)
   }
 
+  const delayMs = (): number => (pings ? soundDelayMs(pings.record(), now()) : 0)
   const isBehind = (maxAgeMs: number): boolean =>
-    (pings?.unansweredMs() ?? 0) > maxAgeMs || socket.bufferedAmount > maxAgeMs * SOUND_BYTES_PER_MS
+    delayMs() > maxAgeMs || socket.bufferedAmount > maxAgeMs * SOUND_BYTES_PER_MS
 
   socket.addEventListener('open', () => {
     if (phase !== 'opening') return
     phase = 'open'
     callOff()
-    pings?.start()
     options.onOpen()
+    if (isOpen()) pings?.start()
   })
   socket.addEventListener('message', ({ data }: MessageEvent<unknown>) => {
     if (phase !== 'open' || typeof data !== 'string') return
@@ -163,12 +178,15 @@ export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket 
     sendText,
     sendSound(frame, maxAgeMs = Number.POSITIVE_INFINITY) {
       if (!isOpen()) return false
-      pings?.noteSound()
-      return !isBehind(maxAgeMs) && send(frame)
+      const wasSent = !isBehind(maxAgeMs) && send(frame)
+      pings?.noteSound(wasSent)
+      return wasSent
     },
-    unansweredMs: () => pings?.unansweredMs() ?? 0,
+    unansweredMs: () => (pings ? unansweredMs(pings.record(), now()) : 0),
+    soundDelayMs: delayMs,
     bufferedAmount: () => socket.bufferedAmount,
     pings: () => pings?.record() ?? null,
+    stopPings: () => pings?.stop(),
     close(code, reason) {
       if (phase === 'ended') return
       silence()
