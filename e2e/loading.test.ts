@@ -123,15 +123,8 @@ it('runs a whole task without a reload after all later script had failed', async
   await endTask(page)
 })
 
-it('loads the new release, at the wanted page, once its own files have left the server', async () => {
-  await page.goto(stage.client.url)
-  await signIn(page)
-  await page.waitForLoadState('networkidle')
-  await page.evaluate('isOldRelease = true')
-  await cutOff(isLaterScript).then(({ mend }) =>
-    page.on('request', (request) => request.isNavigationRequest() && mend()),
-  )
-  await page.route(
+const newRelease = (): Promise<unknown> =>
+  page.route(
     ({ pathname }) => pathname === '/',
     (route) =>
       route.fulfill({
@@ -139,10 +132,28 @@ it('loads the new release, at the wanted page, once its own files have left the 
         body: '<script type="module" src="/assets/newer.js"></script>',
       }),
   )
+/** What is asked for as a module fails, though the file is there. */
+const rememberFailures = (): Promise<unknown> =>
+  page.route('**/assets/*', (route) =>
+    route.request().resourceType() === 'script' ? route.fallback() : route.continue(),
+  )
+
+it.each([
+  ['its own files have left the server for a new release', newRelease],
+  ['the browser remembers that they once failed to load', rememberFailures],
+])('loads itself anew, at the wanted page, once %s', async (_, arrange) => {
+  await page.goto(stage.client.url)
+  await signIn(page)
+  await page.waitForLoadState('networkidle')
+  await page.evaluate('isOldPage = true')
+  await cutOff(isLaterScript).then(({ mend }) =>
+    page.on('request', (request) => request.isNavigationRequest() && mend()),
+  )
+  await arrange()
   await page.evaluate(() => {
     history.pushState(null, '', '/global/trans-task')
     dispatchEvent(new PopStateEvent('popstate'))
   })
   await page.getByRole('heading', { name: 'Meeting Records' }).waitFor()
-  expect(await page.evaluate('typeof isOldRelease')).toBe('undefined')
+  expect(await page.evaluate('typeof isOldPage')).toBe('undefined')
 })

@@ -1,8 +1,10 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { meetingPort } from '@/core/meeting'
 import { connectPort } from '@/core/port'
 import { switchRegion } from '@/core/region'
 import { addPage, RouteName } from '@/core/routes'
+import { useUiStore } from '@/core/ui'
 import { toast } from '@/kit/toast'
 import { installRouter, router } from './router'
 
@@ -57,6 +59,18 @@ it('switches the region for a page of the other one, but never for a call’s gu
 
   await router.push('/global/trans-task?id=4')
   expect(switchRegion).toHaveBeenCalledExactlyOnceWith('global', { replacePath: '/global/trans-task?id=4' })
+})
+
+it('stays and asks when a page of the other region would end a meeting', async () => {
+  setActivePinia(createPinia())
+  await router.push('/cn/trans-task')
+  onTestFinished(connectPort(meetingPort, { isInMeeting: () => true }))
+  await router.push('/global?x=4')
+  expect([here(), vi.mocked(switchRegion).mock.calls]).toEqual(['/cn/trans-task', []])
+  expect(useUiStore()).toMatchObject({
+    showSwitchRegionConfirm: true,
+    switchRegionPath: '/global?x=4',
+  })
 })
 
 it('leads a call’s link home while one’s own meeting is under way, and says why', async () => {

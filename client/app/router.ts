@@ -5,13 +5,14 @@ import {
   type RouteLocationRaw,
   START_LOCATION,
 } from 'vue-router'
-import { accountPort } from '@/core/account'
+import { accountPort, useAuthStore } from '@/core/account'
 import { deferSetup } from '@/core/deferredSetup'
-import { meetingPort } from '@/core/meeting'
+import { announceMeeting, isMeetingInAnyWindow, meetingPort } from '@/core/meeting'
 import { connectPort } from '@/core/port'
 import { getCurrentRegion, isRegionLeftBehind, isSupportedRegion, switchRegion } from '@/core/region'
 import { ATTEMPTS_WHILE_WAITING, retryLoading } from '@/core/retryLoading'
 import { addedPages, type Page, RouteName } from '@/core/routes'
+import { useUiStore } from '@/core/ui'
 import { toast } from '@/kit/toast'
 import { t, withAllTexts, withGuestTexts } from '@/locales'
 
@@ -53,8 +54,13 @@ export function installRouter(): void {
     const { name, path } = page
     router.addRoute({ name, path: path ? `/:region/${path}` : '/:region', component: () => loadPage(page) })
   }
-  deferSetup('new releases', async () => (await import('./newRelease')).watchForNewRelease(router))
+  deferSetup('the mark of a meeting', async () => announceMeeting(isWatching))
+  deferSetup('missing parts', async () => (await import('./missingParts')).renewForMissingParts(router))
 }
+
+/** Only who is signed in can follow a presentation. */
+const isWatching = (): boolean =>
+  router.currentRoute.value.name === RouteName.SPEECH_SHARE_VIEWER && useAuthStore().isAuthenticated
 
 const firstSegment = (path: string): string => path.split('/')[1] ?? ''
 const matchesPage = (path: string): boolean => router.resolve(path).name !== undefined
@@ -66,7 +72,26 @@ function isInvalidPath(path: string): boolean {
 
 const lacksRegion = (path: string): boolean => !isSupportedRegion(firstSegment(path))
 
-router.beforeEach((to: RouteLocationNormalized, from: RouteLocationNormalized): RouteLocationRaw | true => {
+/**
+ * A page of the other region takes the whole client there, and signs out in every window. So whoever has a
+ * meeting in one of them is asked first, and a frame, which nobody may see, never does it.
+ */
+async function enterRegion(
+  to: RouteLocationNormalized,
+  from: RouteLocationNormalized,
+): Promise<RouteLocationRaw | boolean> {
+  const isFirst = from === START_LOCATION
+  const stay = isFirst ? { path: regionRoot(), replace: true } : false
+  if (window.top !== window || (isFirst && isRegionLeftBehind(to.params.region))) return stay
+  if (await isMeetingInAnyWindow()) {
+    Object.assign(useUiStore(), { showSwitchRegionConfirm: true, switchRegionPath: to.fullPath })
+    return stay
+  }
+  void switchRegion(String(to.params.region), { replacePath: to.fullPath })
+  return true
+}
+
+router.beforeEach((to, from): RouteLocationRaw | boolean | Promise<RouteLocationRaw | boolean> => {
   // Names of the query only: its values may be a sign-in's code and state.
   console.log('[Router] beforeEach - to:', to.path, to.params, Object.keys(to.query))
   if (to.name === RouteName.CALL_LINK_GUEST) {
@@ -88,8 +113,5 @@ router.beforeEach((to: RouteLocationNormalized, from: RouteLocationNormalized): 
     console.log('[Router] shouldReplace:', replace)
     return { path: `/${region}${to.path}`, query: to.query, replace }
   }
-  if (from === START_LOCATION && isRegionLeftBehind(to.params.region))
-    return { path: regionRoot(), replace: true }
-  if (isSupportedRegion(to.params.region)) void switchRegion(to.params.region, { replacePath: to.fullPath })
-  return true
+  return to.params.region === getCurrentRegion() || enterRegion(to, from)
 })

@@ -1,4 +1,7 @@
 import { definePort } from './port'
+import { holdMarkOf, isMarkHeld } from './windowMarks'
+
+const MEETING_MARK = 'rovuze-meeting'
 
 export interface MeetingPort {
   /** One's own task or call is under way. Reactive. */
@@ -7,3 +10,11 @@ export interface MeetingPort {
 
 /** For whatever would end a meeting or cover its controls, and so has to wait. */
 export const meetingPort = definePort<MeetingPort>({ isInMeeting: () => false })
+
+/** Lets the other windows know of a meeting here, and of somebody else's presentation that is watched here. */
+export const announceMeeting = (isWatching: () => boolean): void =>
+  holdMarkOf(() => (meetingPort.isInMeeting() || isWatching() ? MEETING_MARK : null))
+
+/** Whether signing out would end something in this or another window of the browser. */
+export const isMeetingInAnyWindow = async (): Promise<boolean> =>
+  meetingPort.isInMeeting() || (await isMarkHeld(MEETING_MARK))

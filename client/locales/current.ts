@@ -1,5 +1,6 @@
 /** The language that this window shows, and the texts that are in memory. */
 
+import { createLatest } from '@shared/util/latest'
 import { readonly, shallowReactive, shallowRef } from 'vue'
 import {
   type Texts,
@@ -63,6 +64,21 @@ function loadPart(locale: Locale, part: TextPart): Promise<void> {
 
 const loadWhole = (locale: Locale): Promise<unknown> =>
   Promise.all(TEXT_PARTS.map((part) => loadPart(locale, part)))
+
+const choices = createLatest()
+
+/** Changes to a language that a person has picked, once its texts are there. False when they can't be had. */
+export async function chooseLocale(locale: Locale): Promise<boolean> {
+  const isCurrent = choices.begin()
+  try {
+    await loadWhole(locale)
+  } catch (error) {
+    warnAbout(locale)(error)
+    return !isCurrent()
+  }
+  if (isCurrent()) setLocale(locale)
+  return true
+}
 
 const warnAbout = (locale: Locale) => (error: unknown) =>
   console.warn(`[Locales] the texts of ${locale} could not be loaded`, error)

@@ -1,6 +1,7 @@
 /** The interface language and every text that people read. */
 export { type Locale, normalizeUiLocale, storeLocaleChoice, SUPPORTED_LOCALES } from './choice'
 export {
+  chooseLocale,
   getCurrentLocale,
   loadFirstTexts,
   loadLocale,

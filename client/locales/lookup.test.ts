@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { computed } from 'vue'
 import type { MessageKey } from './keys'
 
@@ -55,6 +55,29 @@ describe('the current language', () => {
     expect(shown.value).toBe('Bonus credit')
     setLocale('zh-CN')
     expect(shown.value).toBe('本次赠送')
+  })
+
+  it('stays while the texts of the one that was picked can’t be had, and follows the last pick', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    let isOnline = false
+    vi.doMock('./catalogues', async (original) => {
+      const catalogues = await original<typeof import('./catalogues')>()
+      const fetchTexts: typeof catalogues.fetchTexts = (locale, part) =>
+        isOnline || locale === 'en-US'
+          ? catalogues.fetchTexts(locale, part)
+          : Promise.reject(new Error('offline'))
+      return { ...catalogues, fetchTexts }
+    })
+    onTestFinished(() => void vi.doUnmock('./catalogues'))
+    const { chooseLocale, getCurrentLocale, t } = await openWindow()
+    expect([await chooseLocale('zh-CN'), getCurrentLocale(), localStorage.length]).toEqual([
+      false,
+      'en-US',
+      0,
+    ])
+    isOnline = true
+    expect(await Promise.all([chooseLocale('de-DE'), chooseLocale('zh-CN')])).toEqual([true, true])
+    expect([getCurrentLocale(), t('campaign.bonus')]).toEqual(['zh-CN', '本次赠送'])
   })
 
   it('has every other language in memory after some idle moments', { timeout: 30_000 }, async () => {

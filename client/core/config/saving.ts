@@ -1,21 +1,33 @@
 import { type Ref, toRaw, watch } from 'vue'
+import { layChangesOver } from './changes'
+import { readStoredConfig, readStoredText, writeStoredConfig } from './storage'
 import type { UserConfig } from './types'
 
 const SECTIONS = ['panels', 'global', 'meta', 'modeSelections', 'audioSource'] as const
 
 /**
  * Writes the configuration after every change, inside the very assignment. Returns a function that
- * writes it at once whether it changed or not.
+ * writes it at once whether it changed or not. What another window has set meanwhile stays.
  *
  * Sliders run through here at every step. So each section is watched by itself, since a change makes its
  * watcher go through all that it watches, and the plain record is serialised, not its reactive view.
  */
-export function saveChanges(config: Ref<UserConfig>, write: (text: string) => boolean): () => void {
+export function saveChanges(config: Ref<UserConfig>): () => void {
   const serialize = (): string => JSON.stringify(toRaw(config.value))
   let saved = serialize()
+  /** The record in the storage, for as long as nothing in it is another window's. */
+  let own: string | null | undefined = readStoredText()
 
-  const save = (text: string): void => {
-    if (write(text)) saved = text
+  /** The whole text, unless another window has written: then only what has changed here since `saved`. */
+  function joinWithOthers(text: string): string {
+    const others = readStoredText() === own ? null : readStoredConfig()
+    return others ? JSON.stringify(layChangesOver(others, JSON.parse(saved), JSON.parse(text))) : text
+  }
+  function save(text: string): void {
+    const joined = joinWithOthers(text)
+    if (!writeStoredConfig(joined)) return
+    saved = text
+    own = joined === text ? text : undefined
   }
   const saveIfChanged = (): void => {
     const text = serialize()

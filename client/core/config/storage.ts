@@ -19,7 +19,9 @@ export function readStoredConfig(): StoredRecord | null {
   return null
 }
 
-export const hasStoredConfig = (): boolean => readLocalText(STORAGE_KEY) !== null
+export const readStoredText = (): string | null => readLocalText(STORAGE_KEY)
+
+export const hasStoredConfig = (): boolean => readStoredText() !== null
 
 /** Whether the text was written. The old record stays when it could not be. */
 export function writeStoredConfig(text: string): boolean {

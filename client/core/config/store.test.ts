@@ -210,6 +210,25 @@ describe('saving', () => {
     expect(write).toHaveBeenCalledTimes(3)
   })
 
+  it('keeps what another window has set since, to the single field', async () => {
+    const here = await start()
+    here.setShowChinesePinyin(true)
+    setActivePinia((pinia = createPinia()))
+    const there = await start()
+    there.config.panels[0].tts.voice = 'v1'
+    there.config.modeSelections.speechShare.targetLangs = ['de']
+    there.setShowChinesePinyin(false)
+    here.config.panels[0].tts.volume = 0.2
+    here.config.modeSelections.multiTarget.targetLangs = ['fr']
+    there.saveMicrophoneDeviceId('mic')
+    expect(saved()).toMatchObject({
+      panels: { 0: { tts: { voice: 'v1', volume: 0.2 } } },
+      global: { showChinesePinyin: false },
+      modeSelections: { speechShare: { targetLangs: ['de'] }, multiTarget: { targetLangs: ['fr'] } },
+      audioSource: { microphoneDeviceId: 'mic' },
+    })
+  })
+
   it('leaves the old record when the storage is full, and catches up later', async () => {
     const store = await start()
     store.setShowChinesePinyin(true)

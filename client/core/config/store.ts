@@ -11,7 +11,7 @@ import { createPanels } from './panels'
 import { catalogPort } from './ports'
 import { saveChanges } from './saving'
 import { createSpeech } from './speech'
-import { hasStoredConfig, readStoredConfig, writeStoredConfig } from './storage'
+import { hasStoredConfig, readStoredConfig } from './storage'
 import type { PipConfig, TranscriptFontMode, UserConfig } from './types'
 
 const defaultModels = new Map<string, string>()
@@ -41,7 +41,7 @@ function load(): UserConfig {
 /** What the user has set on this device. It stays when people sign in and out. */
 export const useUserConfigStore = defineStore('userConfig', () => {
   const config = ref(load())
-  const saveNow = saveChanges(config, writeStoredConfig)
+  const saveNow = saveChanges(config)
 
   /** Remembers that the user chose a model, and which one for these languages. */
   function markUserSelectedModel(

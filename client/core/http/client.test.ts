@@ -53,6 +53,20 @@ describe('headers', () => {
     expect(service.header('X-Platform')).toBeUndefined()
   })
 
+  it('tells the time zone of the place where the computer is by now', async () => {
+    let timeZone = 'Europe/Berlin'
+    vi.stubGlobal('Temporal', { Now: { timeZoneId: () => timeZone } })
+    onTestFinished(() => void vi.unstubAllGlobals())
+    const service = fakeService()
+    await client.get('/x')
+    timeZone = 'Asia/Tokyo'
+    await client.get('/x')
+    expect(service.calls.map(({ headers }) => headers.get('X-TimeZone'))).toEqual([
+      'Europe/Berlin',
+      'Asia/Tokyo',
+    ])
+  })
+
   it('tells the shell version once it is known, a code of 0 included', async () => {
     const unknown = versionPort.running()
     connectPort(versionPort, { running: () => ({ ...unknown, platform: 'mac', appVersionCode: 0 }) })

@@ -5,7 +5,7 @@ import { connectPort } from '../port'
 import { getWebBuildVersion, getWebVersion, getWebVersionCode } from '../platform/build'
 import { getCurrentApiBaseUrl } from '../region/addresses'
 import { regionSwitchPort } from '../region/ports'
-import { getCurrentRegion, getTimeZone } from '../region/region'
+import { getCurrentRegion } from '../region/region'
 import { receiveAnswer } from './answer'
 import { CallProgress } from './callProgress'
 import { receiveFailure } from './failure'
@@ -26,7 +26,6 @@ export class HttpClient {
       headers: {
         'Content-Type': 'application/json',
         'X-Region': getCurrentRegion(),
-        'X-TimeZone': getTimeZone(),
         'X-Web-Version': getWebVersion(),
         'X-Web-Version-Code': String(getWebVersionCode()),
         'X-Build-Version': getWebBuildVersion(),

@@ -6,7 +6,7 @@ import { cachedAccessDeviceIdentity } from '../device/identity'
 import { getDeviceInfoHeaders } from '../device/infoHeaders'
 import { versionPort } from '../platform/ports'
 import { isServiceAddress } from '../region/addresses'
-import { getCurrentRegion } from '../region/region'
+import { getCurrentRegion, getTimeZone } from '../region/region'
 import { SESSION_IDENTITY_CHANGED } from './errors'
 import { identityIsGone } from './identityCheck'
 import { loadingPort, onboardingPort, requestDiagnosticsPort } from './ports'
@@ -91,7 +91,11 @@ export async function prepareCall(call: PreparedCall): Promise<PreparedCall> {
   // The platform writes this header itself, with the boundary that parts the form's fields.
   if (call.data instanceof FormData) headers.delete('Content-Type')
   await addDevice(call)
-  headers.set({ 'X-Client-Capabilities': 'device-limit', 'Accept-Language': getCurrentLocale() })
+  headers.set({
+    'X-Client-Capabilities': 'device-limit',
+    'Accept-Language': getCurrentLocale(),
+    'X-TimeZone': getTimeZone(),
+  })
   await optional(() => addVersion(call))
   await optional(() => addWorkspace(call))
   if (identityIsGone(call)) throw new Error(SESSION_IDENTITY_CHANGED)

@@ -19,7 +19,6 @@ interface LocalePlugin {
 
 let currentRegion: Region | null = null
 let deviceRegion = ''
-let timeZone = ''
 let initialised = false
 let wasRegionStored = false
 
@@ -33,11 +32,11 @@ export function getCurrentRegion(): Region {
   return currentRegion ?? DEFAULT_REGION
 }
 
-/** The IANA name of the system's time zone; empty before `initRegion`. */
-export const getTimeZone = (): string => timeZone
-
-/** `Intl` first loads all that it knows of dates, which holds up the start longer than anything else. */
-function readTimeZone(): string {
+/**
+ * The IANA name of the time zone where the computer is now. `Intl` first loads all that it knows of dates, which
+ * holds up the start longer than anything else.
+ */
+export function getTimeZone(): string {
   const { Temporal } = globalThis as { Temporal?: { Now: { timeZoneId(): string } } }
   return Temporal?.Now.timeZoneId() ?? Intl.DateTimeFormat().resolvedOptions().timeZone
 }
@@ -109,7 +108,6 @@ export async function initRegion(): Promise<void> {
     console.info('[region] Already initialised')
     return
   }
-  timeZone = readTimeZone()
   if (isApp()) deviceRegion = await askDeviceRegion()
   wasRegionStored = storedRegion() !== null
   setRegion(await chooseRegion())

@@ -42,6 +42,8 @@ const createFlags = () => ({
   systemAudioSuggestionContent: '',
   showMacSystemAudioPermissionSettingsAction: false,
   showSwitchRegionConfirm: false,
+  /** The page of the other region that was asked for, if any. */
+  switchRegionPath: '',
   showEnterpriseInvitationModal: false,
   showCreateOrganizationModal: false,
   /** The logo that was just changed (null when removed) and when; screens follow the time. */

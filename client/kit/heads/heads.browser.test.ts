@@ -1,6 +1,8 @@
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { h, reactive } from 'vue'
+import { accountPort } from '@/core/account'
+import { connectPort } from '@/core/port'
 import { painted, put, type Stage } from '../testing/stage'
 import AppHeaderSimple from './AppHeaderSimple.vue'
 import TimelineSlider from './TimelineSlider.vue'
@@ -35,8 +37,10 @@ it('the ruler moves by a mark in six seconds, narrower in smaller windows', asyn
   expect(widths).toEqual([400, 180, 120])
 })
 
-it('the header of a page closes it by the page’s own way, else goes back', async () => {
+it('the header of a page closes it by the page’s own way, else goes back or, from a fresh one, home', async () => {
   const back = vi.spyOn(history, 'back').mockImplementation(() => {})
+  const home = vi.fn()
+  onTestFinished(connectPort(accountPort, { replaceWithHome: home }))
   const onClose = vi.fn()
   const props = reactive<{ onClose?: () => void }>({ onClose })
   stage = put(() => h(AppHeaderSimple, props))
@@ -45,6 +49,10 @@ it('the header of a page closes it by the page’s own way, else goes back', asy
   expect([onClose.mock.calls.length, back.mock.calls.length]).toEqual([1, 0])
   delete props.onClose
   await painted()
+  history.replaceState({ back: '/global' }, '')
   close()
-  expect(back).toHaveBeenCalledOnce()
+  expect([back.mock.calls.length, home.mock.calls.length]).toEqual([1, 0])
+  history.replaceState({ back: null }, '')
+  close()
+  expect([back.mock.calls.length, home.mock.calls.length]).toEqual([1, 1])
 })

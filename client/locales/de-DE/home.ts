@@ -39,6 +39,8 @@ export default {
     autoReconnectSuccess: 'Die Verbindung steht wieder, die Übersetzung läuft weiter',
     endNotSent:
       'Das Beenden ist noch nicht beim Dienst angekommen. Es wird nachgeholt, sobald die Verbindung wieder steht.',
+    recordOutOfReach:
+      'Das Protokoll dieses Meetings ist nicht mehr zugänglich. Der Text bleibt hier, bis die nächste Übersetzung beginnt.',
     reconnectingBanner: 'Verbindung instabil, wird wiederhergestellt…',
     reconnectingBannerWithProgress:
       'Verbindung instabil, wird wiederhergestellt… (Versuch {current} von {total})',

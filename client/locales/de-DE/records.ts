@@ -203,8 +203,18 @@ export default {
     storage: 'Speicher',
     started: 'Die Aufnahme wird auf diesem Gerät gespeichert. Eine Stunde braucht etwa 70–85 MB.',
   },
+  drafts: {
+    unsaved: 'Ihre Änderungen vom {time} sind noch nicht gespeichert.',
+    resume: 'Weiter bearbeiten',
+    changedMeanwhile: 'Dieser Text wurde inzwischen geändert. Welche Fassung möchten Sie behalten?',
+    keepMine: 'Meine behalten',
+    useNewer: 'Neue übernehmen',
+    kept: 'Ihre ungespeicherten Änderungen bleiben erhalten. Sie finden sie dort, wo Sie sie gemacht haben.',
+  },
   delete: {
     recordTitle: 'Protokoll löschen',
+    recordCount: '{count} Protokoll wird gelöscht: | {count} Protokolle werden gelöscht:',
+    moreRecords: 'Weitere: {count}',
     ownedRecordMessage:
       'Das Meeting-Protokoll und seine Aufnahme lassen sich danach nicht wiederherstellen. Die KI verwendet das Protokoll auch nicht mehr, um Ihre Übersetzungen zu verbessern.',
     recordMessage:

@@ -259,6 +259,8 @@ export default {
     switchRegionTitle: 'Zur Region {region} wechseln?',
     switchRegionMessage:
       'Die Seite wird neu geladen, und Sie müssen sich neu anmelden. Jede Region hat eigene Konten und Protokolle.',
+    switchRegionEndsMeeting:
+      'Hier oder in einem anderen Fenster läuft noch eine Übersetzung, ein Anruf oder eine Präsentation. Der Wechsel beendet sie.',
     regionGlobal: 'Global',
     regionChina: 'China',
     rateApp: 'Vavuze ZI bewerten',

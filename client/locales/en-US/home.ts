@@ -36,6 +36,8 @@ export default {
     connectionFailedDuringStart: 'Connection failed during startup [Code: {code}] {reason}',
     autoReconnectSuccess: 'Network restored, translation resumed',
     endNotSent: 'The end has not reached the service yet. It will be sent when the connection is back.',
+    recordOutOfReach:
+      'You can no longer open the record of this meeting. Its text stays here until you start another task.',
     reconnectingBanner: 'Network unstable, reconnecting…',
     reconnectingBannerWithProgress: 'Network unstable, reconnecting… (Attempt {current}/{total})',
     reconnectFailedReason: 'Network connection lost, auto-reconnect failed',

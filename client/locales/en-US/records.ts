@@ -198,8 +198,18 @@ export default {
     storage: 'Storage',
     started: 'Recording saved on this device. One hour takes about 70 to 85 MB.',
   },
+  drafts: {
+    unsaved: 'Your changes from {time} are not saved yet.',
+    resume: 'Continue editing',
+    changedMeanwhile: 'This text has been changed in the meantime. Which version do you want to keep?',
+    keepMine: 'Keep mine',
+    useNewer: 'Use the new one',
+    kept: 'Your unsaved changes are kept. You’ll find them where you made them.',
+  },
   delete: {
     recordTitle: 'Delete Record',
+    recordCount: '{count} record will be deleted: | {count} records will be deleted:',
+    moreRecords: 'and {count} more',
     ownedRecordMessage:
       'Once deleted, the meeting record and its audio recording cannot be recovered. AI will no longer use this record to improve translation quality for you. Please confirm.',
     recordMessage:

@@ -254,6 +254,8 @@ export default {
     switchRegionTitle: 'Confirm switch to {region} region',
     switchRegionMessage:
       'The page will reload and you need to sign in again. Accounts and records are kept separately in each region.',
+    switchRegionEndsMeeting:
+      'A translation, call or presentation is still running, here or in another window. Switching ends it.',
     regionGlobal: 'Global',
     regionChina: 'China',
     rateApp: 'Rate Vavuze ZI',

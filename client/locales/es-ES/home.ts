@@ -39,6 +39,8 @@ export default {
     autoReconnectSuccess: 'Se ha recuperado la conexión y la traducción continúa',
     endNotSent:
       'El servicio aún no sabe que has finalizado la traducción. Se le avisará cuando vuelva la conexión.',
+    recordOutOfReach:
+      'Ya no se puede abrir el registro de esta reunión. El texto seguirá aquí hasta que empiece otra traducción.',
     reconnectingBanner: 'Conexión inestable. Reconectando…',
     reconnectingBannerWithProgress: 'Conexión inestable. Reconectando… (intento {current} de {total})',
     reconnectFailedReason: 'Se ha perdido la conexión y no se ha podido recuperar',

@@ -198,8 +198,18 @@ export default {
     storage: 'Almacenamiento',
     started: 'La grabación se guarda en este dispositivo. Una hora ocupa entre 70 y 85 MB.',
   },
+  drafts: {
+    unsaved: 'Tus cambios del {time} aún no se han guardado.',
+    resume: 'Seguir editando',
+    changedMeanwhile: 'Este texto ha cambiado entretanto. ¿Qué versión quieres conservar?',
+    keepMine: 'Conservar la mía',
+    useNewer: 'Usar la nueva',
+    kept: 'Tus cambios sin guardar se conservan. Los encontrarás donde los hiciste.',
+  },
   delete: {
     recordTitle: 'Eliminar registro',
+    recordCount: 'Se eliminará {count} registro: | Se eliminarán {count} registros:',
+    moreRecords: 'y {count} más',
     ownedRecordMessage:
       'El registro de la reunión y su grabación no se podrán recuperar, y la IA dejará de usarlo para mejorar tus traducciones. ¿Quieres eliminarlo?',
     recordMessage:

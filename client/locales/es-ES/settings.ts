@@ -256,6 +256,8 @@ export default {
     switchRegionTitle: '¿Cambiar a la región {region}?',
     switchRegionMessage:
       'La página se volverá a cargar y tendrás que iniciar sesión de nuevo. Cada región guarda sus cuentas y registros por separado.',
+    switchRegionEndsMeeting:
+      'Hay una traducción, una llamada o una presentación en curso, aquí o en otra ventana. Se finalizará al cambiar de región.',
     regionGlobal: 'Global',
     regionChina: 'China',
     rateApp: 'Valorar Vavuze ZI',

@@ -39,6 +39,8 @@ export default {
     autoReconnectSuccess: 'Réseau rétabli, la traduction a repris',
     endNotSent:
       'L’arrêt n’est pas encore parvenu au service. Il sera transmis dès le retour de la connexion.',
+    recordOutOfReach:
+      'Le compte rendu de cette réunion n’est plus accessible. Son texte reste ici jusqu’à la prochaine traduction.',
     reconnectingBanner: 'Réseau instable, reconnexion…',
     reconnectingBannerWithProgress: 'Réseau instable, reconnexion… (tentative {current}/{total})',
     reconnectFailedReason: 'Connexion au réseau perdue, la reconnexion automatique a échoué',

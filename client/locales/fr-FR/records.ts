@@ -202,8 +202,18 @@ export default {
     storage: 'Stockage',
     started: 'L’enregistrement se fait sur cet appareil. Une heure occupe environ 70 à 85 Mo.',
   },
+  drafts: {
+    unsaved: 'Vos modifications du {time} ne sont pas encore enregistrées.',
+    resume: 'Reprendre la modification',
+    changedMeanwhile: 'Ce texte a été modifié entre-temps. Quelle version voulez-vous garder ?',
+    keepMine: 'Garder la mienne',
+    useNewer: 'Prendre la nouvelle',
+    kept: 'Vos modifications non enregistrées sont conservées. Vous les retrouverez là où vous les avez faites.',
+  },
   delete: {
     recordTitle: 'Supprimer le compte rendu',
+    recordCount: 'Comptes rendus à supprimer : {count}',
+    moreRecords: 'et {count} de plus',
     ownedRecordMessage:
       'Le compte rendu et son enregistrement seront supprimés définitivement. L’IA ne s’en servira plus pour améliorer vos traductions.',
     recordMessage:

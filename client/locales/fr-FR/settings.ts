@@ -257,6 +257,8 @@ export default {
     switchRegionTitle: 'Passer à la région « {region} » ?',
     switchRegionMessage:
       'La page va se recharger et vous devrez vous reconnecter. Chaque région a ses propres comptes et comptes rendus.',
+    switchRegionEndsMeeting:
+      'Une traduction, un appel ou une présentation est en cours, ici ou dans une autre fenêtre. Le changement y mettra fin.',
     regionGlobal: 'International',
     regionChina: 'Chine',
     rateApp: 'Noter Vavuze ZI',

@@ -39,6 +39,8 @@ export default {
     autoReconnectSuccess: 'Rete ripristinata, la traduzione continua',
     endNotSent:
       'La fine della sessione non è ancora arrivata al servizio. Verrà inviata quando torna la connessione.',
+    recordOutOfReach:
+      'Il resoconto di questa riunione non è più accessibile. Il testo resta qui fino alla prossima sessione.',
     reconnectingBanner: 'Rete instabile, riconnessione…',
     reconnectingBannerWithProgress: 'Rete instabile, riconnessione… (tentativo {current}/{total})',
     reconnectFailedReason: 'Connessione di rete persa, riconnessione automatica non riuscita',

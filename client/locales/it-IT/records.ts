@@ -200,8 +200,18 @@ export default {
     storage: 'Archiviazione',
     started: 'La registrazione viene salvata su questo dispositivo. Un’ora occupa circa 70–85 MB.',
   },
+  drafts: {
+    unsaved: 'Le tue modifiche del {time} non sono ancora salvate.',
+    resume: 'Continua a modificare',
+    changedMeanwhile: 'Nel frattempo questo testo è cambiato. Quale versione vuoi tenere?',
+    keepMine: 'Tieni la mia',
+    useNewer: 'Usa quella nuova',
+    kept: 'Le modifiche non salvate sono conservate. Le ritrovi dove le hai fatte.',
+  },
   delete: {
     recordTitle: 'Elimina resoconto',
+    recordCount: 'Verrà eliminato {count} resoconto: | Verranno eliminati {count} resoconti:',
+    moreRecords: 'Altri: {count}',
     ownedRecordMessage:
       'Il resoconto e la sua registrazione audio non si potranno recuperare, e l’IA non li userà più per migliorare le tue traduzioni. Vuoi continuare?',
     recordMessage:

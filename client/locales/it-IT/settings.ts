@@ -258,6 +258,8 @@ export default {
     switchRegionTitle: 'Passare alla regione {region}?',
     switchRegionMessage:
       'La pagina verrà ricaricata e dovrai accedere di nuovo. Account e resoconti sono separati in ogni regione.',
+    switchRegionEndsMeeting:
+      'Una sessione, una chiamata o una presentazione è ancora in corso, qui o in un’altra finestra. Cambiando regione terminerà.',
     regionGlobal: 'Globale',
     regionChina: 'Cina',
     rateApp: 'Valuta Vavuze ZI',

@@ -36,6 +36,8 @@ export default {
     connectionFailedDuringStart: '開始時に接続できませんでした［コード：{code}］{reason}',
     autoReconnectSuccess: 'ネットワークが復旧し、翻訳を再開しました',
     endNotSent: 'タスクの終了がまだサービスに届いていません。接続が戻りしだい送信します。',
+    recordOutOfReach:
+      'この会議の記録は開けなくなりました。テキストは次のタスクを開始するまでここに残ります。',
     reconnectingBanner: 'ネットワークが不安定です。再接続しています…',
     reconnectingBannerWithProgress: 'ネットワークが不安定です。再接続しています…（{current}/{total} 回目）',
     reconnectFailedReason: 'ネットワーク接続が切れ、自動で再接続できませんでした',

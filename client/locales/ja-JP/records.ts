@@ -197,8 +197,18 @@ export default {
     storage: 'ストレージ',
     started: '録音をこのデバイスに保存しています。1 時間で約 70～85 MB 使います。',
   },
+  drafts: {
+    unsaved: '{time} の変更はまだ保存されていません。',
+    resume: '編集を再開',
+    changedMeanwhile: 'このテキストはその間に変更されました。どちらを残しますか？',
+    keepMine: '自分の変更を残す',
+    useNewer: '新しい方を使う',
+    kept: '保存していない変更は残っています。同じ場所を開くと続けられます。',
+  },
   delete: {
     recordTitle: '記録を削除',
+    recordCount: '削除する記録：{count} 件',
+    moreRecords: 'ほか {count} 件',
     ownedRecordMessage:
       '会議の記録とその録音は、削除すると元に戻せません。AI がこの記録を翻訳の改善に使うこともなくなります。削除しますか？',
     recordMessage:

@@ -253,6 +253,8 @@ export default {
     switchRegionTitle: '{region}リージョンに切り替えますか？',
     switchRegionMessage:
       'ページが再読み込みされ、もう一度ログインが必要になります。アカウントと記録は、リージョンごとに別々に保存されます。',
+    switchRegionEndsMeeting:
+      'このウィンドウか別のウィンドウで、翻訳、通話、プレゼンのいずれかが進行中です。切り替えると終了します。',
     regionGlobal: 'グローバル',
     regionChina: '中国',
     rateApp: 'Vavuze ZI を評価',

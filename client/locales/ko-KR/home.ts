@@ -35,6 +35,8 @@ export default {
     connectionFailedDuringStart: '시작하는 중에 연결하지 못했습니다 [코드: {code}] {reason}',
     autoReconnectSuccess: '네트워크가 복구되어 번역을 재개했습니다',
     endNotSent: '작업 종료가 아직 서비스에 전달되지 않았습니다. 연결이 복구되면 전달합니다.',
+    recordOutOfReach:
+      '이 회의의 기록은 더 이상 열 수 없습니다. 텍스트는 다음 작업을 시작할 때까지 여기에 남아 있습니다.',
     reconnectingBanner: '네트워크가 불안정합니다. 다시 연결하는 중…',
     reconnectingBannerWithProgress: '네트워크가 불안정합니다. 다시 연결하는 중… (시도 {current}/{total})',
     reconnectFailedReason: '네트워크 연결이 끊겼고 자동으로 다시 연결하지 못했습니다',

@@ -196,8 +196,18 @@ export default {
     storage: '저장 공간',
     started: '녹음이 이 기기에 저장됩니다. 1시간에 약 70~85MB를 사용합니다.',
   },
+  drafts: {
+    unsaved: '{time}에 변경한 내용이 아직 저장되지 않았습니다.',
+    resume: '계속 편집',
+    changedMeanwhile: '그사이 이 텍스트가 변경되었습니다. 어느 쪽을 남길까요?',
+    keepMine: '내 것 유지',
+    useNewer: '새 텍스트 사용',
+    kept: '저장하지 않은 변경 사항은 남아 있습니다. 변경한 곳에서 이어서 편집할 수 있습니다.',
+  },
   delete: {
     recordTitle: '기록 삭제',
+    recordCount: '삭제할 기록: {count}개',
+    moreRecords: '외 {count}개',
     ownedRecordMessage:
       '삭제하면 회의 기록과 오디오 녹음을 복구할 수 없습니다. AI도 더 이상 이 기록을 번역 품질 개선에 활용하지 않습니다. 삭제할까요?',
     recordMessage:

@@ -250,6 +250,8 @@ export default {
     switchRegionTitle: '{region} 지역으로 전환할까요?',
     switchRegionMessage:
       '페이지가 새로 고쳐지며 다시 로그인해야 합니다. 계정과 기록은 지역마다 따로 보관됩니다.',
+    switchRegionEndsMeeting:
+      '이 창이나 다른 창에서 번역, 통화 또는 발표가 진행 중입니다. 전환하면 종료됩니다.',
     regionGlobal: '글로벌',
     regionChina: '중국',
     rateApp: 'Vavuze ZI 평가',

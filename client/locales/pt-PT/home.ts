@@ -37,6 +37,8 @@ export default {
     connectionFailedDuringStart: 'A ligação falhou ao iniciar [Código: {code}] {reason}',
     autoReconnectSuccess: 'Rede restabelecida, tradução retomada',
     endNotSent: 'O fim da tradução ainda não chegou ao serviço. Será enviado quando a ligação voltar.',
+    recordOutOfReach:
+      'O registo desta reunião já não está acessível. O texto fica aqui até começar outra tradução.',
     reconnectingBanner: 'Rede instável, a restabelecer a ligação…',
     reconnectingBannerWithProgress: 'Rede instável, a restabelecer a ligação… (tentativa {current}/{total})',
     reconnectFailedReason: 'A ligação à rede perdeu-se e não foi possível restabelecê-la',

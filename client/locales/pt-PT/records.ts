@@ -201,8 +201,18 @@ export default {
     storage: 'Armazenamento',
     started: 'A gravação é guardada neste dispositivo. Uma hora ocupa cerca de 70 a 85 MB.',
   },
+  drafts: {
+    unsaved: 'As suas alterações de {time} ainda não foram guardadas.',
+    resume: 'Continuar a editar',
+    changedMeanwhile: 'Este texto foi alterado entretanto. Que versão pretende manter?',
+    keepMine: 'Manter a minha',
+    useNewer: 'Usar a nova',
+    kept: 'As alterações não guardadas foram mantidas. Encontra-as onde as fez.',
+  },
   delete: {
     recordTitle: 'Eliminar registo',
+    recordCount: 'Será eliminado {count} registo: | Serão eliminados {count} registos:',
+    moreRecords: 'e mais {count}',
     ownedRecordMessage:
       'Depois de eliminados, o registo da reunião e a respetiva gravação não podem ser recuperados. A IA deixa de os usar para melhorar as suas traduções. Pretende eliminá-los?',
     recordMessage:

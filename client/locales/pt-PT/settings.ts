@@ -256,6 +256,8 @@ export default {
     switchRegionTitle: 'Mudar para a região {region}?',
     switchRegionMessage:
       'A página recarrega e terá de iniciar sessão novamente. Cada região tem as suas próprias contas e registos.',
+    switchRegionEndsMeeting:
+      'Há uma tradução, uma chamada ou uma apresentação em curso, aqui ou noutra janela. Termina ao mudar de região.',
     regionGlobal: 'Global',
     regionChina: 'China',
     rateApp: 'Avaliar o Vavuze ZI',

@@ -36,6 +36,8 @@ export default {
     connectionFailedDuringStart: 'Не удалось подключиться при запуске [код: {code}] {reason}',
     autoReconnectSuccess: 'Сеть восстановлена, перевод продолжен',
     endNotSent: 'Сервис ещё не знает, что сеанс завершён. Сообщим ему, когда связь восстановится.',
+    recordOutOfReach:
+      'Запись этой встречи больше недоступна. Текст останется здесь до начала следующего сеанса.',
     reconnectingBanner: 'Сеть нестабильна, переподключаемся…',
     reconnectingBannerWithProgress: 'Сеть нестабильна, переподключаемся… (попытка {current} из {total})',
     reconnectFailedReason: 'Сеть пропала, переподключиться не удалось',

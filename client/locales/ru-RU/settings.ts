@@ -253,6 +253,8 @@ export default {
     switchRegionTitle: 'Сменить регион на «{region}»?',
     switchRegionMessage:
       'Страница перезагрузится, и нужно будет войти снова. Аккаунты и записи в каждом регионе хранятся отдельно.',
+    switchRegionEndsMeeting:
+      'Здесь или в другом окне ещё идёт сеанс перевода, звонок или презентация. При смене региона они завершатся.',
     regionGlobal: 'Глобальный',
     regionChina: 'Китай',
     rateApp: 'Оценить Vavuze ZI',

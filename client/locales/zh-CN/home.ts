@@ -33,6 +33,7 @@ export default {
     connectionFailedDuringStart: '启动时连接失败 [代码：{code}] {reason}',
     autoReconnectSuccess: '网络已恢复，翻译已继续',
     endNotSent: '服务端尚未收到结束请求，网络恢复后会自动结束任务。',
+    recordOutOfReach: '本次会议的记录已无法打开。文字会保留在这里，直到下一个任务开始。',
     reconnectingBanner: '网络不稳定，正在重新连接…',
     reconnectingBannerWithProgress: '网络不稳定，正在重新连接…（第 {current}/{total} 次）',
     reconnectFailedReason: '网络连接已断开，自动重连失败',

@@ -193,8 +193,18 @@ export default {
     storage: '存储',
     started: '录音保存在此设备上，每小时约占 70–85 MB。',
   },
+  drafts: {
+    unsaved: '你在 {time} 的更改尚未保存。',
+    resume: '继续编辑',
+    changedMeanwhile: '这段文字在此期间已被更改。要保留哪个版本？',
+    keepMine: '保留我的',
+    useNewer: '使用新的',
+    kept: '未保存的更改已保留，回到原处即可继续。',
+  },
   delete: {
     recordTitle: '删除记录',
+    recordCount: '将删除 {count} 条记录：',
+    moreRecords: '以及另外 {count} 条',
     ownedRecordMessage: '删除后，会议记录及其录音都无法恢复，AI 也不再用此记录为你提升翻译质量。确定删除吗？',
     recordMessage: '删除后，记录无法恢复，AI 也不再用此记录为你提升翻译质量。确定删除吗？',
     meetingRunning: '会议正在进行，结束后才能删除记录。',

@@ -246,6 +246,7 @@ export default {
     server: '服务器',
     switchRegionTitle: '切换到{region}？',
     switchRegionMessage: '页面会重新加载，你需要重新登录。各区域的账号和记录相互独立。',
+    switchRegionEndsMeeting: '此窗口或其他窗口中还有翻译、通话或演讲正在进行，切换后会结束。',
     regionGlobal: '国际版',
     regionChina: '中国版',
     rateApp: '为 Vavuze ZI 评分',

@@ -33,6 +33,7 @@ export default {
     connectionFailedDuringStart: '啟動時連線失敗 [代碼：{code}] {reason}',
     autoReconnectSuccess: '網路已恢復，翻譯已繼續',
     endNotSent: '服務端尚未收到結束要求，網路恢復後會自動結束任務。',
+    recordOutOfReach: '本次會議的紀錄已無法開啟。文字會保留在這裡，直到下一個任務開始。',
     reconnectingBanner: '網路不穩，正在重新連線…',
     reconnectingBannerWithProgress: '網路不穩，正在重新連線…（第 {current}/{total} 次）',
     reconnectFailedReason: '網路連線中斷，無法自動重新連線',

@@ -193,8 +193,18 @@ export default {
     storage: '儲存空間',
     started: '錄音會存在這台裝置上，每小時約占 70–85 MB。',
   },
+  drafts: {
+    unsaved: '你在 {time} 的變更尚未儲存。',
+    resume: '繼續編輯',
+    changedMeanwhile: '這段文字在此期間已變更。要保留哪個版本？',
+    keepMine: '保留我的',
+    useNewer: '使用新的',
+    kept: '未儲存的變更已保留，回到原處即可繼續。',
+  },
   delete: {
     recordTitle: '刪除紀錄',
+    recordCount: '將刪除 {count} 筆紀錄：',
+    moreRecords: '以及另外 {count} 筆',
     ownedRecordMessage:
       '刪除後，會議紀錄和錄音都無法復原，AI 也不會再用這筆紀錄為你提升翻譯品質。確定要刪除嗎？',
     recordMessage: '刪除後，紀錄無法復原，AI 也不會再用這筆紀錄為你提升翻譯品質。確定要刪除嗎？',

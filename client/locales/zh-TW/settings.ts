@@ -246,6 +246,7 @@ export default {
     server: '伺服器',
     switchRegionTitle: '要切換至{region}嗎？',
     switchRegionMessage: '頁面會重新載入，你需要重新登入。各區域的帳號和紀錄各自獨立。',
+    switchRegionEndsMeeting: '此視窗或其他視窗中還有翻譯、通話或演講正在進行，切換後會結束。',
     regionGlobal: '國際版',
     regionChina: '中國版',
     rateApp: '為 Vavuze ZI 評分',

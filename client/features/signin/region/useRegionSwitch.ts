@@ -9,9 +9,9 @@ export function useRegionSwitch() {
   const isSwitching = ref(false)
 
   /** False after a failure, as without a network; the user has been told then. */
-  async function switchTo(region: Region): Promise<boolean> {
+  async function switchTo(region: Region, replacePath?: string): Promise<boolean> {
     isSwitching.value = true
-    const hasSwitched = await switchRegion(region)
+    const hasSwitched = await switchRegion(region, { replacePath })
     isSwitching.value = false
     if (!hasSwitched) message.error(t('onboarding.complete.regionSwitchFailed'))
     return hasSwitched
