@@ -7,6 +7,7 @@
  * - `forms`: switch, pagination, resize handle, legal links; `knobs`: sliding switch, rotary knobs
  * - `widgets`: empty state, search field; `glyphs`: star, eye, receipt, handshake; `heads`: logos, ruler
  * - `markup`: the one sanitiser, Markdown and their view (heavy); `dateRange`: the calendar (heavy)
+ * - `drafts`: a note beside changes that were kept or disputed
  * - `dataDialog`: a dialog that waits for its content; `devices`: signed-in devices
  * - `settingsRoute`: from the settings panel to a page and back; `columns`: resizable table columns
  * - `captcha`, `support` (its address), `fileAccess` (what the store build may touch)

@@ -1,8 +1,9 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
-import { useAccountContextStore } from '@/core/account'
-import { type FakeAnswer, fakeService, ok, refused } from '@/core/http/testing/fakeService'
+import { useAccountContextStore, useAuthStore } from '@/core/account'
+import { type FakeAnswer, fakeService, ok, refused, tokenOf } from '@/core/http/testing/fakeService'
+import { toast } from '@/kit/toast'
 import { keywordTags, storeTags } from './keywordList'
 import { useKnowledgeEditor } from './useKnowledgeEditor'
 
@@ -19,8 +20,25 @@ let answerLate: ((answer: FakeAnswer) => void) | undefined
 const late = () => new Promise<FakeAnswer>((resolve) => (answerLate = resolve))
 const openEditor = () => scope.run(() => useKnowledgeEditor(() => enterpriseId.value))!
 
+/** What the organisation has, whoever saves. */
+function storeKnowledge(keywords: string, context: string) {
+  const stored = { keywords, context }
+  fakeService(({ method, data }) => {
+    if (method === 'post') Object.assign(stored, JSON.parse(data as string))
+    return ok(stored)
+  })
+  return stored
+}
+async function openReady() {
+  const editor = openEditor()
+  await vi.waitUntil(() => editor.mayEdit.value)
+  return editor
+}
+
 beforeEach(() => {
+  localStorage.clear()
   setActivePinia(createPinia())
+  useAuthStore().syncCredentials({ version: 1, token: tokenOf({ id: 3 }), userId: '3', region: 'global' })
   useAccountContextStore().contexts = [{ contextType: 'enterprise', enterpriseId: 7, role: 1, current: true }]
   enterpriseId.value = 7
   answerLate = undefined
@@ -60,13 +78,13 @@ it('cannot overwrite what it has failed to load', async () => {
 })
 
 it('counts as saved only what was sent', async () => {
-  fakeService(STORED, late)
-  const editor = openEditor()
-  await vi.waitUntil(() => editor.mayEdit.value)
+  fakeService(STORED, STORED, late)
+  const editor = await openReady()
   editor.typed.value = 'Kestrel'
   const saving = editor.save()
+  const answerSave = await vi.waitUntil(() => answerLate)
   editor.context.value = 'Typed meanwhile'
-  ;(await vi.waitUntil(() => answerLate))(ok())
+  answerSave(ok())
   await saving
   expect(editor.isChanged.value).toBe(true)
   expect(syncEnterpriseConfig).toHaveBeenLastCalledWith(
@@ -75,28 +93,77 @@ it('counts as saved only what was sent', async () => {
   )
 })
 
-it('gives back what was not saved before, and nothing once it is', async () => {
-  fakeService(STORED, ok({ keywords: 'handover,dock', context: 'Warehouses' }), ok(), STORED)
-  const editor = openEditor()
-  await vi.waitUntil(() => editor.mayEdit.value)
+it('lays what was left unsaved on what is stored by now, and forgets it once it is saved', async () => {
+  const stored = storeKnowledge('handover,site plan', 'Warehouses')
+  const editor = await openReady()
   editor.context.value = 'Half typed'
+  editor.removeTag(1)
+  editor.typed.value = 'Kest'
   scope.stop()
+  stored.keywords = 'handover,site plan,dock'
 
   scope = effectScope()
-  const again = openEditor()
-  await vi.waitUntil(() => again.mayEdit.value)
-  expect([again.keywords.value, again.context.value, again.isChanged.value]).toEqual([
-    'handover,dock',
-    'Half typed',
-    true,
-  ])
+  const again = await openReady()
+  expect([again.keywords.value, again.context.value]).toEqual(['handover,dock,Kest', 'Half typed'])
+  expect(again.resumedFrom.value).not.toBeNull()
   await again.save()
   scope.stop()
+  stored.context = 'Changed since'
 
   scope = effectScope()
-  const last = openEditor()
-  await vi.waitUntil(() => last.mayEdit.value)
-  expect(last.context.value).toBe('Warehouses')
+  const last = await openReady()
+  expect([last.context.value, last.resumedFrom.value]).toEqual(['Changed since', null])
+})
+
+it('keeps what two administrators change at the same time', async () => {
+  const stored = storeKnowledge('handover,site plan,dock = Rampe', 'Warehouses')
+  const [ada, bo] = [await openReady(), await openReady()]
+  ada.removeTag(0)
+  ada.addEntries([{ hotWord: 'Kestrel' }, { hotWord: 'dock', targetWord: 'Tor' }])
+  bo.addEntries([{ hotWord: 'crane', targetWord: 'Kran' }])
+  bo.context.value = 'Harbours'
+  await ada.save()
+  await bo.save()
+  expect(stored).toEqual({
+    keywords: 'site plan,dock = Tor,Kestrel,crane = Kran',
+    context: 'Harbours',
+  })
+  expect([bo.tags.value.length, bo.isChanged.value]).toEqual([4, false])
+})
+
+it.each([
+  ['own', 'Harbours'],
+  ['newer', 'Airports'],
+] as const)('asks which context stands when both have written one (%s)', async (choice, context) => {
+  const stored = storeKnowledge('', 'Warehouses')
+  const warning = vi.spyOn(toast, 'warning').mockReturnValue(undefined as never)
+  const editor = await openReady()
+  editor.context.value = 'Harbours'
+  stored.context = 'Airports'
+  await editor.save()
+  expect([stored.context, editor.context.value, editor.newerContext.value]).toEqual([
+    'Airports',
+    'Harbours',
+    'Airports',
+  ])
+  expect(warning).toHaveBeenCalledOnce()
+  editor.decideContext(choice)
+  await editor.save()
+  expect(stored.context).toBe(context)
+})
+
+it('sends no list that has grown too long with what others added', async () => {
+  const stored = storeKnowledge('', '')
+  const warning = vi.spyOn(toast, 'warning').mockReturnValue(undefined as never)
+  const editor = await openReady()
+  editor.addEntries([{ hotWord: long(1600) }])
+  stored.keywords = 'y'.repeat(1600)
+  await editor.save()
+  expect(warning).toHaveBeenCalledWith(expect.stringMatching(/3000/))
+  expect(stored.keywords).toHaveLength(1600)
+  editor.removeTag(0)
+  await editor.save()
+  expect(stored.keywords).toBe(long(1600))
 })
 
 it("drops the former organisation's answer", async () => {

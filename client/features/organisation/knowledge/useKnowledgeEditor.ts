@@ -1,75 +1,119 @@
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
-import { useAccountContextStore, useAuthStore } from '@/core/account'
-import { type KeywordEntry, mergeKeywordEntries, useAiConfigStore } from '@/features/assistant'
+import { useAccountContextStore } from '@/core/account'
+import { type Change, type Draft, openDraft } from '@/core/drafts'
+import {
+  ENTERPRISE_KEYWORDS_MAX_LENGTH,
+  type KeywordEntry,
+  mergeKeywordEntries,
+  useAiConfigStore,
+} from '@/features/assistant'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { createLatest } from '@shared/util/latest'
 import { enterpriseApi, type EnterpriseId } from '../enterpriseApi'
 import { isAdministrator } from '../membership/membership'
 import type { LoadState } from '../widgets/loadState'
-import { KEYWORD_DELIMITERS, keywordTags, storeTags } from './keywordList'
+import { joinKeyword, KEYWORD_DELIMITERS, keywordTags, storeTags } from './keywordList'
+import { type EditedKnowledge, type Knowledge, mergeKnowledge, type MergedKnowledge } from './merging'
 
-interface Knowledge {
-  keywords: string
-  context: string
+const NOTHING: Knowledge = { keywords: '', context: '' }
+
+/** Why this can't be saved as it is. */
+function refusal({ mine, newerContext }: MergedKnowledge): string | null {
+  if (newerContext !== null) return t('drafts.changedMeanwhile')
+  return mine.keywords.length > ENTERPRISE_KEYWORDS_MAX_LENGTH
+    ? t('aiAssistant.keywordsMaxLength', { max: ENTERPRISE_KEYWORDS_MAX_LENGTH })
+    : null
 }
-
-/** What was changed and not saved when its user went elsewhere, by user and organisation. */
-const drafts = new Map<string, Partial<Knowledge>>()
 
 /** An organisation's keywords and context: as they are being edited, and as the service has them. */
 export function useKnowledgeEditor(enterpriseId: () => EnterpriseId | null) {
   const account = useAccountContextStore()
-  const auth = useAuthStore()
   const assistant = useAiConfigStore()
   const state = ref<LoadState>('loading')
   const keywords = ref('')
   const context = ref('')
   /** Not a tag yet. */
   const typed = ref('')
-  const saved = shallowRef<Knowledge>({ keywords: '', context: '' })
+  /** What the edits began from. */
+  const seen = shallowRef(NOTHING)
+  /** What somebody else has written since into a context that is being edited here too. */
+  const newerContext = ref<string | null>(null)
+  /** When the changes were made that an earlier visit left unsaved; null once they are settled. */
+  const resumedFrom = ref<number | null>(null)
   const isSaving = ref(false)
   const latest = createLatest()
+  let draft: Draft | undefined
 
   const tags = computed(() => keywordTags(keywords.value))
-  /** Saving writes both fields, so an edit on top of a failed load would erase what is stored. */
+  /** An edit on top of a failed load would erase what is stored. */
   const mayEdit = computed(
     () => state.value === 'ready' && enterpriseId() !== null && isAdministrator(account.currentContext?.role),
   )
   const isChanged = computed(
-    () => keywords.value !== saved.value.keywords || context.value !== saved.value.context,
+    () => keywords.value !== seen.value.keywords || context.value !== seen.value.context,
   )
 
-  function show(config: Knowledge, draft?: Partial<Knowledge>): void {
-    saved.value = config
-    keywords.value = draft?.keywords ?? config.keywords
-    context.value = draft?.context ?? config.context
-    typed.value = ''
+  const edited = (): EditedKnowledge => ({
+    saw: seen.value,
+    mine: { keywords: keywords.value, context: context.value },
+  })
+
+  function show({ saw, mine, newerContext: newer }: MergedKnowledge): void {
+    keywords.value = mine.keywords
+    context.value = mine.context
+    newerContext.value = newer
+    seen.value = saw
   }
 
-  let draftKey = ''
+  function showStored(config: Knowledge): void {
+    show({ saw: config, mine: config, newerContext: null })
+    typed.value = ''
+    resumedFrom.value = null
+  }
+
+  function decideContext(choice: 'own' | 'newer'): void {
+    if (newerContext.value === null) return
+    if (choice === 'newer') context.value = newerContext.value
+    seen.value = { ...seen.value, context: newerContext.value }
+    newerContext.value = null
+  }
+
   function keepDraft(): void {
     if (state.value !== 'ready') return
-    // Field by field: what others save meanwhile in the other one stands.
-    drafts.set(draftKey, {
-      ...(keywords.value !== saved.value.keywords && { keywords: keywords.value }),
-      ...(context.value !== saved.value.context && { context: context.value }),
+    const now = { keywords: joinKeyword(keywords.value, typed.value.trim()), context: context.value }
+    const changes: Record<string, Change> = {}
+    for (const field of ['keywords', 'context'] as const) {
+      if (now[field] !== seen.value[field]) changes[field] = { from: seen.value[field], to: now[field] }
+    }
+    draft?.keep(changes)
+  }
+
+  function resume(newest: Knowledge): void {
+    const earlier = isAdministrator(account.currentContext?.role) ? draft?.earlier : null
+    if (!earlier) return
+    const pick = (end: keyof Change): Knowledge => ({
+      keywords: earlier.changes.keywords?.[end] ?? newest.keywords,
+      context: earlier.changes.context?.[end] ?? newest.context,
     })
+    show(mergeKnowledge({ saw: pick('from'), mine: pick('to') }, newest))
+    if (isChanged.value) resumedFrom.value = earlier.changedAt
+    else draft?.clear()
   }
 
   async function load(): Promise<void> {
     const isCurrent = latest.begin()
     const id = enterpriseId()
-    keepDraft()
-    draftKey = `${auth.user?.id}:${id}`
-    show({ keywords: '', context: '' })
+    state.value = 'loading'
+    showStored(NOTHING)
     isSaving.value = false
-    state.value = id === null ? 'ready' : 'loading'
-    if (id === null) return
+    if (id === null) return void (state.value = 'ready')
+    draft = openDraft(`knowledge:${id}`)
     try {
       const config = await enterpriseApi.getAiConfig(id)
       if (!isCurrent()) return
-      show(config, drafts.get(draftKey))
+      showStored(config)
+      resume(config)
       assistant.syncEnterpriseConfig(config, id)
       state.value = 'ready'
     } catch (error) {
@@ -78,25 +122,39 @@ export function useKnowledgeEditor(enterpriseId: () => EnterpriseId | null) {
     }
   }
 
+  /** Others may have saved since, and the service takes both fields whole. */
+  async function send(id: EnterpriseId, isCurrent: () => boolean): Promise<void> {
+    const [before, kept] = [edited(), draft]
+    const newest = await enterpriseApi.getAiConfig(id)
+    const merged = mergeKnowledge(isCurrent() ? edited() : before, newest)
+    if (isCurrent()) show(merged)
+    const reason = refusal(merged)
+    if (reason) return void toast.warning(reason)
+    // The fields stay open meanwhile, and what is typed then has not been saved.
+    await enterpriseApi.saveAiConfig(id, merged.mine)
+    assistant.syncEnterpriseConfig(merged.mine, id)
+    toast.success(t('knowledgeBase.saveSuccess'))
+    if (!isCurrent()) return kept?.clear()
+    seen.value = merged.mine
+    resumedFrom.value = null
+  }
+
   async function save(): Promise<void> {
     const id = enterpriseId()
     if (!mayEdit.value || id === null) return void toast.warning(t('organization.noAdminPermission'))
     takeTyped()
     const isCurrent = latest.hold()
-    // The fields stay open meanwhile, and what is typed then has not been saved.
-    const sent = { keywords: keywords.value, context: context.value }
     isSaving.value = true
     try {
-      await enterpriseApi.saveAiConfig(id, sent)
-      assistant.syncEnterpriseConfig(sent, id)
-      toast.success(t('knowledgeBase.saveSuccess'))
-      if (isCurrent()) saved.value = sent
+      await send(id, isCurrent)
     } catch (error) {
       console.error('保存企业AI配置失败:', error)
     } finally {
       if (isCurrent()) isSaving.value = false
     }
   }
+
+  const discard = (): void => showStored({ ...seen.value, context: newerContext.value ?? seen.value.context })
 
   function setTags(list: readonly string[]): void {
     const stored = storeTags(list)
@@ -118,11 +176,10 @@ export function useKnowledgeEditor(enterpriseId: () => EnterpriseId | null) {
 
   // After the field has shown the comma: else it would keep the text that it never saw change.
   watch(typed, (text) => KEYWORD_DELIMITERS.test(text) && takeTyped(), { flush: 'post' })
+  // At once: the page may be left before anything else runs.
+  watch([keywords, context, typed, seen], keepDraft, { flush: 'sync' })
   watch(enterpriseId, load, { immediate: true })
-  onScopeDispose(() => {
-    latest.cancel()
-    keepDraft()
-  })
+  onScopeDispose(latest.cancel)
 
   return {
     state,
@@ -133,8 +190,12 @@ export function useKnowledgeEditor(enterpriseId: () => EnterpriseId | null) {
     mayEdit,
     isChanged,
     isSaving,
+    newerContext,
+    resumedFrom,
     load,
     save,
+    discard,
+    decideContext,
     takeTyped,
     addEntries,
     removeTag: (index: number): void => setTags(tags.value.filter((_tag, at) => at !== index)),

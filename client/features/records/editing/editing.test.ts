@@ -1,9 +1,12 @@
 import { describe, expect, it, vi } from 'vitest'
 import type { TransTask } from '@shared/service/records'
+import { useAuthStore } from '@/core/account'
+import { tokenOf } from '@/core/http/testing/fakeService'
 import { loadChineseScripts } from '@/features/transcript'
 import { transTaskApi } from '../api/transTaskApi'
 import { longParagraphs, offlineDetail, paragraph, storedTask } from '../detail/testing/records'
 import { collectNotices, openView, pending } from '../detail/testing/view'
+import { useTransTaskStore } from '../stores/transTaskStore'
 import { paragraphMaxLength } from './drafts'
 
 const notices = collectNotices()
@@ -11,10 +14,12 @@ const notices = collectNotices()
 function edit(fields: Partial<TransTask> = {}) {
   const view = openView(offlineDetail(storedTask(fields)))
   const { texts } = view.editing
+  const newest = vi.spyOn(transTaskApi, 'getTransTaskById').mockResolvedValue(storedTask(fields))
   const confirm = vi.spyOn(transTaskApi, 'confirmParagraphEdits').mockResolvedValue(storedTask(fields))
   view.editing.enter()
   return {
     ...view,
+    newest,
     confirm,
     type: (key: string, text: string) => texts.type(texts.drafts.value.get(key)!, text),
     read: (key: string) => texts.textOf(texts.drafts.value.get(key)!),
@@ -118,7 +123,96 @@ describe('confirming', () => {
     await save()
     expect([...state(), editing.isSaving.value, ...notices]).toEqual(['New', '3', true, false, 'error: Busy'])
     editing.cancel()
-    expect(state()).toEqual(['Source 0', '1', false])
+    expect(state()).toEqual(['Source 0', '1', true])
+    editing.enter()
+    editing.texts.undo()
+    expect(read('source:0')).toBe('New')
+  })
+
+  it('has nothing left to lose once the service has answered', async () => {
+    const { editing, speakers, type, save } = edit()
+    vi.spyOn(speakers, 'loadProfiles').mockReturnValue(pending<void>().promise)
+    type('source:0', 'New')
+    void save()
+    await vi.waitFor(() => expect(notices).toEqual(['success: Transcript updated']))
+    expect([editing.isUnsaved.value, editing.isSaving.value]).toEqual([false, false])
+  })
+
+  it('asks which text stands where another window has changed the same one, and keeps its others', async () => {
+    const { editing, newest, type, read, save } = edit()
+    const theirs = [paragraph(0, { sourceText: 'Theirs' }), paragraph(1, { sourceText: 'Theirs too' })]
+    newest.mockResolvedValue(storedTask({ paragraphList: theirs }))
+    type('source:0', 'Mine')
+    type('target:1', 'Meins')
+    expect(await save()).toBeUndefined()
+    expect(notices).toEqual([expect.stringMatching('changed in the meantime')])
+    const draft = editing.focusRequest.value!.draft!
+    expect([draft.key, read('source:0'), read('source:1')]).toEqual(['source:0', 'Mine', 'Theirs too'])
+
+    editing.texts.keepOwn(draft)
+    expect((await save())?.paragraphEdits).toEqual([
+      { paragraphId: 100, paragraphOrder: 0, sourceText: 'Mine' },
+      { paragraphId: 101, paragraphOrder: 1, targetText: 'Meins' },
+    ])
+  })
+})
+
+describe('corrections that were left unsaved', () => {
+  const signIn = (id: string): void =>
+    useAuthStore().syncCredentials({ version: 1, token: tokenOf({ id }), userId: id, region: 'global' })
+
+  async function leaveUnsaved(): Promise<void> {
+    signIn('7')
+    const { speakerChanges, type, close } = edit()
+    type('source:0', 'New')
+    type('source:1', 'Saved elsewhere')
+    await speakerChanges.changeParagraphSpeaker(paragraph(2), '1')
+    await speakerChanges.saveSpeakerProfile('1', { alias: 'Ada Lovelace' })
+    close()
+  }
+  const openAgain = () => openView(offlineDetail(storedTask()))
+
+  it('are offered again in their record, to their account, until they are saved', async () => {
+    await leaveUnsaved()
+    signIn('8')
+    expect(openAgain().editing.offer.value).toBeNull()
+    signIn('7')
+    expect(openAgain().editing.offer.value).not.toBeNull()
+
+    const paragraphList = [0, 1, 2].map((order) => paragraph(order))
+    paragraphList[1]!.sourceText = 'Saved elsewhere'
+    const { editing, save } = edit({ paragraphList })
+    expect(editing.focusRequest.value?.draft?.key).toBe('source:0')
+    expect(await save()).toMatchObject({
+      paragraphEdits: [
+        { paragraphOrder: 0, sourceText: 'New' },
+        { paragraphOrder: 2, speakerId: '1' },
+      ],
+      speakerProfileEdits: [{ speakerId: '1', alias: 'Ada Lovelace' }],
+    })
+    expect(openAgain().editing.offer.value).toBeNull()
+  })
+
+  it.each([
+    ['discarded', (view: ReturnType<typeof openAgain>) => view.editing.discardOffer()],
+    [
+      'undone',
+      ({ editing }: ReturnType<typeof openAgain>) => {
+        editing.enter()
+        editing.cancel()
+      },
+    ],
+    [
+      'deleted with their record',
+      async () => {
+        vi.spyOn(transTaskApi, 'delete').mockResolvedValue(true)
+        await useTransTaskStore().deleteTasks([7])
+      },
+    ],
+  ])('are gone once they are %s', async (_how, giveUp) => {
+    await leaveUnsaved()
+    await giveUp(openAgain())
+    expect(openAgain().editing.offer.value).toBeNull()
   })
 })
 

@@ -8,7 +8,7 @@ import type { ChangedDraft } from './useDraftTexts'
 const MAX_PROFILE_EDITS = 500
 
 export interface SpeakerEdits {
-  moves: { paragraphOrder: number; speakerId: string }[]
+  moves: { paragraphOrder: number; storedSpeakerId: string; speakerId: string }[]
   profiles: SpeakerProfile[]
 }
 
@@ -20,10 +20,11 @@ export function collectSpeakerEdits(
   const inUse = speakers.inUse.value
   const overrides = speakers.overrides.value
   const staged = paragraphs.filter(({ paragraphOrder }) => overrides.has(paragraphOrder))
-  const moves = staged.flatMap(({ paragraphOrder, speakerId: stored }) => {
+  const moves = staged.flatMap(({ paragraphOrder, speakerId: stored = '' }) => {
+    const storedSpeakerId = stored.trim()
     const speakerId = overrides.get(paragraphOrder)
-    const isMoved = paragraphOrder !== undefined && speakerId && speakerId !== stored?.trim()
-    return isMoved ? [{ paragraphOrder, speakerId }] : []
+    const isMoved = paragraphOrder !== undefined && speakerId && speakerId !== storedSpeakerId
+    return isMoved ? [{ paragraphOrder, storedSpeakerId, speakerId }] : []
   })
   const profiles = inUse.map(speakers.currentProfile).filter(({ speakerId, alias, color }) => {
     const before = profileOf(speakerId, base, inUse)

@@ -1,15 +1,19 @@
-/** Edit mode: corrections of texts and speakers are staged, and sent together. */
-import { computed, ref, shallowRef } from 'vue'
+/** Edit mode: corrections of texts and speakers are staged, and sent together. A draft keeps them until then. */
+import { computed, ref, shallowRef, watch } from 'vue'
+import type { Changes } from '@/core/drafts'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { transTaskApi } from '../api/transTaskApi'
 import { failureText } from '../detail/failureText'
+import { withProfiles } from '../detail/speakerProfiles'
 import type { RecordContent } from '../detail/useRecordContent'
 import type { RecordSpeakers } from '../detail/useRecordSpeakers'
 import type { TextFilters } from '../detail/useTextFilters'
+import { openRecordDraft } from '../stores/recordDraft'
 import type { ParagraphDraft } from './drafts'
 import { areValidSpeakerEdits, buildParagraphEdits, collectSpeakerEdits } from './edits'
-import { type ChangedDraft, useDraftTexts } from './useDraftTexts'
+import { speakerChangesOf, stagedSpeakers } from './speakerDraft'
+import { useDraftTexts } from './useDraftTexts'
 
 interface Edited {
   content: RecordContent
@@ -18,65 +22,111 @@ interface Edited {
 }
 
 export function useRecordEditing({ content, speakers, filters }: Edited) {
+  const { transcript, detail } = content
+  const { baseProfiles, stagedProfiles, overrides } = speakers
   const texts = useDraftTexts(content)
   const isEditing = ref(false)
   const isSaving = ref(false)
   /** The field that should take the focus; without a draft, the first one. */
   const focusRequest = shallowRef<{ draft?: ParagraphDraft }>()
 
-  const speakerEdits = computed(() => collectSpeakerEdits(content.transcript.value.paragraphs, speakers))
+  const speakerEdits = computed(() => collectSpeakerEdits(transcript.value.paragraphs, speakers))
   const hasChanges = computed(() => {
     if (!isEditing.value) return false
     const { moves, profiles } = speakerEdits.value
     return texts.hasChanges.value || moves.length > 0 || profiles.length > 0
   })
-  /** Unlike `hasChanges`, not for the default speaker's profile, which is saved without anybody changing it. */
-  const isUnsaved = computed(() => {
-    if (!hasChanges.value) return false
+  /** Unlike `hasChanges`, without the default speaker's profile, which is saved without anybody changing it. */
+  const changes = computed((): Changes => {
+    if (!isEditing.value) return {}
     const { moves, profiles } = speakerEdits.value
-    const isRenamed = profiles.some(({ speakerId }) => speakers.stagedProfiles.value.has(speakerId))
-    return texts.hasChanges.value || moves.length > 0 || isRenamed
+    const changed = profiles.filter(({ speakerId }) => stagedProfiles.value.has(speakerId))
+    return { ...Object.fromEntries(texts.typed), ...speakerChangesOf({ moves, profiles: changed }, speakers) }
   })
+
+  const draft = openRecordDraft(detail.taskId)
+  const earlier = shallowRef(draft.earlier)
+  /** What was left unsaved here and can still be made, until the person goes on with it or gives it up. */
+  const offer = computed(() => {
+    if (!earlier.value || isEditing.value || !content.isEditable.value) return null
+    const found = earlier.value
+    const open = {
+      texts: texts.openTexts(found.changes),
+      ...stagedSpeakers(found.changes, transcript.value.paragraphs, baseProfiles.value),
+    }
+    const isEmpty = open.texts.size === 0 && open.overrides.size === 0 && open.profiles.length === 0
+    return isEmpty ? null : { ...open, changedAt: found.changedAt }
+  })
+  // At once: the record may be closed before anything else runs.
+  watch(changes, (now) => isEditing.value && draft.keep(now), { flush: 'sync' })
 
   function enter(): void {
     if (!content.isEditable.value) return
+    const resumed = offer.value
+    if (resumed) {
+      overrides.value = resumed.overrides
+      stagedProfiles.value = withProfiles(new Map(), resumed.profiles)
+      texts.takeOver(resumed.texts)
+    }
+    earlier.value = null
     isEditing.value = true
     filters.showOriginal.value = true
-    focusRequest.value = {}
+    focusRequest.value = { draft: resumed ? texts.changedDrafts()[0] : undefined }
   }
 
   function leave(): void {
-    texts.discard()
-    speakers.overrides.value = new Map()
-    speakers.stagedProfiles.value = new Map()
+    overrides.value = new Map()
+    stagedProfiles.value = new Map()
     isEditing.value = false
+    draft.clear()
+  }
+
+  function cancel(): void {
+    texts.cancel()
+    leave()
+  }
+
+  function discardOffer(): void {
+    earlier.value = null
+    draft.clear()
   }
 
   /** Tells the user why these changes cannot be saved, if there is a reason. */
-  function refuse(changed: readonly ChangedDraft[]): boolean {
+  function refuse(): boolean {
+    const changed = texts.changedDrafts()
     const blank = changed.find(({ text }) => !text.trim())
     const tooLong = changed.find(({ text, maxLength }) => text.length > maxLength)
+    const disputed = changed.find(texts.isDisputed)
     if (blank) toast.error(t('transTaskPage.emptyParagraphNotAllowed'))
     else if (tooLong) toast.error(t('transTaskPage.paragraphTooLong', { max: tooLong.maxLength }))
+    else if (disputed) toast.warning(t('drafts.changedMeanwhile'))
     else if (!areValidSpeakerEdits(speakerEdits.value))
       toast.error(t('transTaskPage.paragraphEditSaveFailed'))
     else return false
-    const draft = blank ?? tooLong
-    if (draft) focusRequest.value = { draft }
+    const field = blank ?? tooLong ?? disputed
+    if (field) focusRequest.value = { draft: field }
     return true
   }
 
+  async function save(): Promise<void> {
+    // Another window may have corrected the same text since this record was loaded.
+    content.takeAnswer(await transTaskApi.getTransTaskById(detail.taskId))
+    if (refuse()) return
+    const edits = speakerEdits.value
+    const body = buildParagraphEdits(transcript.value.paragraphs, texts.changedDrafts(), edits)
+    content.takeAnswer(await transTaskApi.confirmParagraphEdits(detail.taskId, body))
+    baseProfiles.value = withProfiles(baseProfiles.value, edits.profiles)
+    texts.discard()
+    leave()
+    toast.success(t('transTaskPage.paragraphEditSaved'))
+    void speakers.loadProfiles()
+  }
+
   async function confirmRecordEdits(): Promise<void> {
-    if (!content.isEditable.value || !hasChanges.value || isSaving.value) return
-    const changed = texts.changedDrafts()
-    if (refuse(changed)) return
-    const body = buildParagraphEdits(content.transcript.value.paragraphs, changed, speakerEdits.value)
+    if (!content.isEditable.value || !hasChanges.value || isSaving.value || refuse()) return
     isSaving.value = true
     try {
-      content.takeAnswer(await transTaskApi.confirmParagraphEdits(content.detail.taskId, body))
-      await speakers.loadProfiles()
-      leave()
-      toast.success(t('transTaskPage.paragraphEditSaved'))
+      await save()
     } catch (error) {
       toast.error(failureText(error, 'transTaskPage.paragraphEditSaveFailed'))
     } finally {
@@ -89,10 +139,12 @@ export function useRecordEditing({ content, speakers, filters }: Edited) {
     isEditing,
     isSaving,
     hasChanges,
-    isUnsaved,
+    isUnsaved: computed(() => Object.keys(changes.value).length > 0),
+    offer,
+    discardOffer,
     focusRequest,
     enter,
-    cancel: leave,
+    cancel,
     confirmRecordEdits,
   }
 }

@@ -33,8 +33,21 @@ export function useRecordsEntry(manager: TransTaskManager, record: OpenRecord) {
   const entries = createLatest()
   onScopeDispose(entries.cancel)
   let initialisation = Promise.resolve()
+  /** Set while the workspace changes because this shared record is open. */
+  let followedGrantId: number | null = null
 
   const goHome = (): void => void router.replace(`/${getCurrentRegion()}`)
+
+  /** Only a record that there is leads out of an organisation's workspace: every window follows, and later meetings. */
+  async function openShared(grantId: number, isCurrent: () => boolean): Promise<void> {
+    const locator = sharedLocator(grantId)
+    await record.open(locator)
+    const isFound = record.isOpen(locator) && record.detail.value !== null
+    if (!isCurrent() || !isFound || !account.isEnterpriseContext) return
+    followedGrantId = grantId
+    if (account.switchToPersonal()) toast.info(t('speechShare.sharedRecordPersonalContextTip'))
+    followedGrantId = null
+  }
 
   async function enter(taskId: number | null, grantId: number | null): Promise<void> {
     if (!auth.isAuthenticated) return goHome()
@@ -43,25 +56,22 @@ export function useRecordsEntry(manager: TransTaskManager, record: OpenRecord) {
     initialisation = manager.initialize(taskId)
     shared.loadFirstPage().catch((error: unknown) => console.error('[SharedRecord] not loaded:', error))
 
-    if (grantId) await record.open(sharedLocator(grantId))
+    if (grantId) await openShared(grantId, isCurrent)
     else if (taskId) await record.open(ownedLocator(taskId))
     else await initialisation.then(() => (isCurrent() ? record.openSelected() : undefined))
     if (isCurrent()) entryLoading.value = false
   }
 
-  const grantId = idOf(sharedGrantId)
-  if (grantId && account.isEnterpriseContext && account.switchToPersonal()) {
-    toast.info(t('speechShare.sharedRecordPersonalContextTip'))
-  }
   if ([id, sharedGrantId, tab].some((value) => value !== undefined))
     void router.replace({ query: lastingQuery })
-  void enter(idOf(id), grantId)
+  void enter(idOf(id), idOf(sharedGrantId))
 
   useRecordOwner().onChange(() => {
-    record.close()
+    const grantId = followedGrantId
+    if (!grantId) record.close()
     const isCurrent = entries.begin()
     // Once the change is whole: the user, the credential and the workspace change one after the other.
-    initialisation = Promise.resolve().then(() => (isCurrent() ? enter(null, null) : undefined))
+    initialisation = Promise.resolve().then(() => (isCurrent() ? enter(null, grantId) : undefined))
   })
 
   return {

@@ -4,6 +4,7 @@ import { transTaskApi } from '../api/transTaskApi'
 import { appendUniqueIds, idsOf, prependUniqueIds, removeIds } from './idLists'
 import type { Library, PagedView } from './library'
 import type { RecordOwner } from './owner'
+import { openRecordDraft } from './recordDraft'
 import { MAIN_PAGE_SIZE } from './snapshots'
 import { deletedNotice, foldersNotice, titleNotice } from './windowNotices'
 
@@ -103,6 +104,7 @@ export function createChanges(options: ChangeOptions) {
       : transTaskApi.batchDelete(ids, signed))
     if (answer !== true) throw new Error('Task deletion was not confirmed')
     cleanUp(ids)
+    for (const id of ids) openRecordDraft(id).clear()
     deletedNotice.send({ taskIds: ids, sentAt: Date.now() })
     if (owner.recordOwnerKey() !== ownerKey) return
     forget(ids)

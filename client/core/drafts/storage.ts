@@ -1,0 +1,74 @@
+/** Where drafts lie: in local storage, or in this page's memory while that is full or denied. */
+import * as v from 'valibot'
+import { readLocalText, removeLocalText, writeLocalMark } from '../platform/localText'
+
+const PREFIX = 'rovuze_draft'
+const LONGEST_STAY_MS = 30 * 24 * 60 * 60 * 1000
+/** Of all drafts together. The newest one stays, whatever its length. */
+const MOST_CHARACTERS = 1_000_000
+
+const storedFields = v.record(v.string(), v.object({ from: v.string(), to: v.string(), at: v.number() }))
+/** Each with the time when it was last typed in. */
+export type StoredFields = v.InferOutput<typeof storedFields>
+
+export interface StoredDraft {
+  key: string
+  text: string
+  fields: StoredFields
+  changedAt: number
+}
+
+/** What couldn't be stored. An older state of it may still lie in the storage, and is better than none. */
+const inMemory = new Map<string, string>()
+
+export const readText = (key: string): string | null => inMemory.get(key) ?? readLocalText(key)
+
+export function writeText(key: string, text: string): void {
+  if (writeLocalMark(key, text)) inMemory.delete(key)
+  else inMemory.set(key, text)
+}
+
+export function removeText(key: string): void {
+  inMemory.delete(key)
+  removeLocalText(key)
+}
+
+function storedKeys(): string[] {
+  try {
+    return Object.keys(localStorage)
+  } catch {
+    // A denied storage holds nothing.
+    return []
+  }
+}
+
+function parseFields(text: string | null): StoredFields {
+  try {
+    return v.parse(storedFields, JSON.parse(text ?? ''))
+  } catch {
+    // Nothing of ours, so there is nothing to offer.
+    return {}
+  }
+}
+
+function readDraft(key: string): StoredDraft {
+  const text = readText(key) ?? ''
+  const fields = parseFields(text)
+  return { key, text, fields, changedAt: Math.max(0, ...Object.values(fields).map(({ at }) => at)) }
+}
+
+/** All of one thing's drafts begin with it: each window has its own, so that none overwrites another's. */
+export const keyOfThing = (owner: string, thing: string): string => [PREFIX, owner, thing, ''].join('|')
+
+/** The newest first. Drafts that nobody came back for go, and the oldest of too many. */
+export function readDrafts(): StoredDraft[] {
+  const keys = new Set([...storedKeys(), ...inMemory.keys()].filter((key) => key.startsWith(`${PREFIX}|`)))
+  const drafts = [...keys].map(readDraft).toSorted((a, b) => b.changedAt - a.changedAt)
+  let characters = 0
+  return drafts.filter(({ key, text, changedAt }, at) => {
+    characters += text.length
+    const stays = Date.now() - changedAt < LONGEST_STAY_MS && (at === 0 || characters <= MOST_CHARACTERS)
+    if (!stays) removeText(key)
+    return stays
+  })
+}
