@@ -107,6 +107,27 @@ it('says what was not heard yet in the new voice only', async () => {
     .toEqual(SENTENCES.slice(0, 2).map((text) => ({ text, voice: 'Ava' })))
 })
 
+it('is quiet when a headset pauses a sentence, says so, and speaks again with the next', async () => {
+  stage.service.world.settings.speech = 'tones'
+  await page.addInitScript(`
+    const play = HTMLMediaElement.prototype.play
+    HTMLMediaElement.prototype.play = async function () {
+      await play.call(this)
+      if (window.pausedClip || !this.src.startsWith('blob:')) return
+      window.pausedClip = this.src
+      this.pause()
+    }`)
+  await page.reload()
+  await switchSpeechOn('Bruno')
+  await startButton(page).click()
+  const notice = page.getByRole('status').filter({ hasText: 'Voice playback: Paused' })
+  await notice.waitFor(PATIENCE)
+  await expectAccessible(page, 'the notice of a paused voice')
+  const expected = SENTENCES.slice(1, 3).map((text) => ({ text, voice: 'Bruno' }))
+  await expect.poll(async () => (await heardMarks()).slice(-2), PATIENCE).toEqual(expected)
+  expect(await notice.count()).toBe(0)
+})
+
 it('fetches the players only when they are wanted, and loses no press or sentence until they come', async () => {
   stage.service.world.settings.speech = 'tones'
   const assets = join(CLIENT_DIST, 'assets')

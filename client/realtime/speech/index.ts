@@ -20,6 +20,7 @@ export {
   readCachedTtsCatalog,
   ttsCatalogCacheKey,
 } from './catalogCache'
+export { useLateSpeechNotice } from './lateSpeechNotice'
 export { savePanelTts } from './panelSettings'
 export * from './playerTuning'
 export {

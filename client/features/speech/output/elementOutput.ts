@@ -11,6 +11,9 @@ import type { ClipPlayback, OutputContext, OutputPath } from './types'
 import { keepVirtualMicConnected } from './virtualMic'
 import { createWebAudioTtsPlayer } from './webAudioPlayer'
 
+const isNamed = (error: unknown, name: string): boolean =>
+  error instanceof DOMException && error.name === name
+
 export function useElementOutput(context: OutputContext): OutputPath {
   const { setState, volume, isPlaying } = context
   const element = new Audio()
@@ -22,6 +25,7 @@ export function useElementOutput(context: OutputContext): OutputPath {
     isWanted: !isIosApp(),
     applyDevice: device.apply,
     onDeviceLost: device.giveUp,
+    onStateChange: follow,
   })
   let current: ClipPlayback | null = null
 
@@ -37,7 +41,7 @@ export function useElementOutput(context: OutputContext): OutputPath {
     if (!current) return
     current = null
     webAudio?.stop()
-    if (isPlaying.value) setState('ready')
+    if (isPlaying.value || context.health.value.state === 'suspended') setState('ready')
     placeholder.enter()
   }
 
@@ -50,18 +54,25 @@ export function useElementOutput(context: OutputContext): OutputPath {
   }
 
   function fail(playback: ClipPlayback, error: unknown): void {
-    if (playback.signal.aborted) return
+    // Paused before it could begin, it may still go on.
+    if (playback.signal.aborted || isNamed(error, 'AbortError')) return
     console.error('[TTS] the clip could not be played:', error)
     context.report('tts_failed', element)
     // A press helps against the browser's rule, and not against broken audio.
-    if (error instanceof DOMException && error.name === 'NotAllowedError') useUiStore().showPlayTtsMask = true
+    if (isNamed(error, 'NotAllowedError')) useUiStore().showPlayTtsMask = true
     else context.onUnplayable()
     finish(playback, 'onFailed')
   }
 
+  /** Not only we start and pause the element: a headset does, the media panel, a phone call. */
+  function follow(): void {
+    if (!isPlayedDirectly() || element.ended) return
+    setState(element.paused || graph.isSilenced() ? 'suspended' : 'playing')
+    if (!element.paused) void graph.wake()
+  }
+
   function onAudible(): void {
-    setState('playing')
-    void graph.wake()
+    follow()
     void keepVirtualMicConnected()
   }
 
@@ -69,7 +80,7 @@ export function useElementOutput(context: OutputContext): OutputPath {
     const { clip, rate, signal } = playback
     context.report('tts_fallback', element)
     element.addEventListener('playing', onAudible, { signal })
-    element.addEventListener('pause', () => setState('ready'), { signal })
+    element.addEventListener('pause', follow, { signal })
     element.addEventListener('ended', () => finish(playback, 'onEnded'), { signal })
     element.addEventListener('error', () => fail(playback, element.error), { signal })
     element.src = clip.audioUrl
@@ -155,6 +166,7 @@ export function useElementOutput(context: OutputContext): OutputPath {
       isPlayedDirectly()
         ? { source: element.src, currentTime: element.currentTime, duration: element.duration }
         : null,
+    hasLostClip: () => false,
     async dispose() {
       current = null
       placeholder.leave()

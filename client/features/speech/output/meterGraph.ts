@@ -3,6 +3,8 @@ import { canChooseDevice, type Sink } from './outputDevice'
 
 const FFT_SIZE = 256
 const SMOOTHING = 0.75
+/** A change of device suspends the context for a moment, which nobody needs to know. */
+const MOMENT_MS = 500
 
 export interface MeterGraphOptions {
   element: HTMLAudioElement
@@ -10,9 +12,11 @@ export interface MeterGraphOptions {
   isWanted: boolean
   applyDevice(): Promise<void>
   onDeviceLost(): Promise<void>
+  onStateChange(): void
 }
 
-export function createMeterGraph({ element, isWanted, applyDevice, onDeviceLost }: MeterGraphOptions) {
+export function createMeterGraph(options: MeterGraphOptions) {
+  const { element, isWanted, applyDevice, onDeviceLost, onStateChange } = options
   let context: AudioContext | null = null
   let analyser: AnalyserNode | null = null
   // A context that can't choose would take the sound away from the device that the element has chosen.
@@ -24,6 +28,11 @@ export function createMeterGraph({ element, isWanted, applyDevice, onDeviceLost 
   function createContext(): AudioContext {
     const created = new AudioContext()
     created.addEventListener('error', () => void onDeviceLost().then(wake))
+    created.addEventListener('statechange', () => {
+      if (created.state === 'running') return onStateChange()
+      void wake()
+      setTimeout(onStateChange, MOMENT_MS)
+    })
     return created
   }
 
@@ -49,6 +58,8 @@ export function createMeterGraph({ element, isWanted, applyDevice, onDeviceLost 
   return {
     wake,
     analyser: (): AnalyserNode | null => analyser,
+    /** The system has suspended the context, and with it the element's sound. */
+    isSilenced: (): boolean => analyser !== null && context?.state !== 'running',
     sinks: (): Sink[] =>
       [context, analyser ? null : element].flatMap((to) => (canChooseDevice(to) ? [to] : [])),
     async dispose(): Promise<void> {

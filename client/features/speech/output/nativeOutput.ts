@@ -74,6 +74,8 @@ export function useNativeOutput(player: NativeTtsPlayer, context: OutputContext)
     recover: () => revive(player.recover()),
     resume: () => void resume(),
     readPosition: () => player.readPlaybackPosition?.() ?? null,
+    // Of a clip that is cancelled, as by a phone call, neither the end nor a failure is reported.
+    hasLostClip: () => isPlaying.value && player.hasPlayback?.() === false,
     dispose: () => player.dispose(),
   }
 }

@@ -1,8 +1,9 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { watch } from 'vue'
 import { useUserConfigStore } from '@/core/config'
 import { useUiStore } from '@/core/ui'
+import { usePersistentToast } from '@/kit'
 import { toast } from '@/kit/toast'
 import { loadLocale, t } from '@/locales'
 import { ttsOutputLevel } from '@/realtime/speech'
@@ -80,6 +81,54 @@ it.each(['before the first clip', 'in the middle of a clip'])(
     )
   },
 )
+
+describe('a clip that is paused from outside, as by a headset', () => {
+  const { toasts } = usePersistentToast()
+
+  /** The element, as the system has it, once the first sentence can be heard. */
+  async function pauseFirst(): Promise<HTMLMediaElement> {
+    const started = vi.spyOn(HTMLMediaElement.prototype, 'play')
+    audio[FIRST] = toneClip(1500)
+    say(FIRST, SECOND)
+    await expect.poll(() => heard).toEqual([FIRST])
+    const element = started.mock.contexts[0] as HTMLMediaElement
+    element.pause()
+    await expect.poll(() => toasts.map(({ message }) => message)).toEqual(['Voice playback: Paused'])
+    expect([heard, player.isPlaying.value]).toEqual([[FIRST], false])
+    return element
+  }
+
+  it('gives way as soon as something new is said', async () => {
+    await pauseFirst()
+    say(THIRD)
+    await finished()
+    expect([heard, toasts]).toEqual([[FIRST, SECOND, THIRD], []])
+  })
+
+  it.each<[string, (element: HTMLMediaElement) => unknown]>([
+    ['the headset', (element) => element.play()],
+    ['the notice', () => toasts[0]!.action!.onClick()],
+  ])('goes on where it was at a press on %s', async (_name, press) => {
+    const element = await pauseFirst()
+    const position = element.currentTime
+    await press(element)
+    await expect.poll(() => heard).toEqual([FIRST, FIRST])
+    expect(element.currentTime).toBeGreaterThanOrEqual(position)
+    await finished()
+    expect([heard, toasts]).toEqual([[FIRST, FIRST, SECOND], []])
+  })
+})
+
+it('wakes the context that carries the sound when the system suspends it', async () => {
+  const connect = vi.spyOn(AudioContext.prototype, 'createMediaElementSource')
+  audio[FIRST] = toneClip(1000)
+  say(FIRST, SECOND)
+  await expect.poll(() => connect.mock.contexts).toHaveLength(1)
+  await (connect.mock.contexts[0] as AudioContext).suspend()
+  await finished()
+  expect(heard.at(-1)).toBe(SECOND)
+  expect(player.lastPlayStatus.value).toBe('success')
+})
 
 it('follows a change of device with the context that carries the sound', async () => {
   await navigator.mediaDevices.getUserMedia({ audio: true }).then((stream) => stream.getTracks()[0]!.stop())

@@ -49,6 +49,8 @@ export interface OutputPath {
   /** Goes on with a clip that the system paused. */
   resume(): void
   readPosition(): TtsPlaybackPosition | null
+  /** The system has taken the clip away without a word. */
+  hasLostClip(): boolean
   dispose(): Promise<void>
 }
 

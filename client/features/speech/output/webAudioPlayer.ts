@@ -23,6 +23,8 @@ interface Graph {
   player: HTMLAudioElement
   /** On the context's clock; unknown until the element has started. */
   endsAt: number
+  /** Ends what listens to the element, which is there for all clips. */
+  listening: AbortController
 }
 
 function buildGraph(context: AudioContext, buffer: AudioBuffer, options: WebAudioPlayOptions): Graph {
@@ -37,10 +39,18 @@ function buildGraph(context: AudioContext, buffer: AudioBuffer, options: WebAudi
   player.removeAttribute('src')
   Object.assign(player, { srcObject: destination.stream, loop: false, muted: false, volume: 1 })
   player.load()
-  return { source, gain, stream: destination.stream, player, endsAt: Infinity }
+  return {
+    source,
+    gain,
+    stream: destination.stream,
+    player,
+    endsAt: Infinity,
+    listening: new AbortController(),
+  }
 }
 
-function tearDown({ source, gain, stream, player }: Graph): void {
+function tearDown({ source, gain, stream, player, listening }: Graph): void {
+  listening.abort()
   source.stop()
   source.disconnect()
   gain.disconnect()
@@ -107,6 +117,8 @@ export function createWebAudioTtsPlayer({
     for (const event of ['mute', 'unmute', 'ended']) {
       track()?.addEventListener(event, () => graph === started && report())
     }
+    const { signal } = started.listening
+    for (const event of ['pause', 'playing']) player.addEventListener(event, () => report(), { signal })
     source.addEventListener('ended', () => {
       if (graph !== started) return
       stop()

@@ -9,6 +9,7 @@ import type { NativeTtsPlayer } from '../output/types'
 import { createPlayerNotices } from '../synthesis/playerNotices'
 import { createIntake } from './intake'
 import { useOptionChanges } from './optionChanges'
+import { usePausedNotice } from './pausedNotice'
 import { createPlayback } from './playback'
 import { createPlayerSettings, type PlayerSettingsOptions } from './playerSettings'
 
@@ -35,6 +36,14 @@ function usePlayer(given: PlayerOptions): TtsSound {
   const { queue, gate, exposed } = playback
   const { isPlaying } = output
   const onBlocked = () => output.report('tts_blocked')
+
+  async function recoverPlayback(): Promise<boolean> {
+    const isRecovered = !isDisposed.value && (await output.recover())
+    playback.advance()
+    return isRecovered
+  }
+
+  usePausedNotice(playback.isHeld, () => void recoverPlayback())
 
   watch(isAllowed, (isOn) => isOn || playback.clear(), { flush: 'sync' })
   watch(
@@ -69,11 +78,7 @@ function usePlayer(given: PlayerOptions): TtsSound {
     })),
     readPlaybackPosition: output.readPosition,
     preparePlayback: async () => !isDisposed.value && (await output.prepare()),
-    async recoverPlayback() {
-      const isRecovered = !isDisposed.value && (await output.recover())
-      playback.advance()
-      return isRecovered
-    },
+    recoverPlayback,
     resumeTtsPlayback: () => (exposed.hasPendingPlaySession() ? output.resume() : playback.advance()),
     pauseTtsAudio: playback.clear,
     clearTtsQueue: playback.clear,

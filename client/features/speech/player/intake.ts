@@ -48,7 +48,7 @@ export function createIntake(options: IntakeOptions) {
       return
     if (!isAllowed.value) return onBlocked()
     playback.queue.addSentence({ text: text.trim(), transType, sentenceKeys: [key].filter(isFilled) })
-    playback.advance()
+    playback.goOn()
   }
 
   function handleTtsAudioData(transType: string, data: unknown): void {
@@ -59,11 +59,11 @@ export function createIntake(options: IntakeOptions) {
     const sentenceKeys = [...new Set(Array.isArray(keys) ? keys.filter(isFilled) : [])]
     try {
       playback.queue.addClip(createClip({ audioDataBase64, text, transType, sentenceKeys }))
+      playback.goOn()
     } catch (error) {
       console.error('[TTS] the audio could not be read:', error)
       playback.exposed.lastPlayStatus.value = 'error'
     }
-    playback.advance()
   }
 
   return { addSentenceToQueue, handleTtsAudioData }

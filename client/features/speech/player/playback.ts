@@ -26,6 +26,7 @@ export function createPlayback({ settings, output, notices, isServerSpeaking }: 
     queue,
     output,
     mayStart: () => gate.isOpen.value && !isPaused.value,
+    onStandstill: notices.showUnavailable,
     refill() {
       if (settings.options.enabled && !isPaused.value && !isServerSpeaking.value) synthesizer.refill()
     },
@@ -86,6 +87,8 @@ export function createPlayback({ settings, output, notices, isServerSpeaking }: 
     isPaused,
     exposed,
     advance,
+    goOn: loop.goOn,
+    isHeld: loop.isHeld,
     requeue,
     pause,
     resume,

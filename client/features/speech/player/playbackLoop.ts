@@ -5,6 +5,7 @@ import { getTtsGapWaitMs, getTtsPlaybackRate } from '@/realtime/speech'
 import type { TtsReadyItem } from '@/realtime/task'
 import type { SpeechOutput } from '../output/types'
 import { releaseClip } from './clips'
+import { watchClip } from './clipWatch'
 import type { SpeechQueue } from './speechQueue'
 
 export interface PlaybackLoopOptions {
@@ -13,6 +14,8 @@ export interface PlaybackLoopOptions {
   mayStart(): boolean
   /** There is room in the queue, or its first sentence takes long. */
   refill(): void
+  /** The user is to be told that a clip came to a standstill. */
+  onStandstill(): void
 }
 
 /** From the moment a clip is handed to the output until it ends, fails or is stopped. */
@@ -21,10 +24,13 @@ interface PlaySession {
   readonly abort: AbortController
 }
 
-export function createPlaybackLoop({ queue, output, mayStart, refill }: PlaybackLoopOptions) {
+export function createPlaybackLoop(options: PlaybackLoopOptions) {
+  const { queue, output, mayStart, refill } = options
   const session = shallowRef<PlaySession | null>(null)
   const lastPlayStatus = ref<'success' | 'error' | null>(null)
   const lastPlayTime = ref<string | null>(null)
+  /** A headset's button, the media panel or a call has paused the clip. */
+  const isHeld = computed(() => session.value !== null && output.health.value.state === 'suspended')
   let gapTimer: ReturnType<typeof setTimeout> | undefined
 
   function endSession(): void {
@@ -45,6 +51,8 @@ export function createPlaybackLoop({ queue, output, mayStart, refill }: Playback
       advance()
     }
     session.value = { clip, abort }
+    const stopWatching = watchClip({ clip, output, isHeld: () => isHeld.value, onStandstill: giveUp })
+    signal.addEventListener('abort', stopWatching)
     output.play({
       clip,
       signal,
@@ -77,9 +85,25 @@ export function createPlaybackLoop({ queue, output, mayStart, refill }: Playback
     output.stop()
   }
 
+  function giveUp(): void {
+    console.warn('[TTS] the clip came to a standstill')
+    lastPlayStatus.value = 'error'
+    options.onStandstill()
+    stop()
+    advance()
+  }
+
+  /** Something new was said, which a clip that is paused must not hold up. */
+  function goOn(): void {
+    if (isHeld.value) stop()
+    advance()
+  }
+
   return {
     advance,
+    goOn,
     stop,
+    isHeld,
     exposed: {
       lastPlayStatus,
       lastPlayTime,

@@ -56,6 +56,43 @@ describe('playing', () => {
     expect(asked).toEqual([])
   })
 
+  it('finishes the sentence when the voice that speaks it is chosen again', async () => {
+    const { player, speaker, say, answer, asked, heard } = await createPlayerFixture()
+    await say(...sentences(2))
+    await answer()
+    // The pickers name a voice by its key.
+    player.setTtsOptions({ voice: 'ann', voiceSelectionSource: 'manual' })
+    await answer()
+    await say('And one more after that.')
+    expect([speaker.stopped, asked.map(({ voiceId }) => voiceId)]).toEqual([[], ['ann-id']])
+    speaker.finish()
+    expect(heard()).toEqual(sentences(2))
+  })
+
+  it.each([
+    ['the end is never reported', null, true, 30],
+    ['the sound stands still', { source: 'clip', currentTime: 0.5, duration: 1 }, true, 10],
+    ['the phone has dropped it', null, false, 2],
+  ])('gives a clip up when %s, and says so', async (_name, position, isKept, seconds) => {
+    const { speaker, push, run, heard, said } = await createPlayerFixture()
+    Object.assign(speaker, { readPlaybackPosition: () => position, hasPlayback: () => isKept })
+    push('first')
+    push('second')
+    await run(seconds * 1000)
+    expect(heard().slice(0, 2)).toEqual(['first', 'second'])
+    expect(said()[0]).toBe(t('tts.playbackTemporarilyUnavailable'))
+  })
+
+  it('lets a clip take its time as long as it moves', async () => {
+    const { speaker, push, run, heard } = await createPlayerFixture()
+    const readPlaybackPosition = () => ({ source: 'clip', currentTime: Date.now(), duration: 300 })
+    Object.assign(speaker, { readPlaybackPosition })
+    push('first')
+    push('second')
+    await run(120_000)
+    expect(heard()).toEqual(['first'])
+  })
+
   it('keeps its queue for a new source, clears it for a new target, and is inert once disposed', async () => {
     const { player, say, config, heard } = await createPlayerFixture()
     await say(...sentences(2))

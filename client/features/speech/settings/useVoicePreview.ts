@@ -4,6 +4,7 @@ import { createPreviewAudio, type PreviewAudio } from '@/audio/preview'
 import { isUiForeground } from '@/core/platform'
 import { t } from '@/locales'
 import { showPlainToast } from '../controls/plainToast'
+import { followPauses } from '../controls/followPauses'
 import { releaseAudio } from '../controls/releaseAudio'
 
 const START_TIMEOUT_MS = 10_000
@@ -35,6 +36,7 @@ export function useVoicePreview(logTag: string) {
     audio.preload = 'auto'
     audio.onended = stop
     audio.onerror = fail
+    followPauses(audio, (isPaused) => isPaused && isCurrent() && stop())
     current.value = { key, audio, isLoading: true }
     timeout = setTimeout(fail, START_TIMEOUT_MS)
     try {

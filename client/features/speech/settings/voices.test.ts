@@ -50,6 +50,7 @@ it('plays one preview at a time, and gives up only one that does not start', asy
         play: () => (url === 'slow' ? new Promise(() => {}) : Promise.resolve(sounding.add(url))),
         pause: () => sounding.delete(url),
         removeAttribute() {},
+        addEventListener() {},
         load() {},
       }) as unknown as PreviewAudio,
   )

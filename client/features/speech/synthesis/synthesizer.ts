@@ -4,6 +4,7 @@ import {
   getTtsSynthesisLimit,
   getVoiceProvider,
   isCancelledSpeechRequest,
+  isSpeechVoiceChange,
   isTtsLanguageEnabled,
   productTtsCatalogStatus,
   refreshProductTtsCatalog,
@@ -47,8 +48,9 @@ export function createSynthesizer({ queue, settings, notices, onSettled, requeue
     if (options.platform) return requestPresetVoice(options)
     const choice = settings.resolveVoice(target, options)
     if (choice.voice && choice.voice !== options.voice) {
+      const isNewVoice = isSpeechVoiceChange(options, choice)
       Object.assign(options, choice)
-      requeue()
+      if (isNewVoice) requeue()
     }
     return requestPresetVoice({ ...options, ...choice })
   }

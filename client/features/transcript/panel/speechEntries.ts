@@ -14,6 +14,8 @@ export interface SpeechEntry {
   /** The service is switching to the cloned voice. */
   isPending: boolean
   badge: string
+  /** It could speak several languages, and none of them is chosen. */
+  isUndecided?: boolean
 }
 
 type Task = ReturnType<typeof useTransRecordStore>
@@ -51,6 +53,7 @@ const multiTargetEntry = (task: Task, isPending: boolean): SpeechEntry => ({
   isOn: task.localMultiTargetBroadcastActive,
   isPending,
   badge: task.normalizedLocalMultiTargetBroadcastTargetLang,
+  isUndecided: task.normalizedLocalMultiTargetBroadcastTargetLang === '',
 })
 
 export function listSpeechEntries(panel: PanelState): SpeechEntry[] {

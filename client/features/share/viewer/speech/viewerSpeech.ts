@@ -8,6 +8,7 @@ import { isSpeechShareTargetPlayable, loadTtsSound } from '@/features/speech'
 import type { ViewerPlaybackController } from '@/features/transcript'
 import { parseLangPair } from '@/realtime/catalogue'
 import { buildPrefixedSentenceKeys } from '@/realtime/results'
+import { useLateSpeechNotice } from '@/realtime/speech'
 import type { TtsSound } from '@/realtime/task'
 import { viewerPairOf } from '../session/language'
 import { createIosViewerTtsPlayer } from './iosPlayer'
@@ -53,6 +54,7 @@ export function createViewerSpeech({ language, isWatching, status }: ViewerSpeec
   // Fetched while the viewer still chooses a language, so that the click on "Open" finds it there.
   const createTtsSound = shallowRef<Awaited<ReturnType<typeof loadTtsSound>>>()
   void loadTtsSound().then((create) => (createTtsSound.value = create))
+  useLateSpeechNotice(computed(() => isWatching.value && isOn.value && !createTtsSound.value))
 
   const player = createViewerPlayer((pair) => {
     const external = hasIosPlayer() ? createIosViewerTtsPlayer() : undefined

@@ -6,6 +6,7 @@ import { t } from '@/locales'
 import { ttsApi } from '@/realtime/speech'
 import { createLatest } from '@shared/util/latest'
 import { showPlainToast } from '../../controls/plainToast'
+import { followPauses } from '../../controls/followPauses'
 import { releaseAudio } from '../../controls/releaseAudio'
 import { clonedVoiceId } from '../../synthesis/requestedVoice'
 import { base64ToBlob } from '../audioData'
@@ -61,6 +62,7 @@ export function useClonePreview({ readingLanguage, previewLanguage, provider }: 
       stopClonePreview()
       elapsedMs.value = durationMs.value
     }
+    followPauses(opened, (isPaused) => isPaused && audio === opened && stopClonePreview())
     return opened
   }
 

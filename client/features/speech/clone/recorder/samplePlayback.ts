@@ -2,6 +2,7 @@
 import { ref, type Ref, watch } from 'vue'
 import { createPreviewAudio, type PreviewAudio } from '@/audio/preview'
 import { isUiForeground } from '@/core/platform'
+import { followPauses } from '../../controls/followPauses'
 import { releaseAudio } from '../../controls/releaseAudio'
 
 export interface SamplePlaybackOptions {
@@ -40,6 +41,7 @@ export function createSamplePlayback({ audioUrl, lengthMs, onFailed }: SamplePla
     const opened = createPreviewAudio(audioUrl.value)
     opened.ontimeupdate = readPosition
     opened.onerror = fail
+    followPauses(opened, (isPaused) => audio === opened && (isPlaying.value = !isPaused))
     opened.onended = () => {
       stopPlayback()
       playbackElapsedMs.value = lengthMs.value
