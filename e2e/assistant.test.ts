@@ -108,6 +108,29 @@ it('starts and resumes a task with what was typed, also right after the page has
     })
 })
 
+it('follows what another device changes, and overwrites none of it', async () => {
+  const onOff = editor().getByRole('button', { name: 'Enabled' })
+  await openEditor()
+  await closeEditor()
+  const other = stored()
+  other.context = 'Written on the phone.'
+  await openEditor()
+  await onOff.click()
+  await closeEditor()
+  await expect.poll(() => other.isActivated).toBe(false)
+  expect(other.context).toBe('Written on the phone.')
+
+  Object.assign(other, {
+    isActivated: true,
+    context: 'Written later.',
+    keywordEntries: [{ hotWord: 'Kestrel', source: 'manual' }],
+  })
+  await startTask()
+  expect(task()!.start).toMatchObject({
+    aiContextData: { keywords: 'Kestrel', context: 'Written later.' },
+  })
+})
+
 it('keeps the notice of a learned keyword off the settings', async () => {
   await startTask()
   await learn({ hotWord: 'Kestrel' })

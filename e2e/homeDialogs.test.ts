@@ -174,7 +174,12 @@ it('lets the user postpone, decline and accept invitations, and work in the orga
   await startButton(page).click()
   await readUntil(page, 0, 'Good morning')
   expect(await invitation.count()).toBe(0)
+  // One that arrives meanwhile waits for the end of the task, and comes without those that were put off.
+  await publish({ invitations: 3 })
   await endTask(page)
+  await invitation.getByText('Lindgren Studio').waitFor()
+  await press(page, 'Decline')
+  await invitation.waitFor({ state: 'detached' })
 
   await page.goto(stage.client.url)
   await invitation.getByRole('button', { name: 'Decline' }).dblclick()

@@ -1,10 +1,12 @@
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { assistantOf } from '../local/service/keywords'
 import { TRIAL_SCRIPT } from '../local/service/onboarding/content'
 import { expectAccessible } from './support/accessibility'
 import { answerSignIn, openSettings, readUntil, startButton } from './support/journey'
 import { listenTo } from './support/listener'
 import { openStage, openVisitor, type Stage, type Visitor, type VisitorOptions } from './support/stage'
+import { cause } from './support/tasks'
 
 const PATIENCE = { timeout: 30_000 }
 const DRAFT_KEY = 'onboarding_desktop_draft_v1'
@@ -191,6 +193,31 @@ it('restarts the trial once for another microphone, and waits for the user after
   await readUntil(page, 0, TRIAL_SCRIPT[0]!.text.fr)
   await press('Back', REVIEW)
   await page.getByText('Kestrel').waitFor()
+})
+
+it('imports no keyword that was removed after the trial, and signs in once although the profile can’t be loaded', async () => {
+  await resume({ step: 'glossary', keywords: ['Kestrel', 'Ningbo'] })
+  await button('Next').click()
+  await agreeToUpload()
+  await readUntil(page, 0, TRIAL_SCRIPT[0]!.text.ja)
+  await press('Back', REVIEW)
+  await button('Delete Ningbo').click()
+  await press('Next', 'Real-time Translation')
+  await press('Next', 'Sign up for benefits')
+
+  await cause(stage.service, { http: { path: '/user/info', status: 500, times: 2 } })
+  await press('Next')
+  await answerSignIn(page)
+  const offer = dialog('Import your setup?')
+  await offer.getByText('Kestrel').waitFor()
+  await offer.getByRole('button', { name: 'Import and continue' }).click()
+  await offer.waitFor({ state: 'detached' })
+  const [user] = stage.service.world.users.values()
+  const words = assistantOf(stage.service.world, user!.id).keywordEntries.map(({ hotWord }) => hotWord)
+  expect(words).toEqual(['Kestrel'])
+  // The profile comes later by itself.
+  await openSettings(page)
+  await page.getByText('ada', { exact: true }).first().waitFor()
 })
 
 it('offers a retry after a declined consent and a failed generation, keeps what was typed, and lets go of a silent service', async () => {

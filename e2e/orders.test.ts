@@ -4,6 +4,7 @@ import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
 import { expectAccessible } from './support/accessibility'
 import { signIn, signInOnMainland } from './support/journey'
 import { launchBrowser, openStage, openVisitorIn, type Stage, type Visitor } from './support/stage'
+import { loseAnswer } from './support/tasks'
 
 let stage: Stage
 let browser: Visitor['browser']
@@ -46,6 +47,7 @@ it('requests an invoice under the name that the service corrects, and fetches it
   await page.keyboard.press('Enter')
   await dialog.getByRole('alert').getByText('远帆（宁波）有限公司').waitFor()
   await expectAccessible(page, 'the corrected name')
+  await page.route('**/invoice/apply', loseAnswer, { times: 1 })
   await dialog.getByRole('button', { name: 'Confirm and submit' }).click()
   await dialog.getByRole('button', { name: 'View history' }).click()
 
@@ -69,13 +71,22 @@ it('requests an invoice under the name that the service corrects, and fetches it
 
 /** Shows WeChat's callback inside a page of the client's origin or of another. Its title is what it was told. */
 async function frameCallback(page: Page, host: 'own' | 'foreign', query: string): Promise<FrameLocator> {
+  const callback = `${stage.client.url}/global/wxlogin?${query}`
   const emptyPage = `${stage.client.url}/empty`
   await page.route(emptyPage, (route) => route.fulfill({ contentType: 'text/html', body: '' }))
+  if (host === 'foreign') {
+    // A server that doesn't say who may frame the client leaves it to the page.
+    await page.route(callback, async (route) => {
+      const response = await route.fetch()
+      const { 'content-security-policy': _rule, ...headers } = response.headers()
+      await route.fulfill({ response, headers })
+    })
+  }
   await page.goto(host === 'own' ? emptyPage : `${stage.service.url}/_local/settings`)
   await page.evaluate((src) => {
     addEventListener('message', ({ data }) => (document.title = data.type))
     document.body.append(Object.assign(document.createElement('iframe'), { src, width: 800, height: 700 }))
-  }, `${stage.client.url}/global/wxlogin?${query}`)
+  }, callback)
   return page.frameLocator('iframe')
 }
 

@@ -1,9 +1,10 @@
 import type { Page, Route } from 'playwright-core'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
-import { allOrganisations } from '../local/service/organisation/model'
+import { allOrganisations, removeMember } from '../local/service/organisation/model'
+import { clientOf } from '../local/service/testing'
 import { expectAccessible } from './support/accessibility'
-import { endTask, readUntil, startButton } from './support/journey'
+import { endTask, openSettings, readUntil, startButton } from './support/journey'
 import { openOrganisationStage, type OrganisationStage } from './support/organisation'
 import { button, dialog } from './support/presentation'
 import { cause } from './support/tasks'
@@ -273,5 +274,43 @@ it(
     await press(page, 'Close')
     await dialog(page, 'Settings').getByRole('button', { name: 'Settings', exact: true }).click()
     await page.getByRole('heading', { name: 'Dashboard', level: 1 }).waitFor()
+  },
+)
+
+it.each(['a removed member’s task ends', 'a removed member ends their task'])(
+  'keeps the text on the screen when %s',
+  async (how) => {
+    const page = await stage.arrive('noah@northlight.example')
+    const settings = await openSettings(page)
+    await settings.getByRole('button', { name: /^Switch workspace/ }).click()
+    await page.getByRole('button', { name: /^Northlight Logistics/ }).click()
+    await settings.getByRole('button', { name: 'Close' }).click()
+    await startButton(page).click()
+    await readUntil(page, 0, 'Good morning')
+
+    const sample = allOrganisations(stage.service.world)[0]!
+    const noah = sample.members.find(({ target }) => target.startsWith('noah@'))!
+    if (how.endsWith('ends')) {
+      const client = clientOf(stage.service)
+      const token = await client.signIn('maya@northlight.example')
+      const headers = { 'x-account-context': String(sample.members[0]!.accountId) }
+      const body = { targetEnterpriseAccountId: noah.accountId, verifyCode: LOCAL_SIGN_IN_CODE }
+      await client.call('POST', '/api/enterprise/member/remove', { token, headers, body })
+    } else {
+      removeMember(sample, noah)
+      await press(page, 'End Translation')
+      await dialog(page, 'End Translation').getByRole('button', { name: 'End', exact: true }).click()
+    }
+
+    await page.getByText('You can no longer open the record of this meeting.').waitFor()
+    await startButton(page).waitFor()
+    await readUntil(page, 0, 'Good morning')
+    await expectAccessible(page, 'the kept text')
+    await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+    await press(page, 'Copy')
+    expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('Good morning')
+    // It belongs to this person, and to this moment.
+    await startButton(page).click()
+    await page.getByText('You can no longer open').waitFor({ state: 'detached' })
   },
 )

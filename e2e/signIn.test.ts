@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
 import { expectAccessible } from './support/accessibility'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
+import { loseAnswer } from './support/tasks'
 
 let stage: Stage
 let visitor: Visitor
@@ -62,7 +63,10 @@ it('takes a referral code that was copied with spaces, and tells what it brought
   await page.getByText('You received 30 free minutes').waitFor()
 })
 
-it('signs another device out where the account is at its limit, and goes on by itself', async () => {
+it.each([
+  ['by itself', false],
+  ['when asked, if only the answer was lost', true],
+])('signs another device out where the account is at its limit, and goes on %s', async (_, losesAnswer) => {
   const { page } = visitor
   stage.service.world.settings.maxDevices = 1
   await fetch(`${stage.service.url}/api/user/loginWithVerifyCode`, {
@@ -78,7 +82,15 @@ it('signs another device out where the account is at its limit, and goes on by i
   const limit = page.getByRole('dialog', { name: 'Device limit reached' })
   await limit.getByRole('radio').check()
   await expectAccessible(page)
+  const signOut = (url: URL): boolean => /login-management\/sessions\/./.test(url.pathname)
+  if (losesAnswer) await page.route(signOut, loseAnswer, { times: 1 })
   await limit.getByRole('button', { name: 'Log out & continue' }).click()
+  if (losesAnswer) {
+    await limit.getByText('A device slot is now free').waitFor()
+    expect(await limit.getByRole('alert').count()).toBe(0)
+    await expectAccessible(page, 'the free slot')
+    await limit.getByRole('button', { name: 'Continue' }).click()
+  }
   await page.getByText('Logged out Web').waitFor()
   await page.getByRole('button', { name: 'Profile' }).waitFor()
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)

@@ -1,3 +1,4 @@
+import type { Route } from 'playwright-core'
 import type { LocalService } from '../../local/service/server'
 import type { Faults } from '../../local/service/faults'
 
@@ -26,4 +27,10 @@ export async function cause(service: LocalService, faults: Faults): Promise<void
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify(faults),
   })
+}
+
+/** For `page.route`: the service does what it was asked, and nobody here hears of it. */
+export async function loseAnswer(route: Route): Promise<void> {
+  await route.fetch()
+  await route.abort()
 }

@@ -1,13 +1,18 @@
-import { applyFaults, type Faults } from './faults'
-import { type Routes, text } from './http'
+import * as v from 'valibot'
+import { describeIssues } from '../../src/shared/service/contract'
+import { applyFaults, type Faults, isFault } from './faults'
+import { type Refusal, type Routes, text } from './http'
 import { tellKeyword } from './live/sendResults'
 import { orderControlRoutes } from './orders/control'
 import { seatControlRoutes } from './organisation/control'
 import { logoStorageRoutes } from './organisation/logoStorage'
 import { sampleRecordRoutes } from './records/samples'
+import { settingsChange } from './settings'
 import { wavFile } from './sound'
 import { sampleUsageRoutes } from './usage/samples'
 import type { World } from './world'
+
+const refuse = (msg: string): Refusal => ({ code: 400, msg, status: 400 })
 
 /** What tests and developers ask of the service beside its own calls. */
 export function controlRoutes(world: World): Routes {
@@ -43,12 +48,17 @@ export function controlRoutes(world: World): Routes {
       return {}
     },
     'POST /_local/faults': (call) => {
+      const unknown = Object.keys(call.body).find((name) => !isFault(name))
+      if (unknown) return refuse(`No such fault: ${unknown}`)
       applyFaults(world, call.body as Faults)
       return {}
     },
     'GET /_local/settings': () => ({ data: world.settings }),
     'POST /_local/settings': (call) => {
-      Object.assign(world.settings, call.body)
+      if (Object.keys(call.body).length === 0) return refuse('Name a setting, and send it as JSON')
+      const { success, output, issues } = v.safeParse(settingsChange, call.body)
+      if (!success) return refuse(describeIssues(issues))
+      Object.assign(world.settings, output)
       return { data: world.settings }
     },
     'POST /_local/reset': () => {

@@ -93,6 +93,26 @@ export interface Faults {
   revokeSessions?: boolean
 }
 
+const FAULTS: Record<keyof Faults, true> = {
+  task: true,
+  viewers: true,
+  side: true,
+  expireTickets: true,
+  drop: true,
+  stall: true,
+  close: true,
+  silent: true,
+  send: true,
+  notify: true,
+  refuse: true,
+  answer: true,
+  results: true,
+  http: true,
+  renewToken: true,
+  revokeSessions: true,
+}
+export const isFault = (name: string): name is keyof Faults => Object.hasOwn(FAULTS, name)
+
 /** Takes one use of the first fault that fits. */
 export function takeFault<Fault extends Counted>(
   faults: Fault[],

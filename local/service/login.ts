@@ -31,14 +31,15 @@ export const heldLogins = (world: World): Map<string, HeldLogin> => world.area('
 
 export const regionOf = (call: AnyCall): string => text(call.headers['x-region']) || 'global'
 
-const ownLimits = (world: World): Map<string, number> => world.area('device limits', () => new Map())
+const ownLimit = (world: World, userId: string): { devices: number | null } =>
+  world.area(`device limit of ${userId}`, () => ({ devices: null }))
 
 /** How many devices the account may use: its own choice within what the service allows. */
 export const deviceLimit = (world: World, userId: string): number =>
-  Math.min(ownLimits(world).get(userId) ?? world.settings.maxDevices, world.settings.maxDevices)
+  Math.min(ownLimit(world, userId).devices ?? world.settings.maxDevices, world.settings.maxDevices)
 
 export const setDeviceLimit = (world: World, userId: string, limit: number): void =>
-  void ownLimits(world).set(userId, limit)
+  void (ownLimit(world, userId).devices = limit)
 
 export const entranceOf = (call: AnyCall, target: string, loginType: string): Entrance => ({
   target: target.toLowerCase(),

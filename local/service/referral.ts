@@ -9,9 +9,10 @@ const GIFT_SECONDS = 1800
 const UNKNOWN_CODE = 'XXXXXXXX'
 const SPENT_CODE = 'ZZZZZZZZ'
 
-const gifts = (world: World): Map<string, number> => world.area('referral gifts', () => new Map())
+const giftOf = (world: World, userId: string): { seconds: number } =>
+  world.area(`referral gift of ${userId}`, () => ({ seconds: 0 }))
 
-export const giftedSeconds = (world: World, userId: string): number => gifts(world).get(userId) ?? 0
+export const giftedSeconds = (world: World, userId: string): number => giftOf(world, userId).seconds
 
 export const checkReferral = (code: string): KolInviteValidation => ({
   valid: code !== '' && code !== UNKNOWN_CODE,
@@ -30,6 +31,6 @@ export function redeemReferral(
   if (!valid) return { giftStatus: 'FAILED', failureReason: 'CODE_NOT_FOUND' }
   if (!isNew) return { giftStatus: 'FAILED', failureReason: 'EXISTING_USER' }
   if (!rewardAvailable) return { giftStatus: 'QUOTA_EXHAUSTED' }
-  gifts(world).set(userId, GIFT_SECONDS)
+  giftOf(world, userId).seconds = GIFT_SECONDS
   return { giftStatus: 'GRANTED', grantedSeconds: GIFT_SECONDS }
 }

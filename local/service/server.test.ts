@@ -59,6 +59,20 @@ it('refuses in the language that the client asks for, or in English', async () =
   ])
 })
 
+it.each([
+  ['settings', { organisation: 1 }],
+  ['settings', { organisations: '1' }],
+  ['settings', { onboarding: 'of' }],
+  ['settings', {}],
+  ['faults', { dorp: true }],
+])('refuses to change its %s by %j, and says why', async (what, body) => {
+  const before = structuredClone(service.world.settings)
+  const { response, envelope } = await client.call('POST', `/_local/${what}`, { body })
+  expect([response.status, envelope.success]).toEqual([400, false])
+  expect(envelope.msg).toContain(Object.keys(body)[0] ?? 'JSON')
+  expect(service.world.settings).toEqual(before)
+})
+
 it('lets a page of another origin send every header that the client uses', async () => {
   const asked = ['authorization', 'x-account-context', 'x-device-id', 'x-onboarding-experiment']
   const { headers } = await fetch(`${service.url}/api/user/info`, { method: 'OPTIONS' })

@@ -23,8 +23,6 @@ function targetOf(world: World, userId: string): string {
 
 function enrol(world: World, organisation: Organisation, userId: string, role: EnterpriseMemberRole): void {
   if ([...organisation.members, ...organisation.formerMembers].some((one) => one.userId === userId)) return
-  const founder = organisation.members.find((one) => one.role === OWNER && !one.isBySetting)
-  if (founder && role === OWNER) founder.role = ADMIN
   addMember(world, organisation, { userId, target: targetOf(world, userId), role, isBySetting: true })
 }
 
@@ -38,9 +36,8 @@ function followSettings(world: World, userId: string): void {
     if (!exists && index >= organisations && !isInvited && !target.endsWith(`@${domain}`)) return
     const sample = sampleOrganisation(world, index)
     if (sample.isDeleted) return
-    if (index < organisations) return enrol(world, sample, userId, index === 0 ? OWNER : MEMBER)
+    if (index < organisations) return enrol(world, sample, userId, index === 0 ? ADMIN : MEMBER)
     sample.members = sample.members.filter((one) => one.userId !== userId || !one.isBySetting)
-    if (!sample.members.some(({ role }) => role === OWNER)) sample.members[0]!.role = OWNER
     const isKnown = [...sample.members, ...sample.invitations].some((one) => one.target === target)
     if (isInvited && !isKnown) addInvitation(world, sample, target)
   })

@@ -67,6 +67,13 @@ export class World {
     return this.areas.get(key) as T
   }
 
+  /** Also what areas keep under a key that names the user, as in `memory of 7`. */
+  forgetUser(id: string): void {
+    this.users.delete(id)
+    const isOwn = new RegExp(` of ${id}( |$)`)
+    for (const key of this.areas.keys()) if (isOwn.test(key)) this.areas.delete(key)
+  }
+
   userId(target: string): string {
     return String(createHash('sha256').update(target).digest().readUInt32BE(0) + 10_000)
   }

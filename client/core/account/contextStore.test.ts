@@ -159,6 +159,22 @@ describe('invitations', () => {
     expect(load).toHaveBeenCalledTimes(3)
   })
 
+  it('that were put off stay quiet when another one arrives', async () => {
+    const load = vi.spyOn(enterpriseInvitationApi, 'getPendingInvitations')
+    const store = useEnterpriseInvitationStore()
+    const ui = useUiStore()
+    async function check(...ids: number[]) {
+      load.mockResolvedValue(ids.map((id) => invitation(id)))
+      await store.checkPendingInvitations(true)
+      return ui.showEnterpriseInvitationModal && store.currentInvitation?.id
+    }
+    expect(await check(1, 2)).toBe(1)
+    store.closeInvitationDialog()
+    expect([await check(1, 2), await check(1, 2, 3)]).toEqual([false, 3])
+    store.handleCurrentInvitation()
+    expect([ui.showEnterpriseInvitationModal, store.pendingInvitationCount]).toEqual([false, 2])
+  })
+
   it('of the account before are not shown to the next one', async () => {
     let reply = (_list: ReturnType<typeof invitation>[]): void => undefined
     vi.spyOn(enterpriseInvitationApi, 'getPendingInvitations').mockImplementationOnce(

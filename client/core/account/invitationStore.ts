@@ -17,8 +17,17 @@ export const useEnterpriseInvitationStore = defineStore('enterpriseInvitation', 
   const pendingInvitationCount = computed(() => pendingInvitations.value.length)
 
   let lastCheckedAt: number | null = null
+  /** The dialog was closed over them. They stay in the account's menu, and are not offered again before the next start. */
+  const putOff = new Set<EnterpriseInvitation['id']>()
   /** Raised with every new account, whose list must not receive the answer of the one before. */
   let account = 0
+
+  /** False when there is none that may be offered. */
+  function goToOffered(): boolean {
+    const index = pendingInvitations.value.findIndex(({ id }) => !putOff.has(id))
+    currentIndex.value = Math.max(0, index)
+    return index >= 0
+  }
 
   async function load(): Promise<boolean> {
     const askedFor = account
@@ -27,7 +36,7 @@ export const useEnterpriseInvitationStore = defineStore('enterpriseInvitation', 
       const invitations = (await enterpriseInvitationApi.getPendingInvitations()) ?? []
       if (askedFor !== account) return false
       pendingInvitations.value = invitations.filter(({ expired }) => !expired)
-      currentIndex.value = 0
+      goToOffered()
       return true
     } catch (error) {
       console.error('[EnterpriseInvitation] the invitations could not be loaded', error)
@@ -46,7 +55,7 @@ export const useEnterpriseInvitationStore = defineStore('enterpriseInvitation', 
     const isDue = force || lastCheckedAt === null || Date.now() - lastCheckedAt >= CHECK_INTERVAL_MS
     if (!isDue || invitationsLoading.value || currentToken() === null || !(await load())) return
     lastCheckedAt = Date.now()
-    if (pendingInvitations.value.length > 0) useUiStore().showEnterpriseInvitationModal = true
+    if (goToOffered()) useUiStore().showEnterpriseInvitationModal = true
   }
 
   const remove = (id: EnterpriseInvitation['id']): void => {
@@ -56,11 +65,12 @@ export const useEnterpriseInvitationStore = defineStore('enterpriseInvitation', 
   /** The shown invitation was answered: on to the next one. */
   function handleCurrentInvitation(): void {
     if (currentInvitation.value) remove(currentInvitation.value.id)
-    if (currentIndex.value >= pendingInvitations.value.length) currentIndex.value = 0
-    useUiStore().showEnterpriseInvitationModal = pendingInvitations.value.length > 0
+    useUiStore().showEnterpriseInvitationModal = goToOffered()
   }
 
+  /** Without an answer. */
   function closeInvitationDialog(): void {
+    for (const { id } of pendingInvitations.value) putOff.add(id)
     useUiStore().showEnterpriseInvitationModal = false
   }
 
@@ -81,6 +91,7 @@ export const useEnterpriseInvitationStore = defineStore('enterpriseInvitation', 
     invitationsLoading.value = false
     pendingInvitations.value = []
     currentIndex.value = 0
+    putOff.clear()
     closeInvitationDialog()
   }
 
@@ -89,7 +100,6 @@ export const useEnterpriseInvitationStore = defineStore('enterpriseInvitation', 
     invitationsLoading,
     currentInvitation,
     pendingInvitationCount,
-    wasChecked: (): boolean => lastCheckedAt !== null,
     checkPendingInvitations,
     fetchPendingInvitations,
     handleCurrentInvitation,

@@ -1,7 +1,9 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { startService, type LocalService } from '../server'
 import { readToken } from '../tokens'
+import type { Fields } from '../http'
 import { clientOf, type Envelope } from '../testing'
+import { cloneOf } from './voiceClone'
 
 let service: LocalService
 let client: ReturnType<typeof clientOf>
@@ -132,14 +134,54 @@ it('lets a user into an organisation by invitation, and refuses one that they ar
 })
 
 it('forgets a deleted account, and still confirms the sign-out that follows', async () => {
+  const read = async (token: string) => {
+    const get = async (path: string) => (await client.call('GET', `/api/${path}`, { token })).envelope.data
+    const own = await Promise.all(
+      ['user/ai-config', 'user/personalization', 'user/settings', 'voice-clone/status'].map(get),
+    )
+    return [(await get('user/info')).nickname, (await get('user/sessions')).maxDevices, ...own]
+  }
   const token = await client.signIn()
-  await client.call('POST', '/api/user/nickname', { body: { nickname: 'Countess' }, token })
+  const fresh = await read(token)
+  const { world } = service
+  const changes: [method: string, path: string, body: Fields][] = [
+    ['POST', 'nickname', { nickname: 'Countess' }],
+    ['PATCH', 'ai-config', { context: 'I install warehouse equipment.' }],
+    ['POST', 'ai-config/keywords', { entries: [{ hotWord: 'Kestrel' }] }],
+    ['PATCH', 'personalization', { enabled: false }],
+    ['POST', 'settings', { aiRecordTitlesEnabled: false }],
+    ['PATCH', 'session-settings', { maxDevices: 3 }],
+  ]
+  for (const [method, path, body] of changes) await client.call(method, `/api/user/${path}`, { body, token })
+  cloneOf(world, readToken(token)!).hasClone = true
+  const changed = await read(token)
+  for (const [at, data] of fresh.entries()) expect(changed[at]).not.toEqual(data)
+
   const body = { type: 'email', code: '000000' }
   await client.call('POST', '/api/user/deleteWithVerifyCode', { body, token })
   expect((await client.call('GET', '/api/user/info', { token })).response.status).toBe(401)
   expect((await client.call('POST', '/api/user/logout', { token })).envelope.success).toBe(true)
   const again = await client.signIn()
-  expect((await client.call('GET', '/api/user/info', { token: again })).envelope.data.nickname).toBe('ada')
+  expect(await read(again)).toEqual(fresh)
+})
+
+it('gives no titles to the records of whoever has switched them off', async () => {
+  service.world.settings.titleDelayMs = 0
+  const token = await client.signIn()
+  const meet = async (aiRecordTitlesEnabled: boolean) => {
+    await client.call('POST', '/api/user/settings', { body: { aiRecordTitlesEnabled }, token })
+    const line = await client.begin(token, { modeCode: 'pair', transLangList: ['en-zh', 'zh-en'] })
+    await line.speak(1)
+    line.say('stop')
+    await line.closed
+  }
+  for (const isOn of [true, false]) await meet(isOn)
+  const { envelope } = await client.call('GET', '/api/trans_task/recent?limit=3', { token })
+  const records = envelope.data as unknown as { id: number; useCustomName: boolean }[]
+  expect(records.map(({ id, useCustomName }) => [id, useCustomName])).toEqual([
+    [1002, false],
+    [1001, true],
+  ])
 })
 
 it('gives an installation one place in the onboarding experiment', async () => {

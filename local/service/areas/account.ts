@@ -2,10 +2,12 @@ import * as calls from '../../../src/shared/service/account'
 import { signedIn } from '../access'
 import { serve, type HandlerFor } from '../contract'
 import { text, type Routes } from '../http'
+import { forgetOrders } from '../orders/samples'
 import { removeRecordsOf } from '../records/removal'
 import { checkReferral } from '../referral'
 import { endSession, sessionsOf } from '../sessions'
 import { removeUsage } from '../usage/ledger'
+import { changeSettings, settingsOf } from '../userSettings'
 import { answerInvitation, invitationsOf, leaveOrganisations, organisationsOf } from '../workspaces'
 import type { World } from '../world'
 import { LOCAL_SIGN_IN_CODE, wrongCode } from './signIn'
@@ -22,9 +24,6 @@ export function accountRoutes(world: World): Routes {
         : { code: NO_SUCH_INVITATION, msg: 'This invitation is no longer valid' }
     })
 
-  const userSettings = (userId: string): calls.UserSettings =>
-    world.area(`settings of ${userId}`, () => ({ aiRecordTitlesEnabled: true }))
-
   return serve(calls, {
     'GET /user/info': signedIn(world, (_call, user) => ({ data: { ...user, id: Number(user.id) } })),
     'POST /user/nickname': signedIn(world, (call, user) => {
@@ -36,9 +35,9 @@ export function accountRoutes(world: World): Routes {
       return {}
     }),
 
-    'GET /user/settings': signedIn(world, (_call, user) => ({ data: userSettings(user.id) })),
+    'GET /user/settings': signedIn(world, (_call, user) => ({ data: settingsOf(world, user.id) })),
     'POST /user/settings': signedIn(world, (call, user) => {
-      Object.assign(userSettings(user.id), call.body)
+      changeSettings(world, user.id, call.body)
       return {}
     }),
 
@@ -54,7 +53,8 @@ export function accountRoutes(world: World): Routes {
       leaveOrganisations(world, user.id)
       // What was used in an organisation stays in its books.
       removeUsage(world, { userId: user.id, workspace: null })
-      world.users.delete(user.id)
+      forgetOrders(world, user.id)
+      world.forgetUser(user.id)
       return {}
     }),
 

@@ -8,9 +8,10 @@ import { bookRoutes } from '../organisation/books/routes'
 import { firstStepRoutes } from '../organisation/firstSteps'
 import { findUpload, issueUploadToken, replaceLogo } from '../organisation/logoStorage'
 import { memberRoutes } from '../organisation/members'
-import type { Organisation } from '../organisation/model'
+import { type Organisation, taskOwnerOf } from '../organisation/model'
 import { asAdministrator, asMember, asOwner } from '../organisation/rights'
 import { invalid } from '../records/access'
+import { endTasksOf } from '../records/removal'
 import { createOrganisation, logoUrlOf, membershipsOf } from '../workspaces'
 import type { World } from '../world'
 
@@ -96,6 +97,7 @@ function profileRoutes(world: World): Routes {
       if (!canDelete(world, organisation, call))
         return invalid('An organization that has paid is deleted by customer service')
       replaceLogo(world, organisation, null)
+      for (const member of organisation.members) endTasksOf(world, taskOwnerOf(member))
       Object.assign(organisation, {
         isDeleted: true,
         members: [],

@@ -135,10 +135,16 @@ export function ledgerOf(world: World, userId: string, region: string, workspace
   return ledger
 }
 
-/** Starts the account's ledgers anew, in every region and workspace. */
-export function setOrderVolume(world: World, userId: string, volume: OrderVolume): void {
-  volumes(world).set(userId, volume)
+/** In every region and workspace. */
+export function forgetOrders(world: World, userId: string): void {
+  volumes(world).delete(userId)
   for (const [key, ledger] of ledgers(world)) if (ledger.userId === userId) ledgers(world).delete(key)
+}
+
+/** Starts the account's ledgers anew. */
+export function setOrderVolume(world: World, userId: string, volume: OrderVolume): void {
+  forgetOrders(world, userId)
+  volumes(world).set(userId, volume)
 }
 
 /** Names an order in the language that the client asks for. */

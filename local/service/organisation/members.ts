@@ -6,6 +6,7 @@ import { serve } from '../contract'
 import type { Answer, Refusal, Routes } from '../http'
 import { regionOf } from '../login'
 import { invalid } from '../records/access'
+import { endTasksOf } from '../records/removal'
 import { membershipAt } from '../workspaces'
 import type { World } from '../world'
 import { directoryRows } from './directory'
@@ -16,6 +17,7 @@ import {
   type Member,
   type Organisation,
   removeMember,
+  taskOwnerOf,
 } from './model'
 import { pageOf } from './paging'
 import { asAdministrator, NO_PERMISSION } from './rights'
@@ -65,6 +67,11 @@ function invite(world: World, organisation: Organisation, recipients: string[], 
 }
 
 export function memberRoutes(world: World): Routes {
+  function endMembership(organisation: Organisation, member: Member): void {
+    removeMember(organisation, member)
+    endTasksOf(world, taskOwnerOf(member))
+  }
+
   return serve(calls, {
     'GET /enterprise/member/page': asAdministrator(world, ({ query }, { organisation }) => {
       const withInvitations = query.get('includePendingInvitation') === 'true'
@@ -133,7 +140,7 @@ export function memberRoutes(world: World): Routes {
         if (!outranks(caller.member, member)) return invalid('Only the owner can remove an administrator')
         if (body.verifyCode !== LOCAL_SIGN_IN_CODE) return wrongCode
         if (member.seat) return invalid('A member who holds a seat cannot be removed')
-        removeMember(caller.organisation, member)
+        endMembership(caller.organisation, member)
         return {}
       }),
     ),
@@ -142,7 +149,7 @@ export function memberRoutes(world: World): Routes {
       const own = membershipAt(world, user.id, query.get('targetEnterpriseAccountId'))
       if (!own) return NO_SUCH_MEMBER
       if (own.member.role === OWNER) return invalid('The owner cannot leave the organization')
-      removeMember(own.organisation, own.member)
+      endMembership(own.organisation, own.member)
       return {}
     }),
   })

@@ -3,6 +3,7 @@ import {
   EnterpriseInvitationStatus,
   type EnterpriseMemberRole,
 } from '../../../src/shared/service/organisation'
+import type { TaskOwner } from '../live/task'
 import type { World } from '../world'
 
 const INVITATION_MS = 24 * 3_600_000
@@ -121,6 +122,12 @@ export function addMember(
   organisation.members.push(member)
   return member
 }
+
+/** Whose tasks are those that the member has in the organisation. */
+export const taskOwnerOf = ({ userId, accountId }: Member): TaskOwner => ({
+  userId,
+  workspace: String(accountId),
+})
 
 export function removeMember(organisation: Organisation, member: Member): void {
   organisation.members = organisation.members.filter((one) => one !== member)

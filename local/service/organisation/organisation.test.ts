@@ -29,6 +29,18 @@ async function signedInAs(mailbox: string) {
     (await client.call(method, `/api/enterprise${path}`, { token, headers, body })).envelope
 }
 
+/** Starts a task of one of the sample's people in its workspace. */
+async function startTaskOf(mailbox: string): Promise<Line> {
+  const client = clientOf(service)
+  const token = await client.signIn(`${mailbox}@northlight.example`)
+  const { wsEndpoint, launchToken } = await client.resolve(token)
+  const query = `token=${token}&enterpriseAccountId=${accountOf(mailbox)}`
+  const line = new Line(`${service.wsUrl}${String(wsEndpoint)}?${query}`)
+  await line.opened
+  line.say('start', { launchToken, modeCode: 'one_way', targetLangs: ['en'] })
+  return line
+}
+
 const changeRole = (mailbox: string, role: number) => () =>
   `/member/changeRole?targetEnterpriseAccountId=${accountOf(mailbox)}&newRole=${role}`
 
@@ -71,18 +83,39 @@ it('invites all or nobody', async () => {
   expect(sample().invitations).toEqual(before)
 })
 
+it('lets no setting take an organisation from its owner', async () => {
+  service.world.settings.organisations = 1
+  const client = clientOf(service)
+  const token = await client.signIn('eve@example.com')
+  await client.call('GET', '/api/user/account_contexts', { token })
+  const roles = sample().members.map(({ target, role }) => [target, role])
+  expect(roles).toContainEqual(['maya@northlight.example', 1])
+  expect(roles).toContainEqual(['eve@example.com', 3])
+})
+
+it.each(['removed', 'gone by themselves'])('ends the tasks there of members who are %s', async (how) => {
+  const remove = await signedInAs('maya')
+  const leave = await signedInAs('priya')
+  const accountId = accountOf('priya')
+  const line = await startTaskOf('priya')
+  await line.hears('start_response')
+  const answer =
+    how === 'removed'
+      ? await remove('POST', '/member/remove', {
+          targetEnterpriseAccountId: accountId,
+          verifyCode: '000000',
+        })
+      : await leave('POST', `/member/leave?targetEnterpriseAccountId=${accountId}`)
+  expect(answer.success).toBe(true)
+  expect(await line.hears('error')).toMatchObject({ reasonCode: 'task_already_completed' })
+  expect(service.world.tasks.get(1001)!.state).toBe('ended')
+})
+
 it("lets a member start tasks up to their limit: the organisation's, or their own", async () => {
   const call = await signedInAs('maya')
-  const client = clientOf(service)
-  const token = await client.signIn('noah@northlight.example')
   const workspace = String(accountOf('noah'))
   async function start() {
-    const { wsEndpoint, launchToken } = await client.resolve(token)
-    const line = new Line(
-      `${service.wsUrl}${String(wsEndpoint)}?token=${token}&enterpriseAccountId=${workspace}`,
-    )
-    await line.opened
-    line.say('start', { launchToken, modeCode: 'one_way', targetLangs: ['en'] })
+    const line = await startTaskOf('noah')
     return Promise.race([line.hears('start_response'), line.hears('error')])
   }
   const owner = { userId: service.world.userId('noah@northlight.example'), workspace }

@@ -2,6 +2,7 @@
 import type { TransTask, TransTaskParagraph } from '../../../src/shared/service/records'
 import type { Sentence } from '../live/transcript'
 import { speakerOf, speakersOf } from '../speakers'
+import { wantsTitle } from '../userSettings'
 import type { World } from '../world'
 import type { Meeting } from './meetings'
 
@@ -40,9 +41,10 @@ export function editOf(world: World, id: number, paragraphOrder: number): Paragr
 }
 
 /** When the automatic title was ready; 0 before that. */
-function titledAt(world: World, { endedAt, topic }: Meeting): number {
+function titledAt(world: World, { endedAt, owner, topic }: Meeting): number {
   const at = endedAt + world.settings.titleDelayMs
-  return endedAt && topic && at <= Date.now() ? at : 0
+  const isTitled = endedAt && topic && at <= Date.now() && wantsTitle(world, owner.userId, endedAt)
+  return isTitled ? at : 0
 }
 
 /** A record as lists show it: without its paragraphs. */

@@ -1,8 +1,8 @@
-import type { LiveTask } from '../live/task'
+import type { LiveTask, TaskOwner } from '../live/task'
 import type { World } from '../world'
 import { allFolders } from './folders'
 import { allGrants } from './grants'
-import { samplesOf } from './meetings'
+import { isSameOwner, samplesOf } from './meetings'
 import { allChanges, allEdits } from './record'
 import { removeSummaries } from './summaries'
 
@@ -11,6 +11,13 @@ export function endTask(task: LiveTask, reasonCode: string, msg: string): void {
   const isLive = task.state === 'running' || task.state === 'starting'
   task.end()
   if (isLive) task.connection?.post({ action: 'error', msg, reasonCode })
+}
+
+/** For a workspace that its user may no longer enter. */
+export function endTasksOf(world: World, owner: TaskOwner): void {
+  for (const task of world.tasks.values()) {
+    if (isSameOwner(task.owner, owner)) endTask(task, 'task_already_completed', 'The task has already ended')
+  }
 }
 
 export function removeRecord(world: World, id: number): void {

@@ -59,14 +59,20 @@ export function createEnterpriseKnowledge(user: () => string | null) {
         console.warn("[AiConfig] The organisation's knowledge base was not loaded and can be retried:", error)
         return undefined
       })
-    if (isCurrent()) settle(config)
+    if (!isCurrent()) return
+    const known = { keywords: enterpriseKeywords.value, context: enterpriseContext.value }
+    settle(config ?? (enterpriseConfigLoaded.value ? known : undefined))
   }
 
-  function fetchEnterpriseAiConfig(): Promise<void> {
-    if (!organisation.value || enterpriseConfigLoaded.value) return Promise.resolve()
+  /** Administrators change it at any time. Without an answer, what is known stays. */
+  function refreshEnterpriseAiConfig(): Promise<void> {
+    if (!organisation.value) return Promise.resolve()
     fetching ??= load(organisation.value.enterpriseId, organisation.value.accountId)
     return fetching
   }
+
+  const fetchEnterpriseAiConfig = (): Promise<void> =>
+    enterpriseConfigLoaded.value ? Promise.resolve() : refreshEnterpriseAiConfig()
 
   function syncEnterpriseConfig(config: EnterpriseAiConfig, enterpriseId: string | number): void {
     if (organisation.value && String(organisation.value.enterpriseId) === String(enterpriseId)) settle(config)
@@ -125,6 +131,7 @@ export function createEnterpriseKnowledge(user: () => string | null) {
       enterpriseConfigLoading,
       enterpriseConfigLoaded,
       fetchEnterpriseAiConfig,
+      refreshEnterpriseAiConfig,
       syncEnterpriseConfig,
       resetEnterpriseConfig,
       setKnowledgeBaseType,

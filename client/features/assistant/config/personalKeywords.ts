@@ -60,7 +60,9 @@ export function createPersonalKeywords(user: () => string | null) {
     keywordLearningSaving.value = true
     try {
       const record = await aiConfigApi.patch({ keywordLearningEnabled: isOn })
-      if (owner === user()) keywordLearningEnabled.value = record.keywordLearningEnabled ?? true
+      if (owner !== user()) return
+      lastApplied.cancel()
+      keywordLearningEnabled.value = record.keywordLearningEnabled ?? true
     } finally {
       keywordLearningSaving.value = false
     }

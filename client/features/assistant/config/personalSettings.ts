@@ -14,33 +14,46 @@ export function createPersonalSettings(user: () => string | null) {
   /** What was last read or sent. A field whose save failed is unknown, and so counts as changed. */
   let stored: Partial<Settings> = { ...DEFAULTS }
   let isRead = false
-  /** Saved while the record was still missing. A read that was under way by then doesn't know of it. */
-  let savedEarly: AiConfigChanges = {}
+  /** A read that was under way by then doesn't know of it. */
+  let savedSinceRead: AiConfigChanges = {}
   let lastSave: Promise<unknown> = Promise.resolve()
 
-  const changedFields = (): Field[] => FIELDS.filter((field) => settings[field] !== stored[field])
-  const pick = (fields: Field[]): AiConfigChanges =>
-    Object.fromEntries(fields.map((field) => [field, settings[field]]))
+  /** What differs from the record, which other windows and devices change too. */
+  function unsavedChanges(): AiConfigChanges {
+    const changed = FIELDS.filter((field) => settings[field] !== stored[field])
+    return Object.fromEntries(changed.map((field) => [field, settings[field]]))
+  }
+  const hasUnsavedSettings = (): boolean => Object.keys(unsavedChanges()).length > 0
+
+  /** Before a read, so that its answer knows of what was saved so far. */
+  async function whenSaved(): Promise<void> {
+    let awaited: Promise<unknown>
+    do {
+      awaited = lastSave
+      await awaited
+    } while (awaited !== lastSave)
+    savedSinceRead = {}
+  }
 
   /** What the user has changed and not yet saved stays. */
   function adopt({ isActivated, context }: Settings): void {
-    const unsaved = pick(changedFields())
-    stored = { isActivated, context, ...savedEarly }
+    const unsaved = unsavedChanges()
+    stored = { isActivated, context, ...savedSinceRead }
     Object.assign(settings, stored, unsaved)
-    savedEarly = {}
     isRead = true
   }
 
-  async function send(owner: string, fields: Field[], changes: AiConfigChanges): Promise<boolean> {
+  async function send(owner: string, changes: AiConfigChanges): Promise<boolean> {
     if (owner !== user()) return false
     try {
       await aiConfigApi.patch(changes)
       return true
     } catch (error) {
       console.warn('[AiConfig] The settings were not saved:', error)
-      for (const field of owner === user() ? fields : []) {
+      for (const field of owner === user() ? FIELDS : []) {
+        if (!(field in changes)) continue
         delete stored[field]
-        delete savedEarly[field]
+        delete savedSinceRead[field]
       }
       return false
     }
@@ -49,13 +62,11 @@ export function createPersonalSettings(user: () => string | null) {
   async function saveAiConfigToServer(): Promise<boolean> {
     const owner = user()
     if (owner === null) return false
-    // Before a record was read, an untouched field is only a default and would erase what is stored.
-    const fields = isRead ? FIELDS : changedFields()
-    if (fields.length === 0) return true
-    const changes = pick(fields)
+    if (!hasUnsavedSettings()) return true
+    const changes = unsavedChanges()
     Object.assign(stored, changes)
-    if (!isRead) Object.assign(savedEarly, changes)
-    const save = lastSave.then(() => send(owner, fields, changes))
+    Object.assign(savedSinceRead, changes)
+    const save = lastSave.then(() => send(owner, changes))
     lastSave = save
     return save
   }
@@ -63,18 +74,19 @@ export function createPersonalSettings(user: () => string | null) {
   function reset(): void {
     Object.assign(settings, DEFAULTS)
     stored = { ...DEFAULTS }
-    savedEarly = {}
+    savedSinceRead = {}
     isRead = false
   }
 
   return {
     adopt,
+    whenSaved,
     reset,
     isRead: () => isRead,
     exposed: {
       aiAssistantEnabled: toRef(settings, 'isActivated'),
       context: toRef(settings, 'context'),
-      hasUnsavedSettings: (): boolean => changedFields().length > 0,
+      hasUnsavedSettings,
       saveAiConfigToServer,
     },
   }

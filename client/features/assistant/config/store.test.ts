@@ -101,6 +101,53 @@ it('after a failed load sends only what was changed, and a later load keeps what
   expect(config).toMatchObject({ aiAssistantEnabled: false, context: 'Sales' })
 })
 
+it('saves only what was changed here, and shows and uses what was changed elsewhere', async () => {
+  const record = { ...STORED }
+  const { config, sent } = await open({
+    [READ]: () => ({ ...record }),
+    [PATCH]: (changes) => Object.assign(record, changes),
+  })
+  connectAssistant()
+  record.context = 'From the phone'
+  config.aiAssistantEnabled = false
+  await config.saveAiConfigToServer()
+  expect([sent(PATCH), record.context]).toEqual([[{ isActivated: false }], 'From the phone'])
+
+  record.keywords = 'evening'
+  await aiSettingsPort.whenLoaded()
+  await pass()
+  expect([aiSettingsPort.context(), aiSettingsPort.aiKeywords()]).toEqual(['From the phone', 'evening'])
+  expect(config.hasUnsavedSettings()).toBe(false)
+})
+
+it('never makes a task wait for a record that it knows already', async () => {
+  const { config, answers } = await open()
+  connectAssistant()
+  answers[READ] = later().respond
+  let isReady = false
+  void aiSettingsPort.whenLoaded().then(() => (isReady = true))
+  await pass()
+  expect([isReady, config.context]).toEqual([true, 'Sales'])
+})
+
+it('reads after a save that is under way, and keeps what is saved during the read', async () => {
+  const [save, read] = [later(), later()]
+  const { config, sent, answers } = await open({ [PATCH]: save.respond })
+  config.context = 'Customs'
+  void config.saveAiConfigToServer()
+  void config.ensureLoaded()
+  await pass()
+  expect(sent(READ)).toHaveLength(1)
+  answers[READ] = read.respond
+  await save.give(STORED)
+  expect(sent(READ)).toHaveLength(2)
+  answers[PATCH] = () => STORED
+  config.aiAssistantEnabled = false
+  await config.saveAiConfigToServer()
+  await read.give({ ...STORED, context: 'Customs' })
+  expect(config).toMatchObject({ context: 'Customs', aiAssistantEnabled: false })
+})
+
 it('does not let a slow first read undo a context that was saved meanwhile', async () => {
   const slow = later()
   const { config } = await open({ [READ]: slow.respond })
@@ -138,6 +185,13 @@ it('uses the knowledge of the current organisation only', async () => {
   await first.give({ keywords: 'first' })
   config.syncEnterpriseConfig({ keywords: 'first' }, 1)
   expect([config.activeKeywords, config.activeContext]).toEqual([`${STORED.keywords},second`, 'Sales\nTwo'])
+
+  answers[ORGANISATION] = refuse
+  await config.refreshEnterpriseAiConfig()
+  expect(config.enterpriseKeywords).toBe('second')
+  answers[ORGANISATION] = () => ({ keywords: 'evening' })
+  await config.refreshEnterpriseAiConfig()
+  expect(config.enterpriseKeywords).toBe('evening')
   account.switchToPersonal()
   expect(config.activeKeywords).toBe(STORED.keywords)
 })

@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { createLatest } from '@shared/util/latest'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
+import type { AiConfigRecord } from '../api/aiConfigApi'
 import { createEnterpriseKnowledge } from './enterpriseKnowledge'
 import { createPersonalKeywords } from './personalKeywords'
 import { createPersonalSettings } from './personalSettings'
@@ -27,6 +28,8 @@ export const useAiConfigStore = defineStore('aiConfig', () => {
 
   async function load(): Promise<void> {
     const isCurrent = signIn.hold()
+    await settings.whenSaved()
+    if (!isCurrent()) return
     const record = await keywords.readRecord().catch((error: unknown) => {
       console.warn('[AiConfig] The settings were not loaded:', error)
     })
@@ -44,12 +47,22 @@ export const useAiConfigStore = defineStore('aiConfig', () => {
 
   const usesEnterprise = computed(() => account.isEnterpriseContext && enterpriseEnabled.value)
 
-  /** Fetches what a task or the editor needs and is still missing, also after a failure. Never rejects. */
+  /**
+   * Reads anew what a task or the editor needs, since other windows and devices change it too. Waits only for
+   * what is still missing, also after a failure. Never rejects.
+   */
   async function ensureLoaded(): Promise<void> {
-    await Promise.all([
-      settings.isRead() || initAiConfigFromServer(),
-      usesEnterprise.value && enterprise.exposed.fetchEnterpriseAiConfig(),
-    ])
+    if (user() === null) return
+    const isKnown = settings.isRead()
+    const own = isKnown ? (loading ??= load()) : initAiConfigFromServer()
+    const isSharedKnown = enterprise.exposed.enterpriseConfigLoaded.value
+    const shared = usesEnterprise.value && enterprise.exposed.refreshEnterpriseAiConfig()
+    await Promise.all([isKnown || own, isSharedKnown || shared])
+  }
+
+  function applyAiConfig(record: AiConfigRecord): void {
+    keywords.exposed.applyKeywords(record)
+    settings.adopt(record)
   }
 
   function resetAiConfig(): void {
@@ -87,6 +100,8 @@ export const useAiConfigStore = defineStore('aiConfig', () => {
     isAnyConfigActive: computed(() => aiAssistantEnabled.value || usesEnterprise.value),
     initAiConfigFromServer,
     ensureLoaded,
+    /** Takes over a record that was saved elsewhere. */
+    applyAiConfig,
     resetAiConfig,
   }
 })

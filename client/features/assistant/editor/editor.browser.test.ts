@@ -54,7 +54,7 @@ it('filters the tags, resizes a box by its handle, and saves the context when th
   expect(context.element().clientHeight).toBe(60)
 
   leave()
-  await expect.poll(() => sent('PATCH /user/ai-config')).toEqual([{ isActivated: true, context: 'Support' }])
+  await expect.poll(() => sent('PATCH /user/ai-config')).toEqual([{ context: 'Support' }])
   expect(getComputedStyle(document.body).cursor).toBe('auto')
 })
 
@@ -64,7 +64,7 @@ it('saves the context once when the application goes out of sight, and stays ope
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
   document.dispatchEvent(new Event('visibilitychange'))
   hidden.mockRestore()
-  const saved = [{ isActivated: true, context: 'Support' }]
+  const saved = [{ context: 'Support' }]
   await expect.poll(() => sent('PATCH /user/ai-config')).toEqual(saved)
   leave()
   expect(sent('PATCH /user/ai-config')).toEqual(saved)

@@ -7,7 +7,7 @@ import { RouteName } from '@/core/routes'
 import { type TaskId, useTransRecordStore } from '@/realtime/task'
 
 /** The record's page keeps this mark for as long as the visit lasts. */
-const AFTER_TASK = 'translation-end'
+export const AFTER_TASK = 'translation-end'
 
 /** After a task: back to the workspace that it ran in, and on to its record, unless the next task begins. */
 export function useEndedTask() {

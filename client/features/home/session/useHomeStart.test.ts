@@ -143,8 +143,7 @@ it('looks for invitations at every return, but not over a running task', async (
   const check = vi.fn<() => Promise<void>>(async () => {})
   Object.assign(useEnterpriseInvitationStore(), { checkPendingInvitations: check })
   let isInMeeting = true
-  connectPort(meetingPort, { isInMeeting: () => isInMeeting })
-  onTestFinished(() => connectPort(meetingPort, { isInMeeting: () => false }))
+  onTestFinished(connectPort(meetingPort, { isInMeeting: () => isInMeeting }))
   await become(1)
   await vi.waitFor(() => expect(waiting.has(1)).toBe(true))
   expect(check).not.toHaveBeenCalled()

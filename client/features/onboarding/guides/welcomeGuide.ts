@@ -5,7 +5,9 @@ import { isHarnessMode, readLocalText, removeLocalText, writeLocalMark } from '@
 const SHOWN_KEY = 'app_first_launch_guide_shown'
 
 const showWelcomeGuide = ref(false)
-const checkFirstLaunch = (): boolean => readLocalText(SHOWN_KEY) === null
+/** Holds where nothing can be stored. */
+let wasSeenHere = false
+const checkFirstLaunch = (): boolean => !wasSeenHere && readLocalText(SHOWN_KEY) === null
 
 export function useWelcomeGuide() {
   return {
@@ -17,8 +19,12 @@ export function useWelcomeGuide() {
     },
     completeWelcomeGuide(): void {
       showWelcomeGuide.value = false
+      wasSeenHere = true
       writeLocalMark(SHOWN_KEY, 'true')
     },
-    resetFirstLaunch: (): void => removeLocalText(SHOWN_KEY),
+    resetFirstLaunch(): void {
+      wasSeenHere = false
+      removeLocalText(SHOWN_KEY)
+    },
   }
 }

@@ -89,15 +89,16 @@ export const useOnboardingStore = defineStore('onboarding', () => {
   }
 
   /** Starts the import that waits for this user, or else asks a new account where it heard of us. */
-  async function followSignIn(userId: string | number, isFromLogin: boolean): Promise<void> {
+  async function followSignIn(isFromLogin: boolean): Promise<void> {
+    const { userId } = auth
     const wasRequested = isLoginRequested.value
     isLoginRequested.value = false
     if (isBusy.value) return
     const imports =
       hasPendingOnboardingPostLogin(userId) && (wasRequested || (await rollout.refreshFeatureStatus()))
-    if (auth.user?.id !== userId || isBusy.value) return
+    if (auth.userId !== userId || isBusy.value) return
     if (imports) startPostLogin(isFromLogin)
-    else isSurveyOpen.value = !isHarnessMode() && auth.shouldAskRegistrationSource
+    else isSurveyOpen.value = !isHarnessMode() && auth.user !== null && auth.shouldAskRegistrationSource
   }
 
   return {

@@ -45,7 +45,7 @@ export function useFinishOnboarding() {
     if (serverRegion) rememberRegionChoice()
     writeLocalMark(ONBOARDING_KEY.DESTINATION, action)
     const keep = deferImport ? queueOnboardingPostLogin : savePendingOnboardingKnowledge
-    keep(knowledge, entry, auth.isAuthenticated ? auth.user?.id : undefined)
+    keep(knowledge, entry, auth.userId)
     close()
     await waitDialogMotion()
     if (auth.isAuthenticated && !deferImport) onboarding.startPostLogin()

@@ -48,7 +48,7 @@ export function useFirstDialogs() {
     }
   })
   watch(
-    () => auth.user?.id,
+    () => auth.userId,
     () => (onboarding.isSurveyOpen = false),
   )
 

@@ -4,10 +4,10 @@ import { trackSignupSourceSelected } from '@/core/analytics'
 /** Tells the service where the user heard of it; no answers is "unknown". `done` runs if they are still signed in. */
 export async function sendSignupSource(answers: readonly string[], done?: () => void): Promise<void> {
   const auth = useAuthStore()
-  const userId = auth.user?.id
+  const { userId } = auth
   const sources = answers.join(',')
   await userApi.updateUserSource(sources || 'unknown')
-  if (!userId || auth.user?.id !== userId) return
+  if (!userId || auth.userId !== userId) return
   done?.()
   auth
     .getUserInfo()

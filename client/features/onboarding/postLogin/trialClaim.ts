@@ -18,8 +18,14 @@ async function withSession<Answer>(
   }
 }
 
-export const previewClaim = () =>
-  withSession((session) => onboardingRequest(previewTrialClaim, { session, body: {} }))
+/**
+ * Empty without a session. The knowledge in the preview is left aside: it is from the trial's start, and what was
+ * removed since must not come back.
+ */
+export async function previewRevision(): Promise<string> {
+  const preview = await withSession((session) => onboardingRequest(previewTrialClaim, { session, body: {} }))
+  return preview?.revision ?? ''
+}
 
 /** Null without a session; `changed` when the revision is stale. */
 export const claim = (revision: string, { keywords, context }: { keywords: string; context: string }) =>

@@ -31,7 +31,7 @@ function setUp(settings: Partial<AiConfigRecord> = {}) {
   const flow = useOnboardingPostLogin({
     userId: () => user.id,
     transition: async () => {},
-    shouldAskSource: () => false,
+    shouldAskSource: async () => false,
     sourceCompleted() {},
     saved() {},
     load,
@@ -48,26 +48,35 @@ it('imports without asking into an existing account that has nothing', async () 
   expect([shown(), hasPendingOnboardingPostLogin('7')]).toEqual([['idle', ''], false])
 })
 
-it('keeps the context of the account when the preview of the claim lacks it', async () => {
+it.each([
+  ['an account with settings', { keywords: 'a，B', context: 'Old.' }, 'a, B, c', 'Old.\n\nNew.'],
+  ['an empty account', {}, 'A, c', 'New.'],
+])('brings nothing into %s that was removed after the trial', async (_, settings, keywords, context) => {
+  savePendingOnboardingKnowledge(KNOWLEDGE, 'existing-account')
   storeOnboardingSession(sessionOf('old'))
-  service.answers['claim-preview'] = () => ({ revision: 'r1', keywords: 't', context: 'Trial.' })
-  const { start, keywords, context } = setUp({ keywords: 'a，B', context: 'Old.' })
+  service.answers['claim-preview'] = () => ({ revision: 'r1', keywords: 'A, removed', context: 'Removed.' })
+  const { start, confirm, shown } = setUp(settings)
   await start()
-  expect([keywords.value, context.value]).toEqual([['t', 'a', 'B', 'c'], 'Trial.\n\nOld.\n\nNew.'])
+  await confirm()
+  expect(service.calls.at(-1)).toMatchObject({ name: 'claim', body: { keywords, context } })
+  expect(shown()).toEqual(['idle', ''])
 })
 
 it('shows a stale claim again, and sends the next one with the new revision', async () => {
   storeOnboardingSession(sessionOf('old'))
   let revision = 'r1'
-  service.answers['claim-preview'] = () => ({ revision, keywords: revision })
+  service.answers['claim-preview'] = () => ({ revision })
   service.answers.claim = (body) => body.revision === revision || refusal('knowledge_changed')
-  const { start, confirm, shown, save } = setUp()
+  const { start, confirm, shown, save, load, account } = setUp()
   await start()
   revision = 'r2'
+  // Between the last look at the account and the claim.
+  load.mockResolvedValueOnce({ ...account })
+  account.keywords = 'evening'
   await confirm()
   expect(shown()).toEqual(['merge', 'changed'])
   await confirm()
-  expect(service.calls.at(-1)?.body).toMatchObject({ revision: 'r2', keywords: 'r2, r1, A, c' })
+  expect(service.calls.at(-1)?.body).toMatchObject({ revision: 'r2', keywords: 'evening, A, c' })
   expect([shown(), save.mock.calls]).toEqual([['idle', ''], []])
 })
 

@@ -18,7 +18,7 @@ import {
 import { mergeOnboardingContextText } from '../knowledge/dedupe'
 import { exceedsKnowledgeLimits } from '../knowledge/keywords'
 import { mergeOnboardingKeywords, mergeOnboardingKeywordText } from './merge'
-import { claim, previewClaim } from './trialClaim'
+import { claim, previewRevision } from './trialClaim'
 
 export type OnboardingPostLoginStage = 'idle' | 'loading' | 'merge' | 'source' | 'error'
 export type ImportError = 'loadFailed' | 'saveFailed' | 'syncFailed' | 'changed' | 'limit'
@@ -26,10 +26,10 @@ export type ImportError = 'loadFailed' | 'saveFailed' | 'syncFailed' | 'changed'
 type KnowledgeText = Pick<AiConfigRecord, 'keywords' | 'context'>
 
 export interface PostLoginOptions {
-  userId(): string | undefined
+  userId(): string | null
   /** Waits until one dialog has gone before the next comes. */
   transition(): Promise<void>
-  shouldAskSource(): boolean
+  shouldAskSource(): Promise<boolean>
   sourceCompleted(): void
   load(): Promise<AiConfigRecord>
   save(record: AiConfigRecord): Promise<boolean>
@@ -49,13 +49,13 @@ export function useOnboardingPostLogin(options: PostLoginOptions) {
   const context = ref('')
 
   const runs = createLatest()
-  let owner: string | undefined
+  let owner: string | null = null
   let revision = ''
   let baseline: KnowledgeText = { keywords: '', context: '' }
   /** What a failure at this point would mean to the user. */
   let failure: ImportError = 'loadFailed'
 
-  const isOwner = (): boolean => owner !== undefined && options.userId() === owner
+  const isOwner = (): boolean => owner !== null && options.userId() === owner
 
   function show(next: OnboardingPostLoginStage, reason: ImportError | '' = ''): void {
     stage.value = next
@@ -91,8 +91,8 @@ export function useOnboardingPostLogin(options: PostLoginOptions) {
     show('idle')
   }
 
-  function survey(): void {
-    if (options.shouldAskSource()) show('source')
+  async function survey(own: Own): Promise<void> {
+    if (await own(options.shouldAskSource())) show('source')
     else finish()
   }
 
@@ -101,7 +101,7 @@ export function useOnboardingPostLogin(options: PostLoginOptions) {
     setPostLoginStep('source')
     show('loading')
     await own(options.transition())
-    survey()
+    await survey(own)
   }
 
   async function refresh(own: Own): Promise<void> {
@@ -116,11 +116,11 @@ export function useOnboardingPostLogin(options: PostLoginOptions) {
     context.value = mergeOnboardingContextText(first.context, context.value)
   }
 
-  async function reviewChangedClaim(own: Own): Promise<void> {
-    const preview = await own(previewClaim())
-    revision = preview?.revision ?? ''
-    if (preview) putFirst(preview)
-    baseline = await own(options.load())
+  async function reviewAgain(own: Own, account: KnowledgeText): Promise<void> {
+    // Or the claim would report the same change once more.
+    revision &&= await own(previewRevision())
+    baseline = account
+    putFirst(account)
     show('merge', 'changed')
   }
 
@@ -128,18 +128,13 @@ export function useOnboardingPostLogin(options: PostLoginOptions) {
     if (exceedsKnowledgeLimits(mergeOnboardingKeywords('', keywords.value), context.value))
       return show('merge', 'limit')
     const account = await own(options.load())
-    if (account.keywords !== baseline.keywords || account.context !== baseline.context) {
-      // Or the claim would report the same change once more.
-      revision &&= (await own(previewClaim()))?.revision ?? ''
-      baseline = account
-      putFirst(account)
-      return show('merge', 'changed')
-    }
+    if (account.keywords !== baseline.keywords || account.context !== baseline.context)
+      return reviewAgain(own, account)
     const merged = { keywords: mergeOnboardingKeywordText('', keywords.value), context: context.value.trim() }
     if (isBlank(merged) && isBlank(account)) return moveOn(own)
     failure = 'saveFailed'
     const claimed = revision ? await own(claim(revision, merged)) : null
-    if (claimed === 'changed') return reviewChangedClaim(own)
+    if (claimed === 'changed') return reviewAgain(own, await own(options.load()))
     if (!claimed && !(await own(options.save({ isActivated: true, ...merged })))) throw new Error('refused')
     setPostLoginStep('sync')
     await refresh(own)
@@ -149,16 +144,9 @@ export function useOnboardingPostLogin(options: PostLoginOptions) {
     setPostLoginStep('knowledge')
     baseline = await own(options.load())
     const pending = readPendingOnboardingKnowledge()
-    const preview = await own(previewClaim())
-    revision = preview?.revision ?? ''
-    keywords.value = mergeOnboardingKeywords(
-      `${preview?.keywords ?? ''},${baseline.keywords}`,
-      pending?.keywords ?? [],
-    )
-    // The account's context is named too: a preview need not contain it, and the import replaces it.
-    context.value = [preview?.context ?? '', baseline.context, pending?.context ?? ''].reduce(
-      mergeOnboardingContextText,
-    )
+    revision = await own(previewRevision())
+    keywords.value = mergeOnboardingKeywords(baseline.keywords, pending?.keywords ?? [])
+    context.value = mergeOnboardingContextText(baseline.context, pending?.context ?? '')
     if (isNewAccountEntry() || !isBlank(baseline)) show('merge')
     else if (keywords.value.length > 0 || context.value) await importMerged(own)
     else await moveOn(own)
@@ -174,8 +162,8 @@ export function useOnboardingPostLogin(options: PostLoginOptions) {
     owner = userId
     setPostLoginOwner(userId)
     show('loading')
-    if (step === 'source') survey()
-    else await work('error', step === 'sync' ? refresh : offerImport)
+    const next = step === 'source' ? survey : step === 'sync' ? refresh : offerImport
+    await work('error', next)
   }
 
   async function confirm(): Promise<void> {
@@ -189,7 +177,7 @@ export function useOnboardingPostLogin(options: PostLoginOptions) {
 
   function cancel(): void {
     runs.cancel()
-    owner = undefined
+    owner = null
     busy.value = false
     show('idle')
   }

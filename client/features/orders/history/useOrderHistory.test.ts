@@ -5,7 +5,7 @@ import { sleep } from '@shared/util/time'
 import { timeCreditOrderApi } from './timeCreditOrderApi'
 import { useOrderHistory } from './useOrderHistory'
 
-const auth = reactive({ isAuthenticated: true, user: { id: 'ada' } })
+const auth = reactive({ isAuthenticated: true, identityKey: 'global:ada' })
 const effects: string[] = []
 vi.mock('@/core/account', () => ({ useAuthStore: () => auth }))
 vi.mock('@/core/versions', () => ({ openUrlInOtherBrowser: async (url: string) => effects.push(url) }))
@@ -54,7 +54,7 @@ it('drops the page of a former user', async () => {
   let answerLate!: (answer: ReturnType<typeof page>) => void
   getOrderList.mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)))
   const { ids } = await open()
-  auth.user = { id: 'grace' }
+  auth.identityKey = 'global:grace'
   await sleep(0)
   answerLate(page([9]))
   await sleep(0)

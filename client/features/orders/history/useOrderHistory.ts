@@ -85,7 +85,7 @@ export function useOrderHistory(layout: MaybeRefOrGetter<OrderLayout>) {
   }
 
   watch(
-    [() => auth.user?.id, () => auth.isAuthenticated],
+    () => auth.identityKey,
     () => {
       latest.cancel()
       orders.value = []

@@ -1,10 +1,11 @@
 /** Sends the application, and follows the service when it wants the title changed. */
 import { ref, watch } from 'vue'
-import { AUTOMATIC_CHANNEL, InvoiceBusinessCode } from '@shared/service/invoices'
+import { AUTOMATIC_CHANNEL, type InvoiceAccountType, InvoiceBusinessCode } from '@shared/service/invoices'
 import { describeFailure } from '@/core/http'
 import { toast } from '@/kit/toast'
 import { type MessageKey, t } from '@/locales'
 import { invoiceApi } from './invoiceApi'
+import { toOrderRow } from './rows'
 import type { InvoiceSession } from './session'
 import type { TitleEditor, TitleInputName } from './titleEditor'
 import { buyerFields } from './titleRules'
@@ -16,6 +17,8 @@ const REFUSED_INPUTS = new Map<number | undefined, TitleInputName>([
   [InvoiceBusinessCode.BANK_ACCOUNT_INVALID, 'bankAccount'],
   [InvoiceBusinessCode.COMPANY_PHONE_INVALID, 'companyPhone'],
 ])
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : '')
 
 function describeReceipt({
   processingChannel,
@@ -30,9 +33,26 @@ interface Parts {
   editor: TitleEditor
   orderNos(): string[]
   onAccepted(): void
+  /** Somebody else's request, or an earlier one, holds the orders. */
+  onTaken(): void
 }
 
-export function createApplication(session: InvoiceSession, { titles, editor, orderNos, onAccepted }: Parts) {
+const PAGE_SIZE = 50
+
+/** Whether a request holds the order now. */
+async function isInvoicing(accountType: InvoiceAccountType, orderNo: string): Promise<boolean> {
+  for (let pageNum = 1, pages = 1; pageNum <= pages; pageNum += 1) {
+    const query = { accountType, pageNum, pageSize: PAGE_SIZE }
+    const page = await invoiceApi.getEligibleOrders(query, { showError: false })
+    const order = page.records.find((one) => one.orderNo === orderNo)
+    if (order) return toOrderRow(order).invoicing !== null
+    pages = page.pages
+  }
+  return false
+}
+
+export function createApplication(session: InvoiceSession, parts: Parts) {
+  const { titles, editor, orderNos } = parts
   const { view } = session
   const email = ref('')
   const isEmailWrong = ref(false)
@@ -69,9 +89,25 @@ export function createApplication(session: InvoiceSession, { titles, editor, ord
       toast.warning(t(`invoice.selfService.${input}Invalid`))
       await openForCorrection(input)
     } else {
-      const coded = businessCode !== undefined && error instanceof Error ? error.message : ''
-      toast.error(coded || t('utils.request.requestFailed'))
+      await explainByOrders(businessCode === undefined ? '' : messageOf(error))
     }
+  }
+
+  /** The application may have arrived although its answer didn't: the orders tell. */
+  async function explainByOrders(refusal: string): Promise<void> {
+    const isAtForm = holdForm()
+    const [orderNo = ''] = orderNos()
+    const isTaken = await isInvoicing(session.accountType(), orderNo).catch(() => false)
+    if (!isAtForm()) return
+    if (isTaken && !refusal) return accept('invoice.selfService.requestReceivedDesc')
+    toast.error(refusal || t('utils.request.requestFailed'))
+    if (isTaken) parts.onTaken()
+  }
+
+  function accept(description: MessageKey): void {
+    receipt.value = description
+    toast.success(t('enterpriseInvoice.applySuccess'))
+    parts.onAccepted()
   }
 
   async function whileSubmitting(work: () => Promise<void>): Promise<void> {
@@ -103,10 +139,7 @@ export function createApplication(session: InvoiceSession, { titles, editor, ord
         titleFormatConfirmed: suggestion.value !== '',
         invoiceEmail: email.value.trim(),
       })
-      if (!isCurrent()) return
-      receipt.value = describeReceipt(result)
-      toast.success(t('enterpriseInvoice.applySuccess'))
-      onAccepted()
+      if (isCurrent()) accept(describeReceipt(result))
     } catch (error) {
       if (isAtForm()) await explain(error)
     }

@@ -15,8 +15,12 @@ function invoiceContextOptions(accountType?: InvoiceAccountType): ServiceCallOpt
 }
 
 export const invoiceApi = {
-  getEligibleOrders: (query: InvoicePageQuery) =>
-    callService(calls.getEligibleOrders, { query }, invoiceContextOptions(query.accountType)),
+  getEligibleOrders: (query: InvoicePageQuery, options?: ServiceCallOptions) =>
+    callService(
+      calls.getEligibleOrders,
+      { query },
+      { ...invoiceContextOptions(query.accountType), ...options },
+    ),
 
   apply: (body: InvoiceApplyRequest) =>
     callService(

@@ -150,6 +150,23 @@ it('leads through the editor back to the filled form when the bank account is re
   ])
 })
 
+it.each([
+  ['arrived without an answer', new Error('network'), 1, 'success', []],
+  ['did not arrive', new Error('network'), undefined, 'form', ['Request failed']],
+  ['is refused for orders that another request holds', refusal(2012), 1, 'select', ['Refused']],
+])('tells the truth about an application that %s', async (_, failure, invoiceStatus, shown, errors) => {
+  const { application, orders, view } = await openForm()
+  apply.mockRejectedValueOnce(failure)
+  const { records, ...rest } = page([1, 2, 3])
+  const asNow = records.map((order) => (order.id === 2 ? { ...order, invoiceStatus } : order))
+  getOrders.mockResolvedValue({ records: asNow, ...rest })
+  await application.submit()
+  await settle()
+  expect([view.value, toast.error.mock.calls.flat()]).toEqual([shown, errors])
+  const isFree = orders.rows.value.find(({ id }) => id === 2)?.invoicing === null
+  expect(isFree).toBe(invoiceStatus === undefined)
+})
+
 it('shows nothing of a former owner, not even an answer that was on its way', async () => {
   const { application, orders, props, titles, view } = await openForm()
   let accept!: (result: object) => void

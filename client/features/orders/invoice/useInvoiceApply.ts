@@ -25,7 +25,7 @@ export function useInvoiceApply(props: Readonly<InvoiceApplyProps>) {
   const view = ref(props.initialView)
   const session: InvoiceSession = { view, accountType: () => props.accountType, hold: generation.hold }
   const invoiceScopeKey = computed(() =>
-    [auth.user?.id, props.accountType, context.currentEnterpriseAccountId].join(':'),
+    [auth.userId, props.accountType, context.currentEnterpriseAccountId].join(':'),
   )
 
   const orders = createPagedList(session, {
@@ -46,6 +46,7 @@ export function useInvoiceApply(props: Readonly<InvoiceApplyProps>) {
       view.value = 'success'
       reloadAll()
     },
+    onTaken: reloadAll,
   })
   const hasFailed = computed(() => [orders, requests, titles].some(({ failed }) => failed.value))
 

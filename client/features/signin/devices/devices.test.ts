@@ -144,6 +144,26 @@ describe('a sign-in at the device limit', () => {
     expect(success).toHaveBeenCalledWith(['Device b'])
   })
 
+  it.each([
+    ['abcde', 'b', ''],
+    ['abcdefg', 'bcd', 'cd'],
+  ])('goes on from %s when only the answer to the first sign-out was lost', async (ids, picked, left) => {
+    const { login, choose } = await open(ids)
+    choose(...picked)
+    revoke.mockRejectedValueOnce(new Error('network'))
+    list.mockResolvedValue(page(ids.replace('b', '')))
+    await login.submit()
+    expect([login.phase.value, login.notice.value, login.selected.value.join('')]).toEqual([
+      'ready',
+      '',
+      left,
+    ])
+    revoke.mockResolvedValue({ activeCount: 4, maxDevices: 5 })
+    await login.submit()
+    expect(revoke.mock.calls.filter(([, id]) => id === 'b')).toHaveLength(1)
+    expect(success).toHaveBeenCalledWith(left ? ['Device b', 'Device c'] : ['Device b'])
+  })
+
   it('starts over when somebody else took the free place', async () => {
     const { auth, login, choose } = await open('abcde')
     choose('a')

@@ -53,7 +53,7 @@ export function useDeviceLimitLogin(callbacks: DeviceLimitCallbacks) {
   /** Outlives the store's record, so that the dialog keeps its content while it closes. */
   const held = shallowRef<LoginManagement | null>(auth.loginManagement)
   const phase = ref<DeviceLimitPhase>('idle')
-  const selected = ref<string[]>([])
+  const chosen = ref<string[]>([])
   const revoked = ref<string[]>([])
   const notice = ref('')
   const signedOutNames: string[] = []
@@ -68,8 +68,16 @@ export function useDeviceLimitLogin(callbacks: DeviceLimitCallbacks) {
   const list = useDeviceSessions(() => held.value && { managementToken: held.value.managementToken })
   const { page, loading, retrySeconds, refresh } = list
   watch(list.identity, () => {
-    selected.value = []
+    chosen.value = []
     revoked.value = []
+  })
+
+  const canRevoke = ({ canRevoke: isOwn, isCurrent, sessionId }: DeviceSession): boolean =>
+    isOwn && !isCurrent && !revoked.value.includes(sessionId)
+  /** A device that has gone, by whatever way, is no longer selected. */
+  const selected = computed(() => {
+    const revocable = new Set(page.value?.sessions.filter(canRevoke).map(({ sessionId }) => sessionId))
+    return chosen.value.filter((id) => revocable.has(id))
   })
 
   const activeCount = computed(() => page.value?.activeCount ?? held.value?.activeCount ?? 0)
@@ -93,18 +101,19 @@ export function useDeviceLimitLogin(callbacks: DeviceLimitCallbacks) {
     if (count === 0 && notice.value === t('deviceLimit.stillFull')) notice.value = ''
   })
 
-  const canRevoke = ({ canRevoke: isOwn, isCurrent, sessionId }: DeviceSession): boolean =>
-    isOwn && !isCurrent && !revoked.value.includes(sessionId)
+  function settle(): void {
+    notice.value = ''
+    phase.value = selected.value.length >= required.value ? 'ready' : 'idle'
+  }
 
   function choose(session: DeviceSession): void {
     if (selectionDisabled.value || !canRevoke(session)) return
     const { sessionId } = session
-    if (required.value === 1) selected.value = [sessionId]
+    if (required.value === 1) chosen.value = [sessionId]
     else if (selected.value.includes(sessionId)) {
-      selected.value = selected.value.filter((id) => id !== sessionId)
-    } else selected.value = [...selected.value, sessionId]
-    notice.value = ''
-    phase.value = selected.value.length >= required.value ? 'ready' : 'idle'
+      chosen.value = selected.value.filter((id) => id !== sessionId)
+    } else chosen.value = [...selected.value, sessionId]
+    settle()
   }
 
   function expire(): void {
@@ -130,7 +139,7 @@ export function useDeviceLimitLogin(callbacks: DeviceLimitCallbacks) {
   }
 
   async function startOver(): Promise<void> {
-    selected.value = []
+    chosen.value = []
     phase.value = 'idle'
     notice.value = t('deviceLimit.stillFull')
     await reload()
@@ -144,6 +153,8 @@ export function useDeviceLimitLogin(callbacks: DeviceLimitCallbacks) {
   /** One run of the button; it stops without a word when another sign-in has taken its place. */
   function createRun(record: LoginManagement) {
     const isValid = (): boolean => isAlive && auth.loginManagement?.managementToken === record.managementToken
+    /** The device that is being signed out. */
+    let leaving: DeviceSession | undefined
     const checkTime = (): void => {
       if (record.managementExpiresAt <= Date.now()) throw new Expired()
     }
@@ -154,10 +165,10 @@ export function useDeviceLimitLogin(callbacks: DeviceLimitCallbacks) {
       checkTime()
       const session = page.value?.sessions.find((one) => one.sessionId === sessionId)
       if (!session || !session.canRevoke || session.isCurrent) throw new Error('device_unavailable')
+      leaving = session
       const answer = await deviceSessionApi.revoke({ managementToken: record.managementToken }, sessionId)
       if (!isValid()) return false
       signedOutNames.push(nameOf(session))
-      selected.value = selected.value.filter((id) => id !== sessionId)
       revoked.value = [...revoked.value, sessionId]
       lay(answer)
       return true
@@ -165,13 +176,12 @@ export function useDeviceLimitLogin(callbacks: DeviceLimitCallbacks) {
 
     /** True when there is room for this device. */
     async function makeRoom(): Promise<boolean> {
-      const chosen = selected.value
-      for (const sessionId of chosen) {
+      for (const sessionId of selected.value) {
         if (!(await signOut(sessionId))) return false
         if (activeCount.value < maxDevices.value) break
       }
       if (activeCount.value < maxDevices.value) {
-        selected.value = []
+        chosen.value = []
         return true
       }
       await startOver()
@@ -201,7 +211,12 @@ export function useDeviceLimitLogin(callbacks: DeviceLimitCallbacks) {
       phase.value = hasRevokeFailed ? 'revokeFailed' : 'completeFailed'
       list.message(failure)
       notice.value = t(hasRevokeFailed ? 'deviceLimit.revokeFailed' : 'deviceLimit.completeFailed')
-      if (hasRevokeFailed) await reload()
+      if (!hasRevokeFailed) return
+      await reload()
+      if (!leaving || !isValid() || selected.value.includes(leaving.sessionId)) return
+      // It has gone: only the answer was lost.
+      signedOutNames.push(nameOf(leaving))
+      settle()
     }
 
     return { makeRoom, complete, recover }
@@ -223,7 +238,7 @@ export function useDeviceLimitLogin(callbacks: DeviceLimitCallbacks) {
     }
     if (isAlive && (phase.value === 'revoking' || phase.value === 'completing')) {
       phase.value = 'idle'
-      selected.value = []
+      chosen.value = []
     }
     callbacks.completing(false)
   }

@@ -46,7 +46,8 @@ export function useEnding({ isPreview, knowledge, finishTrial, complete }: Endin
   let entry: OnboardingEntry = 'new-account'
   let isGone = false
 
-  const userId = () => auth.user?.id
+  /** By the credential: a profile that couldn't be loaded is no reason to sign in again. */
+  const userId = (): string | null => auth.userId
   const closeTrial = (): Promise<void> =>
     finishTrial().catch((error) => console.warn('[DesktopOnboarding] The trial was not closed:', error))
 

@@ -43,7 +43,7 @@ export function useEnding(
 
   async function finish(how: Omit<MobileOnboardingResult, 'entry' | 'knowledge'>): Promise<void> {
     if (finishing.value) return
-    const userId = auth.user?.id
+    const { userId } = auth
     finishing.value = true
     // An import that follows claims the trial's session, which must be closed by then.
     await (how.deferImport ? leaveTrial() : endTrial()).finally(() => (finishing.value = false))
@@ -52,7 +52,7 @@ export function useEnding(
       await nextTick()
     }
     // One person's keywords must not go to whoever has signed in meanwhile.
-    if (userId && auth.user?.id !== userId) return
+    if (userId && auth.userId !== userId) return
     recordExperiment('onboarding_finished')
     // The move to another region can fail, and the draft is then still needed.
     if (!how.serverRegion || how.serverRegion === getCurrentRegion()) removeDraft()
