@@ -1,5 +1,6 @@
 /** The workspace that a call acts in, and the service's refusals that concern it. */
 import { t } from '@/locales'
+import { BusinessError } from './errors'
 import { accountContextPort } from './ports'
 import type { PreparedCall } from './types'
 
@@ -27,17 +28,17 @@ function isLeft(call: PreparedCall): boolean {
   return workspace !== null && workspace !== String(accountContextPort.currentEnterpriseAccountId())
 }
 
-/** Leaves a refused workspace to its store, which informs the user; null for any other refusal. */
+/** Leaves a refused workspace to its store, which informs the user, so the error says no more. Null for any other refusal. */
 export function refuseWorkspace(call: PreparedCall, code?: number, words?: string): Error | null {
   if (code === ENTERPRISE_ACCOUNT_NOT_FOUND) {
     const message = words || t('utils.request.enterpriseAccountNotFound')
     if (!isLeft(call)) accountContextPort.handleEnterpriseAccountNotFound(message)
-    return new Error(message)
+    return new BusinessError(message)
   }
   if (code === NO_PERMISSION) {
     const message = words || t('utils.request.noPermission')
     if (!isLeft(call)) accountContextPort.handleNoPermission(message)
-    return new Error(message)
+    return new BusinessError(message)
   }
   return null
 }
