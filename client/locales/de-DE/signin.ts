@@ -11,6 +11,8 @@ export default {
     loginSuccess: 'Sie sind angemeldet',
     logout: 'Abmelden',
     logoutTitle: 'Abmelden',
+    logoutEndsMeeting:
+      'Hier oder in einem anderen Fenster läuft noch eine Übersetzung, ein Anruf oder eine Präsentation. Das Abmelden beendet sie.',
     logoutMessage: 'Es gehen keine Daten verloren. Sie können sich jederzeit wieder anmelden.',
     exit: 'Abmelden',
     deleteAccount: 'Löschen',

@@ -11,6 +11,8 @@ export default {
     loginSuccess: 'Login successful',
     logout: 'Logout',
     logoutTitle: 'Logout',
+    logoutEndsMeeting:
+      'A translation, call or presentation is still running, here or in another window. Logging out ends it.',
     logoutMessage: 'Logging out will not lose any data, you can still log in to this account again',
     exit: 'Exit',
     deleteAccount: 'Delete',

@@ -11,6 +11,8 @@ export default {
     loginSuccess: 'Sesión iniciada',
     logout: 'Cerrar sesión',
     logoutTitle: 'Cerrar sesión',
+    logoutEndsMeeting:
+      'Hay una traducción, una llamada o una presentación en curso, aquí o en otra ventana. Se finalizará al cerrar sesión.',
     logoutMessage: 'No perderás ningún dato y podrás volver a entrar con esta cuenta cuando quieras.',
     exit: 'Cerrar sesión',
     deleteAccount: 'Eliminar',

@@ -11,6 +11,8 @@ export default {
     loginSuccess: 'Connexion réussie',
     logout: 'Déconnexion',
     logoutTitle: 'Se déconnecter',
+    logoutEndsMeeting:
+      'Une traduction, un appel ou une présentation est en cours, ici ou dans une autre fenêtre. La déconnexion y mettra fin.',
     logoutMessage: 'Vous ne perdrez aucune donnée et pourrez vous reconnecter à ce compte.',
     exit: 'Se déconnecter',
     deleteAccount: 'Supprimer',

@@ -11,6 +11,8 @@ export default {
     loginSuccess: 'Hai effettuato l’accesso',
     logout: 'Disconnetti',
     logoutTitle: 'Vuoi uscire?',
+    logoutEndsMeeting:
+      'Una sessione, una chiamata o una presentazione è ancora in corso, qui o in un’altra finestra. Uscendo terminerà.',
     logoutMessage: 'Non perderai alcun dato e potrai accedere di nuovo a questo account.',
     exit: 'Esci',
     deleteAccount: 'Elimina',

@@ -11,6 +11,8 @@ export default {
     loginSuccess: 'ログインしました',
     logout: 'ログアウト',
     logoutTitle: 'ログアウト',
+    logoutEndsMeeting:
+      'このウィンドウか別のウィンドウで、翻訳、通話、プレゼンのいずれかが進行中です。ログアウトすると終了します。',
     logoutMessage: 'ログアウトしてもデータは失われません。このアカウントでいつでもログインできます。',
     exit: 'ログアウト',
     deleteAccount: '削除',

@@ -11,6 +11,8 @@ export default {
     loginSuccess: 'Sessão iniciada',
     logout: 'Terminar sessão',
     logoutTitle: 'Terminar sessão',
+    logoutEndsMeeting:
+      'Há uma tradução, uma chamada ou uma apresentação em curso, aqui ou noutra janela. Termina ao terminar a sessão.',
     logoutMessage: 'Não perde nenhum dado e pode voltar a iniciar sessão nesta conta.',
     exit: 'Terminar',
     deleteAccount: 'Eliminar',

@@ -11,6 +11,7 @@ export default {
     loginSuccess: '登录成功',
     logout: '退出登录',
     logoutTitle: '退出登录',
+    logoutEndsMeeting: '此窗口或其他窗口中还有翻译、通话或演讲正在进行，退出登录后会结束。',
     logoutMessage: '退出登录不会丢失任何数据，你可以随时重新登录此账号。',
     exit: '退出',
     deleteAccount: '注销',
