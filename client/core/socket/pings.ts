@@ -9,7 +9,7 @@ export interface PingRules {
   everyMsWithSound?: number
   /** After a question that nothing has followed for so long, the line counts as lost. */
   lostAfterMs: number
-  /** A service that speaks but has never answered on this connection may not know pings, and isn't judged by them. */
+  /** A service that has not answered on this connection yet may not know pings, and isn't judged by them. */
   mayBeUnknown?: boolean
 }
 
@@ -52,8 +52,12 @@ export function soundDelayMs(record: Readonly<PingRecord>, now: number): number 
 
 /** An answer that stays out for so long was skipped, or the line stands: another question tells. */
 const ASK_AGAIN_MS = 3000
+/** Sound waits for the answer, so it is asked for sooner, but only once. */
+const ASK_AGAIN_MS_WITH_SOUND = 2000
+/** A service that leaves out so many answers in a row, but speaks on, gives none. That isn't the line's fault. */
+const MOST_UNANSWERED = 3
 /** Sound that pauses for less is still the same stream: it may only wait for the line to catch up. */
-const SOUND_LASTS_MS = 5000
+const SOUND_LASTS_MS = 10_000
 
 /**
  * One question at a time, so that an answer belongs to it. Silence is counted by ticks: a machine that
@@ -72,7 +76,6 @@ export function createPings({ rules, timers, now, send, onLost, onChange }: Ping
   let silentMs = 0
   /** The service has said something since the last tick. */
   let wasHeard = false
-  let wasEverHeard = false
   /** Sound has gone out since the newest question. */
   let hasNewSound = false
   /** The question that has no answer went out behind sound. */
@@ -87,10 +90,13 @@ export function createPings({ rules, timers, now, send, onLost, onChange }: Ping
   const hasSound = (): boolean => now() - soundAt <= SOUND_LASTS_MS
   const interval = (): number => (hasSound() && rules.everyMsWithSound) || rules.everyMs
 
-  const tells = (): boolean => !rules.mayBeUnknown || !wasEverHeard || record.answered > 0
+  const tells = (): boolean => !rules.mayBeUnknown || record.answered > 0
 
   /** On a slow line, an answer to an earlier question would be taken for that to a later one. */
-  const patienceMs = (): number => Math.max(ASK_AGAIN_MS, 3 * (record.roundTripMs ?? 0))
+  function patienceMs(): number {
+    const askAgainMs = open === 1 && hasSound() ? ASK_AGAIN_MS_WITH_SOUND : ASK_AGAIN_MS
+    return Math.max(askAgainMs, 3 * (record.roundTripMs ?? 0))
+  }
 
   function ask(): void {
     const at = now()
@@ -98,11 +104,16 @@ export function createPings({ rules, timers, now, send, onLost, onChange }: Ping
     record.sent += 1
     record.lastSentAt = at
     if (tells()) {
-      if (record.askedAt === null) [record.askedAt, waitsBehindSound] = [at, hasNewSound]
+      if (open === 0) [record.askedAt, waitsBehindSound] = [at, hasNewSound]
       open += 1
     }
     hasNewSound = false
     onChange?.(record)
+  }
+
+  /** Until the next answer. */
+  function stopJudging(): void {
+    Object.assign(record, { askedAt: null, roundTripMs: null })
   }
 
   function schedule(delayMs: number): void {
@@ -113,11 +124,14 @@ export function createPings({ rules, timers, now, send, onLost, onChange }: Ping
 
   function tick(waitedMs: number): void {
     callOff = null
-    silentMs = wasHeard || record.askedAt === null ? 0 : silentMs + waitedMs
+    silentMs = wasHeard || open === 0 ? 0 : silentMs + waitedMs
     wasHeard = false
     if (silentMs >= rules.lostAfterMs) return onLost()
-    const isAnswerDue = record.askedAt !== null && now() - (record.lastSentAt ?? 0) < patienceMs()
-    if (!isAnswerDue) ask()
+    const isAnswerDue = open > 0 && now() - (record.lastSentAt ?? 0) < patienceMs()
+    if (!isAnswerDue) {
+      if (open >= MOST_UNANSWERED && silentMs < ASK_AGAIN_MS) stopJudging()
+      ask()
+    }
     schedule(interval())
   }
 
@@ -133,13 +147,13 @@ export function createPings({ rules, timers, now, send, onLost, onChange }: Ping
     },
     /** Whatever the service says proves that the line lives, but only an answer how fast it is. */
     hear(text: string): void {
-      wasHeard = wasEverHeard = true
-      if (!rules.isAnswer(text)) {
-        if (!tells()) [record.askedAt, open] = [null, 0]
-        return
-      }
-      const roundTripMs = record.askedAt === null ? null : unansweredMs(record, now())
-      if (roundTripMs !== null && !waitsBehindSound && open === 1 && !isDoubtful) record.wayMs = roundTripMs
+      wasHeard = true
+      if (!rules.isAnswer(text)) return
+      // Of a service that may not know pings, the first answer wasn't waited for.
+      const isFirst = record.sent === 1 && record.answered === 0
+      const askedAt = isFirst ? record.lastSentAt : record.askedAt
+      const roundTripMs = askedAt === null ? null : now() - askedAt
+      if (roundTripMs !== null && !waitsBehindSound && open <= 1 && !isDoubtful) record.wayMs = roundTripMs
       isDoubtful = open > 1
       open = 0
       record.answered += 1

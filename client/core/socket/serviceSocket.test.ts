@@ -67,7 +67,7 @@ it('loses a line as soon when the service has just said something, but no answer
 })
 
 it.each([
-  ['says nothing at all', [], false],
+  ['says nothing at all', [], true],
   ['speaks, but knows no pings', ['hello'], true],
   ['has answered before', ['hello', 'pong'], false],
 ])('judges a service that may not know pings: one that %s', (_name, words, isKept) => {

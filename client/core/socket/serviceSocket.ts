@@ -37,6 +37,8 @@ export interface ServiceSocketOptions {
   onText: (text: string) => void
   /** After each ping and each of its answers. */
   onPings?: (record: Readonly<PingRecord>) => void
+  /** The line counts as dead. `onEnd` follows, unless `close` comes first. */
+  onSilence?: () => void
   /** Once, and never after `close`. */
   onEnd: (end: SocketEnd) => void
 }
@@ -65,8 +67,8 @@ export interface ServiceSocket {
   pings: () => Readonly<PingRecord> | null
   /** For a connection that is only kept open for its last words. */
   stopPings: () => void
-  /** Ends the connection for good: nothing more is heard of it. */
-  close: (code?: number, reason?: string) => void
+  /** Ends the connection for good: nothing more is heard of it. Null leaves it to the platform what it says. */
+  close: (code?: number | null, reason?: string) => void
   /** The platform's own, for diagnostics alone. */
   socket: WebSocket
 }
@@ -106,9 +108,10 @@ export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket 
   const isOpen = (): boolean => phase === 'open' && socket.readyState === 1
 
   /** A code or a reason that the platform refuses must not keep the line open. */
-  function closeSocket(code: number = SOCKET_CLOSE.ORDERLY, reason = ''): void {
+  function closeSocket(code: number | null = SOCKET_CLOSE.ORDERLY, reason = ''): void {
     try {
-      socket.close(code, reason)
+      if (code === null) socket.close()
+      else socket.close(code, reason)
     } catch {
       socket.close()
     }
@@ -128,6 +131,7 @@ export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket 
   }
 
   function closeForSilence(): void {
+    options.onSilence?.()
     const dead = { code: SOCKET_CLOSE.NO_ANSWER, reason: 'heartbeat_timeout', wasClean: false }
     if (!options.closeWithinMs) return finish(dead, 'silence')
     phase = 'closing'

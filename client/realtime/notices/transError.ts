@@ -22,3 +22,10 @@ export class TransError extends Error {
     super(message)
   }
 }
+
+/** The service was reached, and refuses in its own words. */
+export class ServiceRefusal extends TransError {
+  constructor(message: string) {
+    super(TransErrorType.UNKNOWN_ERROR, message)
+  }
+}

@@ -11,7 +11,7 @@ import {
 } from '@/audio'
 import { isIosApp } from '@/core/platform'
 import { t, type MessageKey } from '@/locales'
-import { TransError, TransErrorType } from '../notices/transError'
+import { ServiceRefusal, type TransError, TransErrorType } from '../notices/transError'
 import { WsAction } from '../socket/protocol'
 import type { PhoneSession, PhoneTaskAudioPort } from '../task/phone'
 import { followExtension, statusOf, type TaskSocket } from './events'
@@ -53,10 +53,7 @@ export const notRunning = (): Error =>
 
 /** What the service says is meant for the user. */
 const refusal = (action: PhoneSession['action'], reason: string): TransError =>
-  new TransError(
-    TransErrorType.UNKNOWN_ERROR,
-    action === 'start' ? t('uiText.iosAudioStartFailed', { reason }) : reason,
-  )
+  new ServiceRefusal(action === 'start' ? t('uiText.iosAudioStartFailed', { reason }) : reason)
 
 export function createInternalAudio(): InternalAudio {
   let socket: TaskSocket | null = null
@@ -207,6 +204,11 @@ export function createInternalAudio(): InternalAudio {
       return true
     },
     openSession,
+    closeSession() {
+      if (!isActive) return
+      giveUpWaiting(notRunning())
+      void clearIosRealtimeSession()
+    },
     stop,
     pause: () => sendIosRealtimeControl(WsAction.PAUSE),
     send: sendIosRealtimeControl,

@@ -137,6 +137,45 @@ describe('a task on the phone’s own sound', () => {
   })
 })
 
+describe('a reconnection on the phone’s own sound', () => {
+  const loseLine = (): void => extension.say({ action: 'session_connection_closed', code: 1006 })
+
+  it.each([
+    ['closes', loseLine],
+    ['refuses', () => extension.say({ action: 'error', msg: 'busy' })],
+  ])(
+    'keeps that sound between its tries, and ends the broadcast when the service %s all',
+    async (_how, fail) => {
+      await fixture.startOnInternalAudio()
+      extension.service = fail
+      loseLine()
+      await run(5000)
+      expect([task.isAutoReconnecting, sources()]).toEqual([true, INTERNAL])
+      await run(30_000)
+      expect([task.taskStatus, task.isAutoReconnecting, extension.status.broadcasting]).toEqual([
+        'paused',
+        false,
+        false,
+      ])
+    },
+  )
+
+  it.each([
+    ['gives up', () => task.abortAutoReconnect()],
+    ['pauses', () => void task.pauseTransTask()],
+  ])('lets nothing be heard when the user %s during a try', async (_name, press) => {
+    await fixture.startOnInternalAudio()
+    const { service } = extension
+    extension.service = (action, data) => void setTimeout(() => service(action, data), 3000)
+    loseLine()
+    await run(2500)
+    expect(task.taskStatus).toBe('resuming')
+    press()
+    await run(6000)
+    expect([task.taskStatus, extension.session]).toEqual(['paused', null])
+  })
+})
+
 describe('when the user ends the broadcast', () => {
   it('the running task ends on the service, once', async () => {
     await fixture.startOnInternalAudio()

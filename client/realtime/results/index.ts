@@ -23,6 +23,7 @@ export { parseResultSegment, type ResultSegment } from './resultMessages'
 export {
   findSentenceByKey,
   getSentenceRevisionIndex,
+  finishSentences,
   markSentenceChanged,
   type SentenceChange,
   type SentenceRevisionIndex,

@@ -112,3 +112,15 @@ export function sentenceSegmentationSignature(record: SentenceRecord): string {
     record.isAfterLangSwitch ?? null,
   ])
 }
+
+/**
+ * The connection that spoke them has ended, so nobody will finish these sentences. Marked as finished, they stay
+ * where they are read; one that is still open gives way to the next.
+ */
+export function finishSentences(list: readonly SentenceRecord[]): void {
+  for (const { key, source } of list) {
+    if (!source || source.sentenceEnd) continue
+    source.sentenceEnd = true
+    markSentenceChanged(list, key)
+  }
+}

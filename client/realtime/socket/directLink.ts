@@ -14,7 +14,7 @@ export function createDirectLink(events: LinkEvents): SocketLink {
     const ending = current
     current = null
     rejectPending(closedBeforeOpen(1000, reason))
-    ending?.close()
+    ending?.close(null)
   }
 
   function open(url: string, onOpen: () => void): ServiceSocket {
@@ -26,6 +26,7 @@ export function createDirectLink(events: LinkEvents): SocketLink {
         onOpen,
         onText: events.onText,
         onPings: events.onPings,
+        onSilence: events.onSilence,
         onEnd({ code, reason, wasClean }) {
           current = null
           rejectPending(new Error(CONNECTION_ERROR))

@@ -28,6 +28,8 @@ export type HeardMessages = Readonly<ReturnType<typeof noMessages>>
 export function createLineRecord(now: () => number, onRoundTrip: (ms: number) => void) {
   let messages = noMessages()
   let pings = NO_PINGS
+  /** Messages that had come when the ping went that waits for its answer. */
+  let heardBefore = 0
   /** Nobody could answer any more from then on. */
   let endedAt: number | null = null
   const readAt = (): number => endedAt ?? now()
@@ -43,8 +45,11 @@ export function createLineRecord(now: () => number, onRoundTrip: (ms: number) =>
     },
     notePings(record: Readonly<PingRecord>): void {
       const isAnswer = record.answered > pings.answered
+      if (pings.askedAt === null && record.askedAt !== null) heardBefore = messages.businessMessages
       pings = { ...record }
-      if (isAnswer && pings.roundTripMs !== null) onRoundTrip(pings.roundTripMs)
+      // Behind another message, an answer tells how long the service spoke.
+      const cameAtOnce = messages.businessMessages === heardBefore
+      if (isAnswer && cameAtOnce && pings.roundTripMs !== null) onRoundTrip(pings.roundTripMs)
     },
     noteMessage(action: string): void {
       const at = now()

@@ -7,6 +7,8 @@ export interface LinkEvents {
   onText: (text: string) => void
   /** After each ping and each of its answers, in times of this thread. */
   onPings: (record: Readonly<PingRecord>) => void
+  /** The service has said nothing for so long that the connection is being given up. */
+  onSilence: () => void
   /** The connection ended, and not by `end`. */
   onClose: (event: SocketCloseEvent) => void
 }

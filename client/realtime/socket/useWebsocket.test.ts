@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { eventBus } from '@/core/events'
 import type { WebsocketClosePayload } from '@/core/events'
+import { captionLatencyProbe } from '../uplink/captionLatency'
 import { uplinkHealth } from '../uplink/uplinkHealth'
 import { FakeSocket } from '@/core/socket/testing/fakeSocket'
 import { FakeWorker } from '../worker/testing/fakeWorker'
@@ -10,6 +11,11 @@ import { useWebsocket } from './useWebsocket'
 import type { WebsocketClient } from './useWebsocket'
 
 vi.mock('@/kit/toast', () => ({ toast: {} }))
+const { reported } = vi.hoisted(() => ({ reported: [] as string[] }))
+vi.mock('./diagnostics/reports', async (original) => ({
+  ...(await original<object>()),
+  reportWebsocketDiagnostic: (name: string) => void reported.push(name),
+}))
 
 const URL = 'ws://localhost:8080/api/ws/asr'
 
@@ -137,6 +143,15 @@ describe('heartbeat', () => {
     await vi.advanceTimersByTimeAsync(5040)
     socket.says({ action: 'pong' })
     expect(client.getDiagnosticProperties()).toMatchObject({ last_pong_rtt_ms: 40, pong_count_since_open: 1 })
+    expect(captionLatencyProbe.snapshot().heartbeatRttSamples).toBe(1)
+  })
+
+  it('takes no measure from an answer that came behind a result', async () => {
+    const socket = await open()
+    await vi.advanceTimersByTimeAsync(5000)
+    socket.says({ action: 'asr' })
+    socket.says({ action: 'pong' })
+    expect(captionLatencyProbe.snapshot().heartbeatRttSamples).toBe(0)
   })
 
   it('takes a later answer for one that was left out, and counts no further than to the end', async () => {
@@ -164,6 +179,19 @@ describe('heartbeat', () => {
       { code: 4002, reason: 'close_fallback_timeout', wasClean: false },
     ])
     expect(client.isConnected.value).toBe(false)
+  })
+
+  it.each([
+    ['the platform calls it broken', (socket: FakeSocket) => socket.closes(1006)],
+    ['the platform says nothing', () => undefined],
+    ['the task is paused just then', () => client.disconnect('pause')],
+  ])('tells monitoring once that a line was dead, also when %s', async (_name, end) => {
+    reported.length = 0
+    const socket = await open()
+    await vi.advanceTimersByTimeAsync(20_000)
+    end(socket)
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(reported).toEqual(['websocket_heartbeat_timeout'])
   })
 
   it('leaves it at the real close when that comes', async () => {

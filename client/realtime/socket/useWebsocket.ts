@@ -66,6 +66,7 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
     onOpen: handleOpen,
     onText: receiveText,
     onPings: line.notePings,
+    onSilence: reportSilence,
     onClose: handleClose,
   }
   const directLink = createDirectLink(linkEvents)
@@ -129,7 +130,6 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
   function handleClose(event: SocketCloseEvent): void {
     const closedUrl = url
     const closedConnection = clientConnectionId.value
-    if (event.code === SOCKET_CLOSE.NO_ANSWER || event.code === SOCKET_CLOSE.NO_CLOSE) reportSilence()
     endLine()
     notifyConnectionClosed(event, closedUrl)
     // A listener may have begun the next connection already.

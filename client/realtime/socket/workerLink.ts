@@ -26,6 +26,7 @@ export function createWorkerLink(
     if (event.type === 'open') events.onOpen()
     else if (event.type === 'message') events.onText(event.data)
     else if (event.type === 'pings') events.onPings(toPageTime(event))
+    else if (event.type === 'silence') events.onSilence()
     else if (event.type === 'close') events.onClose(event)
     else if (event.type === 'error') console.error('[WebSocket] connection error in the worker')
     else events.onOtherEvent(event)

@@ -30,6 +30,22 @@ async function drop(code: number): Promise<void> {
   await fixture.run(5)
 }
 
+function refuseSignIn(): void {
+  fixture.http['/user/info'] = () => {
+    fixture.signInAs(7)
+    localStorage.clear()
+    throw new Error('refused')
+  }
+}
+
+function answerWithAnotherModel(): void {
+  const { resume } = service.answers
+  service.answers.resume = (socket) => {
+    service.answers.resume = resume!
+    socket.says('system_notification', { type: 'model_fallback_reconnect', toModel: '1.1C' })
+  }
+}
+
 async function pause(): Promise<void> {
   await store.pauseTransTask()
   await fixture.run(100)
@@ -56,6 +72,16 @@ describe('a lost connection', () => {
     await drop(1006)
     await fixture.run(2200)
     expect(store.taskStatus).toBe('running')
+  })
+
+  it('leaves a sentence where it is read that it has cut off', async () => {
+    const begun = { sentenceId: 1, lang: 'en', sentenceEnd: false, text: 'The first forty units left' }
+    service.last.says('asr', { transType: 'en-zh', segmentIndex: 0, ...begun })
+    await drop(1006)
+    await fixture.run(2200)
+    expect(store.sentenceList.map(({ source }) => source)).toMatchObject([
+      { text: begun.text, sentenceEnd: true },
+    ])
   })
 
   it('is tried three times, then the user is told', async () => {
@@ -86,11 +112,7 @@ describe('a lost connection', () => {
   })
 
   it('is left alone when the sign-in is no good any more', async () => {
-    fixture.http['/user/info'] = () => {
-      fixture.signInAs(7)
-      localStorage.clear()
-      throw new Error('refused')
-    }
+    refuseSignIn()
     await drop(1006)
     await fixture.run(10_000)
     expect(service.sockets).toHaveLength(1)
@@ -111,14 +133,30 @@ describe('a lost connection', () => {
     expect(store.taskStatus).toBe('running')
   })
 
-  it('goes on by hand while the next try is due', async () => {
+  it('comes back sooner for who can’t wait, also when pressed twice', async () => {
     await drop(1006)
-    await fixture.resume()
+    await Promise.all([fixture.resume(), fixture.resume()])
     expect(store.taskStatus).toBe('running')
     expect(store.isAutoReconnecting).toBe(false)
     await fixture.run(10_000)
     expect(service.sockets).toHaveLength(2)
     expect(store.taskStatus).toBe('running')
+  })
+
+  it.each([
+    ['it runs again', 'running', () => undefined],
+    ['a try is answered with another model', 'running', answerWithAnotherModel],
+    ['the sign-in is no good any more', 'paused', refuseSignIn],
+    ['no try is left', 'paused', () => (service.answers.resume = (socket) => socket.closes(1006))],
+  ])('keeps the microphone of a phone only until %s', async (_name, status, meddle) => {
+    const { microphone } = fixture
+    microphone.isAndroid = true
+    const keep = vi.spyOn(microphone.store, 'retainAndroidTaskAudioForReconnect')
+    meddle()
+    await drop(1006)
+    expect(keep).toHaveReturnedWith(true)
+    await fixture.run(30_000)
+    expect([store.taskStatus, microphone.isKept]).toEqual([status, false])
   })
 
   it('comes back with a capture that works', async () => {
@@ -234,6 +272,18 @@ describe('a resume by hand', () => {
     expect(store.taskStatus).toBe('paused')
     expect(fixture.said().at(-1)).toBe('Failed to resume task, please try again')
     expect(store.isAutoReconnecting).toBe(false)
+  })
+
+  it('is made again as it was when the service answers it with another model', async () => {
+    await pause()
+    answerWithAnotherModel()
+    await fixture.resume()
+    await fixture.run(1000)
+    expect(store.taskStatus).toBe('running')
+    expect(service.last.received[0]).toMatchObject({
+      action: 'resume',
+      data: { sonioxAudioPipeline: 'stable_v1', keywordResumeMode: 'preserve' },
+    })
   })
 
   it('says nothing when the user ended the task meanwhile', async () => {
@@ -436,6 +486,16 @@ describe('a stop', () => {
       await fixture.run(100)
       expect(stopCalls()).toEqual(['/trans_task/stop_task/1001'])
       expect(store.isEndUnsent).toBe(false)
+    })
+
+    it.each([408, 429, 503])('is kept while the service has no time for it (%i)', async (status) => {
+      await endOffline()
+      const stop = vi.fn<() => null>(() => null)
+      stop.mockRejectedValueOnce(Object.assign(new Error('later'), { response: { status } }) as never)
+      fixture.http['/trans_task/stop_task'] = stop
+      goOnline()
+      await fixture.run(11_000)
+      expect([store.taskStatus, stop.mock.calls.length]).toEqual(['idle', 2])
     })
 
     it('ends in a plain pause when the service answers and refuses', async () => {

@@ -223,6 +223,17 @@ it('is busy from the first press on, while the microphone is being opened, and l
   expect(sentActions()).toEqual(['start'])
 })
 
+it('lets the next person start while the last one has not answered for the microphone', async () => {
+  fixture.microphone.store.whenInitialized = () => new Promise(() => undefined)
+  void outcomeOf(store.startTransTask())
+  await fixture.run(100)
+  fixture.signInAs(8)
+  expect(store.isActioningStatus).toBe(false)
+  fixture.microphone.store.whenInitialized = async () => undefined
+  await fixture.start()
+  expect(store.taskStatus).toBe('running')
+})
+
 describe('a start that was given up', () => {
   it('leaves nothing behind after a stop, wherever it was', async () => {
     for (const ms of [0, 5, 12, 25]) {

@@ -34,6 +34,8 @@ export interface PhoneTaskAudioPort {
   resolveUsesExtension(): boolean
   /** Hands the connection over; resolves when the service confirmed that the task runs. */
   openSession(session: PhoneSession): Promise<void>
+  /** Ends the connection, also one that is still being opened. The phone's sound stays chosen. */
+  closeSession(): void
   pause(): Promise<void>
   /** Whether the service confirmed the stop. */
   stop(options?: StopTaskOptions): Promise<boolean>
@@ -59,6 +61,7 @@ export const phoneTaskAudioPort = definePort<PhoneTaskAudioPort>({
   startBroadcastWhenNeeded: async () => {},
   resolveUsesExtension: () => false,
   openSession: async () => {},
+  closeSession: () => {},
   pause: async () => {},
   stop: async () => false,
   send: async () => {},

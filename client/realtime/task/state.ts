@@ -34,12 +34,12 @@ export function createTaskState(): TaskState {
   const currentTaskId = ref<TaskId | null>(null)
   const recovery = shallowRef<Recovery>(null)
   const speechGate = computed(() => chooseSpeechGate(taskStatus.value, recovery.value))
-  let phase = 0
+  const phase = ref(0)
 
   watch(
     [taskStatus, currentTaskId] as const,
     ([status, taskId], [lastStatus, lastTaskId]) => {
-      if (status !== lastStatus || (lastTaskId !== null && taskId !== lastTaskId)) phase += 1
+      if (status !== lastStatus || (lastTaskId !== null && taskId !== lastTaskId)) phase.value += 1
     },
     { flush: 'sync' },
   )
@@ -52,8 +52,8 @@ export function createTaskState(): TaskState {
   }
 
   function holdPhase(): () => boolean {
-    const held = phase
-    return () => phase === held
+    const held = phase.value
+    return () => phase.value === held
   }
 
   return {
@@ -68,7 +68,7 @@ export function createTaskState(): TaskState {
     moveTo,
     holdPhase,
     endPhase() {
-      phase += 1
+      phase.value += 1
     },
   }
 }

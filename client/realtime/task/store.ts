@@ -98,7 +98,7 @@ export const useTransRecordStore = defineStore('transRecord', () => {
       const taskId = operations.unsentEnd.end.value?.taskId
       return taskId !== undefined && (taskId === currentTaskId.value || taskStatus.value === 'idle')
     }),
-    isDrainingReconnecting: computed(() => recovery.value?.phase === 'moving'),
+    isDrainingReconnecting: computed(() => task.isReconnecting() && lostLine(recovery.value) === null),
 
     abortAutoReconnect: operations.reconnect.abortAutoReconnect,
     startTransTask: operations.startTransTask,

@@ -130,14 +130,29 @@ describe.each(['1.1', '1.0'])('with model %s', (model) => {
     expect(service.heard[0]).toBeGreaterThan(resumedAt)
   })
 
-  it('a reconnection that only lacks a microphone does not blame the network', async () => {
-    fixture.microphone.validate = () => {
-      throw new Error('无活动音频流')
-    }
+  it.each([
+    [
+      'only lacks a microphone',
+      'Audio initialization failed, please try again',
+      () => {
+        fixture.microphone.validate = () => {
+          throw new Error('无活动音频流')
+        }
+      },
+    ],
+    [
+      'the service refuses',
+      'No minutes left',
+      () => {
+        service.answers.resume = (socket) => socket.says('error', undefined, { msg: 'No minutes left' })
+      },
+    ],
+  ])('a reconnection that %s does not blame the network', async (_name, reason, prevent) => {
+    prevent()
     cutLine(0)
     await fixture.run(30_000)
     expect(store.taskStatus).toBe('paused')
-    expect(fixture.ui.showAutoPauseModalInfo).toBe('Audio initialization failed, please try again')
+    expect(fixture.ui.showAutoPauseModalInfo).toBe(reason)
   })
 
   it('speech that went into a dead line is told as lost', async () => {
@@ -181,15 +196,24 @@ describe('a running task', () => {
     expect(said().at(-1)).toEqual(SPEECH_LOST)
   })
 
-  it.each([
-    ['End', () => store.stopTransTask()],
-    ['Pause', () => store.pauseTransTask()],
+  it.each<[string, press: () => Promise<unknown>, interrupt: () => unknown]>([
+    ['End', () => store.stopTransTask(), () => undefined],
+    ['Pause', () => store.pauseTransTask(), () => undefined],
+    [
+      'Pause in the moment when the server goes away',
+      () => store.pauseTransTask(),
+      async () => {
+        service.last.says('system_notification', 'server_draining')
+        while (!store.isDrainingReconnecting) await vi.advanceTimersToNextTimerAsync()
+      },
+    ],
   ])(
     'still sends at %s the little that waits since a mended outage, and warns of nothing',
-    async (_name, press) => {
+    async (_name, press, interrupt) => {
       cutLine(3000)
       await fixture.run(10_000)
       expect(store.taskStatus).toBe('running')
+      await interrupt()
       const pressedAt = fixture.microphone.spoken
       await Promise.all([press(), fixture.run(1000)])
       expect(service.heard.at(-1)).toBe(pressedAt)

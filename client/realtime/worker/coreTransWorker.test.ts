@@ -329,7 +329,7 @@ describe('connection', () => {
 describe('a line', () => {
   const saidAt = new WeakMap<ArrayBuffer, number>()
 
-  /** Talks for a while, and answers how old each frame was when the service read it. */
+  /** Talks for a while, with results all along, and answers how old each frame was when the service read it. */
   async function talk(socket: ReadingSocket, seconds: number): Promise<number[]> {
     const ages: number[] = []
     socket.onRead = (sound) => ages.push(Date.now() - saidAt.get(sound)!)
@@ -337,6 +337,7 @@ describe('a line', () => {
       const pcm = new ArrayBuffer(FRAME_BYTES)
       saidAt.set(pcm, Date.now())
       speak(1, { pcm })
+      if (ms % 1024 === 0) socket.says({ action: 'asr' })
       await vi.advanceTimersByTimeAsync(128)
     }
     return ages
@@ -357,15 +358,27 @@ describe('a line', () => {
   })
 
   it.each([
-    ['has a long way', { roundTripMs: 600 }],
-    ['leaves out an answer', { roundTripMs: 600, pongsToSkip: 1 }],
-  ])('that only %s loses nothing and stays healthy', async (_name, service) => {
+    ['has a long way', { roundTripMs: 600 }, 400],
+    ['leaves out an answer', { pongsToSkip: 1 }, 800],
+    ['has a long way and leaves out an answer', { roundTripMs: 600, pongsToSkip: 1 }, 4000],
+  ])('that only %s loses nothing and stays healthy', async (_name, service, mostMs) => {
     const socket = Object.assign(startTask(), service) as ReadingSocket
     const ages = await talk(socket, 30)
     await settle()
     expect(ages).toHaveLength(frames)
-    expect(Math.max(...ages)).toBeLessThan(4000)
+    expect(Math.max(...ages)).toBeLessThan(mostMs)
     expect(postedOf('uplink-health').filter(({ state }) => state !== 'healthy')).toEqual([])
+  })
+
+  it('that still speaks, but answers no pings any more, is held up once and loses nothing', async () => {
+    const socket = startTask() as ReadingSocket
+    await talk(socket, 10)
+    socket.pongsToSkip = Number.POSITIVE_INFINITY
+    const ages = [...(await talk(socket, 20)), ...(await talk(socket, 60))]
+    expect(Math.max(...ages)).toBeLessThan(8000)
+    expect(Math.max(...ages.slice(-100))).toBeLessThan(100)
+    expect(postedOf('audio-uplink-drop')).toEqual([])
+    expect(socket.closedWith).toEqual([])
   })
 
   it('that is dead is given up after 15 s, whatever the page does', async () => {
@@ -373,6 +386,7 @@ describe('a line', () => {
     socket.pongsToSkip = 100
     await vi.advanceTimersByTimeAsync(5000 + 15_000)
     expect(socket.closedWith).toEqual([{ code: 4001, reason: 'heartbeat_timeout' }])
+    expect(postedOf('silence')).toEqual([{ type: 'silence', connectionId: 1 }])
     await vi.advanceTimersByTimeAsync(3000)
     expect(postedOf('close')).toMatchObject([{ connectionId: 1, code: 4002, wasClean: false }])
   })

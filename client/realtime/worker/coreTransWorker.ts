@@ -116,6 +116,8 @@ export class CoreTransWorker {
         return this.post({ type: 'uplink-probe', connectionId: this.connectionId, state })
       }
       case 'disconnect':
+        // The line may still work, and the task be paused or ended before there is another.
+        this.queue.flushShort()
         this.line?.close(message.code, message.reason)
         return this.forgetLine()
       case 'recording-start':
@@ -184,6 +186,7 @@ export class CoreTransWorker {
         },
         onText: (text) => this.receiveText(text),
         onPings: (record) => this.notePings(record),
+        onSilence: () => this.post({ type: 'silence', connectionId: nextConnectionId }),
         onEnd: (end) => {
           this.forgetLine()
           reportEnd(end, end.wasOpen)

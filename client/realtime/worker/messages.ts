@@ -93,6 +93,8 @@ export type WorkerEvent =
   | { type: 'message'; connectionId: number; data: string }
   /** `at` is the worker's time of the record. */
   | { type: 'pings'; connectionId: number; at: number; record: Readonly<PingRecord> }
+  /** The service has said nothing for so long that the connection is being given up. */
+  | { type: 'silence'; connectionId: number }
   | { type: 'error'; requestId: number; connectionId: number }
   | {
       type: 'close'

@@ -24,6 +24,7 @@ const SOCKET_EVENTS: ReadonlySet<WorkerEvent['type']> = new Set([
   'open',
   'message',
   'pings',
+  'silence',
   'error',
   'close',
 ])

@@ -1,9 +1,9 @@
 /** Failures of task operations, in the user's language. */
 import { resolveUserErrorMessage } from '@/core/errors'
 import { t, type MessageKey, type MessageValues } from '@/locales'
-import { TransError, TransErrorType } from '../../notices/transError'
+import { ServiceRefusal, TransError, TransErrorType } from '../../notices/transError'
 
-export { TransError, TransErrorType }
+export { ServiceRefusal, TransError, TransErrorType }
 
 export function taskError(type: TransErrorType, key: MessageKey, values?: MessageValues): TransError {
   return new TransError(type, t(key, values))

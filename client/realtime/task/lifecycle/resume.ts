@@ -138,7 +138,8 @@ export function createResume<Operation>(options: ResumeOptions<Operation>) {
       if (!owns()) return false
       connection.close('resume_failed')
       task.moveTo('paused')
-      await phone.rollBack()
+      // The next try of a reconnection goes on with the same source.
+      if (operation !== 'automatic_resume') await phone.rollBack()
       throw failureOf(error)
     }
   }

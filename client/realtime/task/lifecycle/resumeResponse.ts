@@ -3,12 +3,15 @@ import type { Ref } from 'vue'
 import { TransError, TransErrorType, taskError, userMessage } from '../feedback/errors'
 import type { TaskNotices } from '../feedback/notices'
 import type { KeywordAssistantPort } from '../ports'
+import { FAILURE_WORDS } from '../reconnect/attemptFailures'
 import type { ReconnectController } from '../reconnect/reconnectController'
 import { parseTaskResponse } from '../requests/response'
 import type { TaskState } from '../state'
 import type { TaskId, TaskResponse } from '../types'
 import type { TaskConnection } from './connection'
 import type { RunTask } from './taskRun'
+
+const SOUND_FAILED = FAILURE_WORDS.sound.resuming
 
 export interface ResumeResponseOptions {
   task: TaskState
@@ -36,22 +39,21 @@ export function createResumeResponse(options: ResumeResponseOptions) {
   }
 
   function failForSound(cause: unknown): void {
-    const stage = 'resume_recording_failed'
     console.error('[TransRecord] the sound did not come back:', cause)
     const error = new TransError(
       TransErrorType.DEVICE_ERROR,
       userMessage(cause, 'transRecord.audioInitFailed'),
     )
-    if (reconnect.failAttempt(error, stage)) return
-    options.reportPauseReason(stage)
+    if (reconnect.failAttempt(error, 'sound')) return
+    options.reportPauseReason(SOUND_FAILED)
     task.moveTo('paused')
     notices.fail(error.message)
-    connection.close(stage)
+    connection.close(SOUND_FAILED)
   }
 
   function failForState(): void {
     const error = taskError(TransErrorType.STATE_ERROR, 'transRecord.resumeFailedInvalidState')
-    if (reconnect.failAttempt(error, 'resume_response_invalid_state')) return
+    if (reconnect.failAttempt(error, 'state')) return
     options.handleError(error.message)
     connection.close('resume_failed_invalid_state')
   }

@@ -1,7 +1,7 @@
 /** The service reports an error. What it means depends on what the task was waiting for. */
 import { t } from '@/locales'
 import { saysNoResponse } from '../../worker/serviceError'
-import { TransError, TransErrorType } from '../feedback/errors'
+import { ServiceRefusal, TransError, TransErrorType } from '../feedback/errors'
 import type { TaskNotices } from '../feedback/notices'
 import type { ReconnectController } from '../reconnect/reconnectController'
 import { parseServerError } from '../requests/response'
@@ -92,9 +92,8 @@ export function createServerErrors(options: ServerErrorOptions) {
     if (reasonCode === 'task_already_completed') {
       return options.taskEnd.endByService(reasonCode, t('transRecord.taskAlreadyEnded'))
     }
-    const text = message || t('transRecord.resumeTaskFailed')
-    const failure = new TransError(TransErrorType.UNKNOWN_ERROR, text)
-    if (options.reconnect.failAttempt(failure, 'resume_server_error')) return
+    const refusal = new ServiceRefusal(message || t('transRecord.resumeTaskFailed'))
+    if (options.reconnect.failAttempt(refusal, 'refused')) return
     // Silence of the recognition has stopped the sound, whoever else takes the error for its own.
     if (!options.failPendingVoiceClone() || saysNoResponse(message)) react(message)
   }

@@ -107,17 +107,16 @@ export function createSocketClose(options: SocketCloseOptions) {
       task.moveTo('paused')
       return true
     }
-    const resumeFailed = taskError(TransErrorType.NETWORK_ERROR, 'transRecord.resumeTaskFailed')
-    const stage = `resume_response_socket_closed:${close.code}:${close.reason || 'unknown'}`
-    if (status === 'resuming' && reconnect.failAttempt(resumeFailed, stage)) return true
     if (status === 'running') {
       loseRunningTask(close, isSignInGood)
       return true
     }
     if (options.isAsking() || (status !== 'starting' && status !== 'resuming')) return false
+    const resumeFailed = taskError(TransErrorType.NETWORK_ERROR, 'transRecord.resumeTaskFailed')
+    const detail = `:${close.code}:${close.reason || 'unknown'}`
     const signInCheck = close.code === CLOSE_TOKEN_REJECTED ? isSignInGood : undefined
     if (status === 'starting') failStart(close, signInCheck)
-    else failResume(signInCheck)
+    else if (!reconnect.failAttempt(resumeFailed, 'closed', detail)) failResume(signInCheck)
     return true
   }
 }

@@ -3,7 +3,7 @@
  * answered. Between the steps the user may end, sign out or start anew; then this start closes what
  * it opened and says nothing.
  */
-import { ref } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { TransError, TransErrorType, taskError, userMessage } from '../feedback/errors'
 import type { TaskMessages } from '../requests/messages'
 import type { PhoneTaskAudioPort } from '../phone'
@@ -42,8 +42,10 @@ interface StartRun {
 
 export function createStart<Operation>(options: StartOptions<Operation>) {
   const { task, audio, phone, connection, messages, link, observer } = options
-  /** Asked for, while the checks and the microphone take their time. Nothing has changed for the task yet. */
-  const isStartPending = ref(false)
+  /** Lasts for as long as the phase in which a start was asked for, or until that start is over. */
+  const isAsked = shallowRef<() => boolean>(() => false)
+  /** The checks and the microphone take their time. Nothing has changed for the task yet. */
+  const isStartPending = computed(() => isAsked.value())
   let running: StartRun | null = null
 
   /** Steps up to the decision; a refusal here leaves the task as it is. */
@@ -137,7 +139,6 @@ export function createStart<Operation>(options: StartOptions<Operation>) {
     if (!run.isWanted()) return false
     refuseUnlessIdle(task.taskStatus.value)
     task.moveTo('starting')
-    isStartPending.value = false
     const owns = task.holdPhase()
     run.isWanted = owns
     // A socket that the last task left open could close now, and would seem to be this one's.
@@ -161,14 +162,14 @@ export function createStart<Operation>(options: StartOptions<Operation>) {
     if (running?.isWanted()) return await running.done
     const run: StartRun = { isWanted: task.holdPhase() }
     running = run
-    isStartPending.value = true
+    isAsked.value = run.isWanted
     run.done = begin(run, start, operation)
     try {
       return await run.done
     } finally {
       if (running === run) {
         running = null
-        isStartPending.value = false
+        isAsked.value = () => false
       }
     }
   }

@@ -35,10 +35,14 @@ export interface UnsentEndOptions {
   onRefused(error: unknown): void
 }
 
+/** Answers that only ask for patience: too slow, and too many at once. */
+const ASK_LATER = [408, 429]
+
 /** The service has answered, so asking again would change nothing. */
 export function isRefusal(error: unknown): boolean {
   const { status } = describeFailure(error)
-  return error instanceof BusinessError || (status !== undefined && status < 500)
+  if (error instanceof BusinessError) return true
+  return status !== undefined && status < 500 && !ASK_LATER.includes(status)
 }
 
 function recall(): UnsentEnd | null {

@@ -5,7 +5,7 @@ import { isSpeechShareReleaseEnabled } from '../../catalogue/releaseSwitch'
 import { WsAction } from '../../socket/protocol'
 import { createTaskObserver, observeOperations } from '../diagnostics/observedOperations'
 import { createTaskDiagnostics } from '../diagnostics/taskDiagnostics'
-import { TransError, TransErrorType, userMessage } from '../feedback/errors'
+import { ServiceRefusal, TransError, TransErrorType, userMessage } from '../feedback/errors'
 import { createPause, createPauseTimeout } from '../lifecycle/pause'
 import { createPreflight } from '../lifecycle/preflight'
 import { createResume } from '../lifecycle/resume'
@@ -109,7 +109,7 @@ export function createTaskOperations(parts: OperationParts) {
 
   const reconnect = createReconnectController({
     ...common,
-    resumeAutomatically: () => resume('preserve', 'automatic_resume', 'auto_reconnect'),
+    resumeAutomatically: (reason) => resume('preserve', 'automatic_resume', reason),
     moveToNewServer: createServerMove(common),
     releaseMicrophone: capture.stop,
     androidAudio: {
@@ -122,10 +122,12 @@ export function createTaskOperations(parts: OperationParts) {
       else if (!loss.tell()) notices.success('transRecord.autoReconnectSuccess')
     },
     showFailure(cause): void {
-      // The line may be back, and only the microphone gone.
+      // The line may be back, and only the microphone gone, or the service unwilling.
       const isDeviceGone = cause instanceof TransError && cause.type === TransErrorType.DEVICE_ERROR
-      const reason = isDeviceGone ? cause.message : notices.text('transRecord.reconnectFailedReason')
-      session.dialogs.showAutoPause(reason)
+      const isLineGood = isDeviceGone || cause instanceof ServiceRefusal
+      session.dialogs.showAutoPause(
+        isLineGood ? cause.message : notices.text('transRecord.reconnectFailedReason'),
+      )
     },
   })
 
@@ -180,7 +182,10 @@ export function createTaskOperations(parts: OperationParts) {
     stopTransTask,
     resumeTransTask(...how: Parameters<typeof resume>): Promise<boolean> {
       unsentEnd.withdraw(task.currentTaskId.value)
-      return reconnect.resumeByHand(() => resume(...how))
+      if (!task.isReconnecting()) return resume(...how)
+      // It comes back by itself, and now sooner.
+      reconnect.tryNow()
+      return Promise.resolve(true)
     },
   }
   return {

@@ -1,10 +1,11 @@
 /** What comes back from the service while a task runs: text, speakers, voices, keywords. */
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { toast } from '@/kit/toast'
 import {
   DEFAULT_PARAGRAPH_SEGMENTATION_POLICY,
   normalizeParagraphSegmentationPolicy,
 } from '../../launch/paragraphPolicy'
+import { finishSentences } from '../../results/revision'
 import { createTranscriptHandlers } from '../../results/transcriptHandlers'
 import { createTranscriptState } from '../../results/transcriptState'
 import { WsAction } from '../../socket/protocol'
@@ -35,7 +36,7 @@ export function createTaskResults(
     ttsSoundList: speech.ttsSoundList,
     normalizedLocalMultiTargetBroadcastTargetLang: speech.normalizedLocalMultiTargetBroadcastTargetLang,
     isSoftDrainPending: computed(() => task.recovery.value?.phase === 'sentence'),
-    triggerDrainingReconnect: () => task.recover({ type: 'move', wasRunning: true }),
+    triggerDrainingReconnect: () => task.recover({ type: 'move' }),
     upsertSpeaker: speakers.upsertSpeaker,
     syncRemainingTime: clock.syncRemainingTime,
     syncElapsedTimeFromRealtimePayload: clock.syncElapsedTimeFromRealtimePayload,
@@ -71,6 +72,11 @@ export function createTaskResults(
     [WsAction.KEYWORD_ASSISTANT_READY]: (data) =>
       keywords.receiveReady(data, socket.clientConnectionId.value),
   }
+
+  // A task that runs again does so on a new connection, which knows nothing of a sentence that was cut off.
+  watch(task.taskStatus, (status) => status === 'running' && finishSentences(transcript.sentenceList.value), {
+    flush: 'sync',
+  })
 
   return {
     transcript,

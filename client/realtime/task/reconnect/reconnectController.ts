@@ -11,21 +11,27 @@ import {
 } from '../../socket/diagnostics/reports'
 import { TransErrorType, taskError } from '../feedback/errors'
 import type { TaskConnection } from '../lifecycle/connection'
+import type { LinkStep } from '../lifecycle/serviceLink'
+import type { PhoneTaskAudioPort } from '../phone'
 import type { TaskState } from '../state'
+import { FAILURE_WORDS, type AttemptFailure } from './attemptFailures'
 import { DRAIN_RESUME_TIMEOUT_MS, TOKEN_REFUSED, softDrainWaitMs } from './reconnectPolicy'
-import { lostLine, type LostLine, type Recovery } from './recovery'
+import { isReplacing, type LostLine, type Recovery } from './recovery'
 import type { ServerMove } from './serverMove'
 
 export interface ReconnectOptions {
   task: TaskState
   timers: Timers
   connection: TaskConnection
-  resumeAutomatically(): Promise<boolean>
+  resumeAutomatically(reason: 'auto_reconnect' | 'system_notification'): Promise<boolean>
   moveToNewServer: ServerMove
+  /** What was said just before still leaves on a line that works. */
+  sendWaitingSound(): void
   pauseSpeech(): void
   releaseMicrophone(): void
-  /** A phone keeps the microphone for the next try. */
+  /** A phone keeps the microphone for as long as the line is being replaced. */
   androidAudio: { isRetained(): boolean; end(release: boolean): void }
+  phone: Pick<PhoneTaskAudioPort, 'closeSession' | 'rollBack'>
   report(name: string, properties: Record<string, unknown>): void
   reportPauseReason(reason: string, properties?: Record<string, unknown>): void
   /** The task runs again: by the person's own resume, or by itself. */
@@ -37,7 +43,7 @@ export interface ReconnectOptions {
 const resumeFailed = (type: TransErrorType) => taskError(type, 'transRecord.resumeTaskFailed')
 
 export function createReconnectController(options: ReconnectOptions) {
-  const { task, timers, connection, androidAudio } = options
+  const { task, timers, connection, phone, androidAudio } = options
   const { recovery } = task
   /** Each phase has one timer at a time, and takes it along when it ends. */
   let callOff = (): void => {}
@@ -58,6 +64,7 @@ export function createReconnectController(options: ReconnectOptions) {
   function takeBack(reason: string): void {
     if (isSounding()) task.moveTo('paused')
     connection.close(reason)
+    phone.closeSession()
   }
 
   const describeTry = (line: LostLine) => ({
@@ -84,47 +91,56 @@ export function createReconnectController(options: ReconnectOptions) {
     if (next) return
     options.reportPauseReason('auto_reconnect_exhausted', { ...describeTry(line), ...cause })
     options.releaseMicrophone()
-    androidAudio.end(true)
+    void phone.rollBack()
     options.showFailure(error)
   }
 
   /** The quick way failed; the patient one takes over. */
-  function failMove(error: unknown, stage: string): void {
-    console.warn(`[TransRecord] moving to another server failed: ${stage}`)
+  function failMove(error: unknown, reason: string): void {
+    console.warn(`[TransRecord] moving to another server failed: ${reason}`)
     const cause = describeWebsocketDiagnosticError(error)
-    options.reportPauseReason('drain_resume_failed', { drain_failure_reason: stage, ...cause })
-    takeBack('server_draining_failed')
+    options.reportPauseReason('drain_resume_failed', { drain_failure_reason: reason, ...cause })
+    takeBack(reason)
     options.reportPauseReason('server_draining_fast_reconnect_failed', cause)
     task.recover({ type: 'failed' })
   }
 
-  /** False when no try of ours is under way: then the failure belongs to somebody else. */
-  function failAttempt(error: unknown, stage: string): boolean {
+  function failRepetition(error: unknown, reason: string): void {
+    options.reportPauseReason(reason, describeWebsocketDiagnosticError(error))
+    takeBack(reason)
+    task.recover({ type: 'failed' })
+  }
+
+  /**
+   * False when no attempt of ours is under way: then the failure belongs to somebody else. `detail` says more
+   * about a move that failed.
+   */
+  function failAttempt(error: unknown, failure: AttemptFailure, detail = ''): boolean {
     const failed = recovery.value
-    if (failed?.phase === 'trying') failTry(failed.line, error, stage)
-    else if (failed?.phase === 'moving') failMove(error, stage)
+    const { resuming, moving } = FAILURE_WORDS[failure]
+    if (failed?.phase === 'trying') failTry(failed.line, error, resuming)
+    else if (failed?.phase === 'repeating') failRepetition(error, resuming)
+    else if (failed?.phase === 'moving') failMove(error, moving + detail)
     else return false
     return true
   }
 
-  function limitAttempt(stage: string): void {
+  function limitAttempt(reason: string): void {
     after(DRAIN_RESUME_TIMEOUT_MS, () => {
-      connection.close(stage)
-      failAttempt(resumeFailed(TransErrorType.NETWORK_ERROR), stage)
+      connection.close(reason)
+      failAttempt(resumeFailed(TransErrorType.NETWORK_ERROR), 'noAnswer')
     })
   }
 
-  async function attempt(resume: () => Promise<boolean>): Promise<boolean> {
+  async function resumeTask(reason: 'auto_reconnect' | 'system_notification'): Promise<void> {
     const isCurrent = hold()
     try {
-      const isSent = await resume()
-      if (!isCurrent()) return isSent
-      if (!isSent) failAttempt(resumeFailed(TransErrorType.STATE_ERROR), 'resume_request')
+      const isSent = await options.resumeAutomatically(reason)
+      if (!isCurrent()) return
+      if (!isSent) failAttempt(resumeFailed(TransErrorType.STATE_ERROR), 'request')
       else if (androidAudio.isRetained()) limitAttempt('auto_resume_attempt_timeout')
-      return isSent
     } catch (error) {
-      if (isCurrent()) failAttempt(error, 'resume_request')
-      throw error
+      if (isCurrent()) failAttempt(error, 'request')
     }
   }
 
@@ -132,44 +148,46 @@ export function createReconnectController(options: ReconnectOptions) {
     const isSameMove = hold()
     task.moveTo('resuming')
     const isSamePhase = task.holdPhase()
-    let stage = ''
+    let step: LinkStep | 'request' = 'request'
     try {
       await options.moveToNewServer(
         () => isSameMove() && isSamePhase(),
         (next) => {
-          if (!stage) limitAttempt('drain_resume_response_timeout')
-          stage = next
+          if (step === 'request') limitAttempt('drain_resume_response_timeout')
+          step = next
         },
       )
     } catch (error) {
-      if (isSameMove()) failAttempt(error, stage || 'drain_resume_flow_failed')
+      if (isSameMove()) failAttempt(error, step)
     }
   }
 
   function begin(now: Recovery): void {
     switch (now?.phase) {
       case 'waiting':
-        return after(now.delayMs, () => task.recover({ type: 'due' }))
+        return after(now.delayMs, tryNow)
       case 'trying':
         console.warn(`[TransRecord] reconnecting, try ${now.line.tries} of ${now.line.allowed}`)
-        // Whoever resumes by hand makes the try, and hears how it went.
-        if (!now.isByHand) attempt(options.resumeAutomatically).catch(() => undefined)
-        return
+        return void resumeTask('auto_reconnect')
       case 'sentence':
         console.log(`[TransRecord] moving to another server within ${Math.round(now.waitMs / 1000)} s`)
         return after(now.waitMs, triggerDrainingReconnect)
       case 'moving':
         options.pauseSpeech()
+        options.sendWaitingSound()
         connection.close('server_draining')
-        // What the old connection was still to bring about means nothing any more.
-        if (task.taskStatus.value === 'resuming') task.moveTo('paused')
         return after(0, () => void moveTask())
+      case 'repeating':
+        // What the old connection was still to bring about means nothing any more.
+        takeBack('model_fallback_reconnect')
+        return after(0, () => void resumeTask('system_notification'))
     }
   }
 
   watch(
     recovery,
     (now, before) => {
+      if (isReplacing(before) && !isReplacing(now)) androidAudio.end(!isSounding())
       // The wait for a try goes on when the sign-in turns out to be good meanwhile.
       if (now?.phase === 'waiting' && before?.phase === 'waiting' && now.line === before.line) return
       callOff()
@@ -185,9 +203,14 @@ export function createReconnectController(options: ReconnectOptions) {
     { flush: 'sync' },
   )
 
+  /** Whoever can't wait for the next try hastens it. */
+  function tryNow(): void {
+    task.recover({ type: 'due' })
+  }
+
   function triggerDrainingReconnect(): void {
     if (task.taskStatus.value !== 'running' || task.isReconnecting()) return
-    task.recover({ type: 'move', wasRunning: true })
+    task.recover({ type: 'move' })
   }
 
   /** The line of a running task is lost. Told before the task pauses, so that nobody takes the pause for one that lasts. */
@@ -199,20 +222,21 @@ export function createReconnectController(options: ReconnectOptions) {
       .then((isGood) => task.recover({ type: 'signInKnown', close, isGood }))
   }
 
-  /** The task goes another way. A try that is under way is taken back, its socket included. */
+  /** The task goes another way. An attempt that is under way is taken back, its socket included. */
   function cancelAutoReconnect(): void {
-    const given = recovery.value
-    if (given?.phase === 'moving') {
+    const phase = recovery.value?.phase
+    const isResuming = phase === 'trying' || phase === 'repeating'
+    if (phase === 'moving') {
       options.reportPauseReason('drain_resume_cancelled')
       takeBack('drain_resume_cancelled')
     }
-    if (given?.phase === 'trying') takeBack('auto_reconnect_cancelled')
+    if (isResuming) takeBack('auto_reconnect_cancelled')
     task.recover({ type: 'cancelled' })
-    if (given?.phase === 'trying') options.releaseMicrophone()
-    if (lostLine(given)) androidAudio.end(!isSounding())
+    if (isResuming) options.releaseMicrophone()
   }
 
   return {
+    tryNow,
     triggerDrainingReconnect,
     attemptAutoReconnect,
     cancelAutoReconnect,
@@ -227,21 +251,15 @@ export function createReconnectController(options: ReconnectOptions) {
       cancelAutoReconnect()
       options.showFailure()
     },
-    /** The person's own resume takes the place of the next try. */
-    resumeByHand(resume: () => Promise<boolean>): Promise<boolean> {
-      task.recover({ type: 'takenOver' })
-      const now = recovery.value
-      return now?.phase === 'trying' && now.isByHand ? attempt(resume) : resume()
-    },
     /** The service has answered; opening the microphone may take longer than an answer. */
     noteAnswer: (): void => callOff(),
     /** The task runs again, whoever resumed it. */
     confirmRunning(answer: { status: string | null }): void {
       const done = recovery.value
       task.recover({ type: 'running' })
-      if (lostLine(done)) androidAudio.end(false)
-      if (done?.phase === 'moving' && done.isSilent) return
-      const isByItself = done?.phase === 'trying' && !done.isByHand
+      // Nobody has noticed that the task moved.
+      if (done?.phase === 'moving') return
+      const isByItself = done?.phase === 'trying'
       if (isByItself) {
         options.report('websocket_auto_reconnect_success', {
           ...describeTry(done.line),

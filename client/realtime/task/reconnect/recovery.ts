@@ -4,7 +4,10 @@
  *
  * - A lost line is `waiting` for its next try, `checking` while the sign-in isn't known to be good, and `trying`.
  *   A try that fails waits for the next one. After the last the task stays paused, and a dialog says why.
- * - A task that is to move waits for the end of a `sentence`, and is `moving`. A move that fails is a lost line.
+ * - A task that is to move waits for the end of a `sentence`, and is `moving`.
+ * - A resume that the service breaks off to change the model is `repeating`.
+ *
+ * A move or a repetition that fails is a lost line.
  *
  * `FOLLOWS` says what each event does in each phase, and `reconnectController` does what the phases need. Until
  * the task runs again its status is `paused`, or `resuming` during a try.
@@ -40,8 +43,6 @@ interface Checking extends Replacing {
 interface Trying extends Replacing {
   phase: 'trying'
   line: LostLine
-  /** The person pressed Resume before the next try was due. */
-  isByHand: boolean
 }
 interface AwaitingSentence {
   phase: 'sentence'
@@ -49,20 +50,21 @@ interface AwaitingSentence {
 }
 interface Moving extends Replacing {
   phase: 'moving'
-  /** Nobody has noticed that the task moves. */
-  isSilent: boolean
+}
+interface Repeating extends Replacing {
+  phase: 'repeating'
 }
 
-export type Recovery = Waiting | Checking | Trying | AwaitingSentence | Moving | null
+export type Recovery = Waiting | Checking | Trying | AwaitingSentence | Moving | Repeating | null
 
 export type RecoveryEvent =
   | { type: 'lost'; close: SocketCloseEvent; signIn: SignIn }
   | { type: 'signInKnown'; close: SocketCloseEvent; isGood: boolean }
   | { type: 'due' }
-  | { type: 'takenOver' }
   | { type: 'failed' }
   | { type: 'moveSoon'; waitMs: number }
-  | { type: 'move'; wasRunning: boolean }
+  | { type: 'move' }
+  | { type: 'repeat' }
   | { type: 'running' }
   | { type: 'cancelled' }
 
@@ -76,15 +78,15 @@ type Rules<P extends Phase> = {
 }
 
 /** Made up here: the service has not closed the connection that the task was to leave. */
-const MOVE_FAILED: SocketCloseEvent = { code: 1012, reason: 'server_draining', wasClean: false }
+const leave = (reason: string): SocketCloseEvent => ({ code: 1012, reason, wasClean: false })
 
 function lose(close: SocketCloseEvent, signIn: SignIn, keepsSpeech: boolean): Waiting {
   const line = { close, tries: 0, allowed: allowedTries(close.code) }
   return { phase: 'waiting', line, signIn, delayMs: AUTO_RECONNECT_POLICY.baseDelayMs, keepsSpeech }
 }
 
-function tryAgain({ line, keepsSpeech }: Waiting | Checking, isByHand = false): Trying {
-  return { phase: 'trying', line: { ...line, tries: line.tries + 1 }, isByHand, keepsSpeech }
+function tryAgain({ line, keepsSpeech }: Waiting | Checking): Trying {
+  return { phase: 'trying', line: { ...line, tries: line.tries + 1 }, keepsSpeech }
 }
 
 function learnSignIn(now: Waiting | Checking, event: { close: SocketCloseEvent; isGood: boolean }): Recovery {
@@ -96,10 +98,10 @@ function learnSignIn(now: Waiting | Checking, event: { close: SocketCloseEvent; 
 const ALWAYS = {
   lost: (_now: Recovery, { close, signIn }: { close: SocketCloseEvent; signIn: SignIn }) =>
     lose(close, signIn, true),
-  move: (now: Recovery, { wasRunning }: { wasRunning: boolean }): Moving => ({
-    phase: 'moving',
-    keepsSpeech: wasRunning || (isReplacing(now) && now.keepsSpeech),
-    isSilent: wasRunning,
+  move: (): Moving => ({ phase: 'moving', keepsSpeech: true }),
+  repeat: (now: Recovery): Repeating => ({
+    phase: 'repeating',
+    keepsSpeech: isReplacing(now) && now.keepsSpeech,
   }),
   running: () => null,
   cancelled: () => null,
@@ -114,12 +116,10 @@ const FOLLOWS: { readonly [P in Phase]: Rules<P> } = {
     ...ALWAYS,
     due: (now) => (now.signIn === 'good' ? tryAgain(now) : { ...now, phase: 'checking' }),
     signInKnown: learnSignIn,
-    takenOver: (now) => tryAgain(now, true),
   },
   checking: {
     ...ALWAYS,
     signInKnown: learnSignIn,
-    takenOver: (now) => tryAgain(now, true),
   },
   trying: {
     ...ALWAYS,
@@ -131,11 +131,14 @@ const FOLLOWS: { readonly [P in Phase]: Rules<P> } = {
   sentence: {
     ...ALWAYS,
     moveSoon: (_now, { waitMs }) => ({ phase: 'sentence', waitMs }),
-    due: (now) => ALWAYS.move(now, { wasRunning: true }),
   },
   moving: {
     ...ALWAYS,
-    failed: ({ keepsSpeech }) => lose(MOVE_FAILED, 'good', keepsSpeech),
+    failed: ({ keepsSpeech }) => lose(leave('server_draining'), 'good', keepsSpeech),
+  },
+  repeating: {
+    ...ALWAYS,
+    failed: ({ keepsSpeech }) => lose(leave('model_fallback_reconnect'), 'good', keepsSpeech),
   },
 }
 
@@ -148,7 +151,9 @@ export function follow(now: Recovery, event: RecoveryEvent): Recovery {
 }
 
 /** The old connection is gone, and a new one is to take its place without the user. */
-export function isReplacing(recovery: Recovery): recovery is Waiting | Checking | Trying | Moving {
+export function isReplacing(
+  recovery: Recovery,
+): recovery is Waiting | Checking | Trying | Moving | Repeating {
   return recovery !== null && recovery.phase !== 'sentence'
 }
 

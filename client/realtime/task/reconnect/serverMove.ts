@@ -2,12 +2,6 @@
 import type { LinkStep, ServiceLink } from '../lifecycle/serviceLink'
 import type { TaskMessages } from '../requests/messages'
 
-const FAILURE_AT: Readonly<Record<LinkStep, string>> = {
-  connect: 'drain_connect_failed',
-  send: 'drain_resume_send_failed',
-  speech: 'drain_resume_flow_failed',
-}
-
 export interface ServerMoveOptions {
   messages: TaskMessages
   link: ServiceLink
@@ -16,12 +10,12 @@ export interface ServerMoveOptions {
 }
 
 export interface ServerMove {
-  /** Resolves when the request is out; `onStage` hears what a failure from then on would mean. */
-  (owns: () => boolean, onStage: (failure: string) => void): Promise<void>
+  /** Resolves when the request is out. */
+  (owns: () => boolean, onStep: (step: LinkStep) => void): Promise<void>
 }
 
 export function createServerMove({ messages, link, ...options }: ServerMoveOptions): ServerMove {
-  return async function moveToNewServer(owns, onStage) {
+  return async function moveToNewServer(owns, onStep) {
     await options.validateAudio({ isWanted: owns })
     if (!owns()) return
     options.lockWorkspace()
@@ -31,7 +25,7 @@ export function createServerMove({ messages, link, ...options }: ServerMoveOptio
       action: 'resume',
       data: () => messages.drainResume(launch),
       owns,
-      onStep: (step) => onStage(FAILURE_AT[step]),
+      onStep,
     })
   }
 }

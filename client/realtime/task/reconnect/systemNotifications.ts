@@ -50,8 +50,7 @@ export function createSystemNotificationHandler(options: SystemNotificationOptio
       options.endTask()
       startAgain()
     } else if (status === 'resuming') {
-      connection.close('model_fallback_reconnect')
-      task.recover({ type: 'move', wasRunning: false })
+      task.recover({ type: 'repeat' })
     }
   }
 

@@ -30,6 +30,9 @@ export class FakeMicrophone {
   /** How long a device takes to open; a failure when it can't. */
   open: () => Promise<void> = async () => {}
   frameMs = 128
+  /** Keeps the microphone of a lost line for the next one. */
+  isAndroid = false
+  isKept = false
 
   private port: { id: number; port: FakePort } | null = null
   private timer: ReturnType<typeof setInterval> | undefined
@@ -105,9 +108,10 @@ export class FakeMicrophone {
       recoverInterruptedMobileCapture: async () => {},
       prepareAndroidTaskAudio: async () => true,
       releaseAndroidTaskAudio: () => {},
-      retainAndroidTaskAudioForReconnect: () => false,
-      isAndroidReconnectAudioRetained: () => false,
-      endAndroidReconnectAudioRetention: () => {},
+      retainAndroidTaskAudioForReconnect: () =>
+        (this.isKept = this.isAndroid && this.state.value === 'RECORDING'),
+      isAndroidReconnectAudioRetained: () => this.isKept,
+      endAndroidReconnectAudioRetention: () => void (this.isKept = false),
       audioObservationState: () => ({}),
       beginWebAudioResumeEvidence: () => ({ context: 0, finish: () => {} }),
     }
