@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, it } from 'vitest'
@@ -168,18 +168,53 @@ async function becomeUser(address: string): Promise<void> {
   await button('Recordings').click()
 }
 
-it('stops recording when the disk is full, says so, and goes on translating', async () => {
-  const [patch, mark] = [join(stage.folder, 'fullDisk.cjs'), join(stage.folder, 'full')]
+/** Opens the shell on a disk that is full, or whose records somebody holds, while the folder has a file of that name. */
+async function openOnBadDisk(): Promise<void> {
+  const patch = join(stage.folder, 'badDisk.cjs')
   await writeFile(
     patch,
     `const fs = require('node:fs')
-    const { statfs } = fs.promises
-    fs.promises.statfs = async (path) => ({ ...(await statfs(path)), ...(fs.existsSync(${JSON.stringify(mark)}) && { bavail: 1 }) })
+    const { rename, statfs } = fs.promises
+    const is = (name) => fs.existsSync(${JSON.stringify(stage.folder)} + '/' + name)
+    fs.promises.statfs = async (path) => ({ ...(await statfs(path)), ...(is('full') && { bavail: 1 }) })
+    fs.promises.rename = async (from, to) => {
+      if (is('held')) throw Object.assign(new Error('EPERM: ' + to), { code: 'EPERM' })
+      return rename(from, to)
+    }
     require('node:module').syncBuiltinESMExports()`,
   )
   await openSignedIn({ NODE_OPTIONS: `--require ${JSON.stringify(patch)}` })
+}
+const spoilDisk = (how: 'full' | 'held') => writeFile(join(stage.folder, how), '')
+
+it('loses nothing to records that are held, a disk that is full for a while, and a reload', async () => {
+  await openOnBadDisk()
+  const info = () =>
+    page.evaluate<{ activeCount: number; usedBytes: number }>(`desktopAPI.recordingStorage.info(
+      { userId: JSON.parse(localStorage.auth).user.id, region: 'global' })`)
   await speakFor(2)
-  await writeFile(mark, '')
+  await spoilDisk('held')
+  await expect.poll(heardSeconds, { timeout: 30_000 }).toBeGreaterThan(14)
+  expect(await info()).toMatchObject({ activeCount: 1 })
+
+  await spoilDisk('full')
+  await page.getByText('Less than 1 GB of disk space remains').waitFor({ timeout: 30_000 })
+  expect(await info()).toMatchObject({ activeCount: 0 })
+  await rm(join(stage.folder, 'full'))
+  await expect.poll(info, { timeout: 15_000 }).toMatchObject({ activeCount: 1 })
+  const again = await heardSeconds()
+  await expect.poll(heardSeconds).toBeGreaterThan(again + 2)
+
+  await page.reload()
+  await startButton(page).waitFor()
+  const { usedBytes } = await info()
+  expect(usedBytes / 32_000).toBeGreaterThan((await heardSeconds()) - 0.3)
+}, 120_000)
+
+it('stops recording when the disk is full, says so, and goes on translating', async () => {
+  await openOnBadDisk()
+  await speakFor(2)
+  await spoilDisk('full')
   await page.getByText('Less than 1 GB of disk space remains').waitFor({ timeout: 30_000 })
   const atNotice = await heardSeconds()
   await expect.poll(heardSeconds, { timeout: 20_000 }).toBeGreaterThan(atNotice + 3)

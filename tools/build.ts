@@ -4,7 +4,7 @@ import { resolve } from 'node:path'
 import { build, loadEnv } from 'vite'
 import { BUILD_ENVIRONMENTS, ownAppUrl, resolveBuildSettings } from '../src/shared/desktop/buildSettings'
 import { CLIENT_DIST, MARK } from './clientBuild'
-import { buildShell, inProject, RefusedBuild } from './shell/buildShell'
+import { buildShell, checkRelease, inProject, RefusedBuild } from './shell/buildShell'
 import { writePackaging } from './shell/packaging'
 
 const SHELL_DIST = 'dist/desktop'
@@ -13,6 +13,8 @@ async function buildAll(wanted = 'development'): Promise<void> {
   const environment = BUILD_ENVIRONMENTS.find((name) => name === wanted)
   if (!environment) throw new RefusedBuild(`Choose from: ${BUILD_ENVIRONMENTS.join(', ')}.`)
   const settings = resolveBuildSettings(environment, loadEnv('production', '.', ['VITE_', 'ROVUZE_']))
+  // Before anything of the last build goes.
+  checkRelease(settings)
   const outdir = inProject(SHELL_DIST)
   await rm(outdir, { recursive: true, force: true })
   await buildShell({ outdir, settings })

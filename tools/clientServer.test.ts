@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -42,6 +42,16 @@ it.each([
   ['/global/records', 200],
 ])('answers %s with %i', async (path, status) => {
   expect(await statusOf((await serve()).port, path)).toBe(status)
+})
+
+it('sends the headers that README asks of every server, but for the one that needs https', async () => {
+  const { headers } = await fetch((await serve()).url)
+  const asked = readFileSync('README.md', 'utf8').match(/^\w+(-\w+)+: .+$/gm) ?? []
+  const sent = asked.filter((line) => headers.get(line.split(': ')[0]!) === line.split(': ')[1])
+  expect(sent).toHaveLength(3)
+  expect(asked.filter((line) => !sent.includes(line))).toEqual([
+    'Strict-Transport-Security: max-age=31536000',
+  ])
 })
 
 it('the local service outlives malformed addresses too', async () => {

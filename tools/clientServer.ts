@@ -39,6 +39,13 @@ const TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 }
 
+/** The page brings the rest of its policy along; only a header can say who may frame it. */
+export const SECURITY_HEADERS = {
+  'content-security-policy': "frame-ancestors 'self'",
+  'referrer-policy': 'strict-origin-when-cross-origin',
+  'x-content-type-options': 'nosniff',
+}
+
 export interface ClientServer {
   url: string
   port: number
@@ -84,7 +91,11 @@ function send(
   { type, body, isImmutable }: ServedFile,
 ): void {
   const etag = `"${createHash('sha1').update(body).digest('base64url')}"`
-  const headers = { etag, 'cache-control': isImmutable ? 'public, max-age=31536000, immutable' : 'no-cache' }
+  const headers = {
+    ...SECURITY_HEADERS,
+    etag,
+    'cache-control': isImmutable ? 'public, max-age=31536000, immutable' : 'no-cache',
+  }
   if (request.headers['if-none-match'] === etag) response.writeHead(304, headers).end()
   else response.writeHead(200, { ...headers, 'content-type': type, 'content-length': body.length }).end(body)
 }

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, it, onTestFinished } from 'vitest'
@@ -55,4 +55,15 @@ it.skipIf(process.platform === 'win32')('saves the last change when it is interr
   const next = await startService(0, { folder: join(data, 'service-alone') })
   onTestFinished(() => next.close())
   expect(next.world.users.size).toBe(1)
+})
+
+it('a refused build leaves the last one alone', async () => {
+  const left = 'dist/desktop/left-alone'
+  mkdirSync('dist/desktop', { recursive: true })
+  writeFileSync(left, '')
+  onTestFinished(() => rmSync(left, { force: true }))
+  const env = { ...process.env, VITE_SERVICE_DOMAIN: '', VITE_WEB_APP_ORIGIN: '' }
+  const child = spawn(process.execPath, ['--import', 'tsx', 'tools/build.ts', 'production'], { env })
+  const [code] = (await once(child, 'close')) as [number]
+  expect([code, existsSync(left)]).toEqual([1, true])
 })

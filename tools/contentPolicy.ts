@@ -1,4 +1,5 @@
 import type { Plugin } from 'vite'
+import { PLACEHOLDER_DOMAIN } from '../src/shared/desktop/buildSettings.ts'
 import { RECORDING_SCHEME } from '../src/shared/recordingStorage.ts'
 import { VENDOR_SCRIPTS } from '../src/shared/vendorScripts.ts'
 
@@ -24,11 +25,24 @@ function vendorScripts(env: BuildSettings): string[] {
   return vendors.filter(([id]) => id).map(([, script]) => script)
 }
 
-function scriptOrigins(env: BuildSettings): string[] {
-  // A script that is named by its path alone lies on the page's own origin.
-  const elsewhere = vendorScripts(env).filter((script) => URL.canParse(script))
-  const further = env.VITE_SCRIPT_HOSTS?.match(/\S+/g) ?? []
-  return [...new Set([...elsewhere.map((script) => new URL(script).origin), ...further])]
+const listIn = (setting = ''): string[] => setting.match(/\S+/g) ?? []
+
+/** What is named by its path alone lies on the page's own origin. */
+const originsOf = (addresses: string[]): string[] =>
+  addresses.filter((address) => URL.canParse(address)).map((address) => new URL(address).origin)
+
+const scriptOrigins = (env: BuildSettings): string[] => [
+  ...new Set([...originsOf(vendorScripts(env)), ...listIn(env.VITE_SCRIPT_HOSTS)]),
+]
+
+/**
+ * The service names the addresses of portraits, logos, flags and notes of updates. From any other host a picture
+ * could carry away what a page shows, by its very address.
+ */
+function pictureOrigins(env: BuildSettings): string[] {
+  const service = originsOf([env.VITE_API_BASE_URL ?? '', env.VITE_API_ORIGIN_CN ?? ''])
+  const domain = `https://*.${env.VITE_SERVICE_DOMAIN || PLACEHOLDER_DOMAIN}`
+  return [...new Set([domain, ...service, ...listIn(env.VITE_IMAGE_HOSTS)])]
 }
 
 /** What the page may load and run: scripts from its own origin and of the configured vendors only. */
@@ -40,7 +54,7 @@ export function contentPolicy(env: BuildSettings): string {
     'worker-src': ["'self'"],
     // Controls are placed by style attributes; a style can't run anything.
     'style-src': ["'self'", "'unsafe-inline'"],
-    'img-src': ["'self'", 'data:', 'blob:', 'https:', ...(isLocal ? LOOPBACK : [])],
+    'img-src': ["'self'", 'data:', 'blob:', ...pictureOrigins(env), ...(isLocal ? LOOPBACK : [])],
     'font-src': ["'self'", 'data:'],
     'media-src': ["'self'", 'data:', 'blob:', 'https:', `${RECORDING_SCHEME}:`, ...(isLocal ? LOOPBACK : [])],
     // A phone's own player takes sound that the page has made, and so has to read it.

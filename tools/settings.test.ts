@@ -20,6 +20,20 @@ it.each<[BuildSettings, string]>([
   expect(contentPolicy(settings).split('; ')).toContain(`script-src 'self'${origins}`)
 })
 
+it.each<[BuildSettings, string]>([
+  [{}, 'https://*.rovuze.example'],
+  [
+    {
+      VITE_SERVICE_DOMAIN: 'corp.test',
+      VITE_API_BASE_URL: 'https://api.other.test/v1',
+      VITE_IMAGE_HOSTS: 'https://logos.test',
+    },
+    'https://*.corp.test https://api.other.test https://logos.test',
+  ],
+])('a build with %j shows pictures of its own origin, of the page itself and of %s', (settings, origins) => {
+  expect(contentPolicy(settings).split('; ')).toContain(`img-src 'self' data: blob: ${origins}`)
+})
+
 const settingsIn = (file: string): string[] => readFileSync(file, 'utf8').match(/\bVITE_[A-Z_]+/g) ?? []
 
 it('.env.example lists exactly the settings that a build reads', () => {

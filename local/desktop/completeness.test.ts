@@ -9,8 +9,8 @@ import { expect, it } from 'vitest'
 
 const STAND_IN = resolve('local/desktop/electron')
 
-/** Events that no browser can tell of. */
-const NEVER_EMITTED = ['activate', 'before-input-event', 'context-menu', 'display-removed']
+/** Events that no browser can tell of, or not before it is too late. */
+const NEVER_EMITTED = ['activate', 'before-input-event', 'context-menu', 'display-removed', 'will-navigate']
 
 const { config } = ts.readConfigFile('tsconfig.json', ts.sys.readFile)
 const { options } = ts.parseJsonConfigFileContent(config, ts.sys, resolve('.'))

@@ -1,8 +1,9 @@
 import { createServer, type Server } from 'node:http'
+import { readdirSync } from 'node:fs'
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { extname, join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { DesktopBridge } from '@shared/desktopApi'
@@ -125,6 +126,26 @@ it('sends links to the system, gives sign-in a plain window, and opens nothing e
   await expect.poll(() => tester.contexts()[0]!.pages(), PATIENT).toEqual([page, signIn])
 })
 
+it('refuses whatever Electron couldn’t copy between page and shell', async () => {
+  const attempts = await page.evaluate(async (picture) => {
+    const attempt = (options: object): Promise<string> =>
+      new Promise<void>((resolve) => resolve(desktopAPI.setAppearance(options as { mode: 'light' }))).then(
+        () => 'taken',
+        String,
+      )
+    const mode = 'light'
+    return [
+      await attempt({ mode, more: [new Uint8Array(2), null, undefined, { picture }] }),
+      await attempt(new Proxy({ mode }, {})),
+      await attempt({ mode, more: [new Proxy([], {})] }),
+      await attempt({ mode, more: () => mode }),
+      await attempt({ mode, more: Symbol('more') }),
+    ]
+  }, PICTURE)
+  const refused = expect.stringContaining('An object could not be cloned')
+  expect(attempts).toEqual(['taken', refused, refused, refused, refused])
+})
+
 it('serves its own origin only: calls and the microphone are refused to any other page', async () => {
   expect(await useMicrophone()).toBe('live')
   await page.goto(appUrl.replace('127.0.0.1', 'localhost'))
@@ -176,6 +197,36 @@ it('lets the functions of a played Windows run on stand-ins, and attributes noth
   })
   expect(refusal).toEqual({ success: false, error: 'AppsFlyer dev key and app ID are required' })
   await expect.poll(desktop.output).toContain('[stand-in] share ["Call","Join me"]')
+})
+
+it('archives a recording with a script of its own, and reads its waveform from the archive', async () => {
+  const id = await page.evaluate(async () => {
+    const storage = desktopAPI.recordingStorage!
+    const scope = { userId: 2, region: 'global' }
+    await storage.setAutoSave(scope, true)
+    const handle = (await storage.begin(scope, 1, {}, await storage.authorizeSession(scope)))!
+    for (let second = 1; second <= 20; second++) {
+      await storage.append(handle, new Uint8Array(new Int16Array(16_000).fill(second * 1000).buffer))
+    }
+    await storage.finish(handle)
+    await storage.taskEnded(scope, 1)
+    return (await storage.list(scope))[0]!.id
+  })
+  const recordings = join(userData, 'recordings')
+  const filesOf = (): string[] =>
+    readdirSync(recordings, { recursive: true, encoding: 'utf8' }).filter((path) => path.includes(`${id}.`))
+  await expect.poll(() => filesOf().map(extname).sort(), PATIENT).toEqual(['.json', '.m4a', '.peaks'])
+  await rm(
+    join(
+      recordings,
+      filesOf().find((path) => path.endsWith('.peaks'))!,
+    ),
+  )
+  const peaks = await page.evaluate(
+    async (id) => [...(await desktopAPI.recordingStorage!.peaks({ userId: 2, region: 'global' }, id))],
+    id,
+  )
+  expect([peaks.length, peaks[0], peaks.at(-1)]).toEqual([200, 8, 156])
 })
 
 it('captures nothing any more for a page that has gone', async () => {

@@ -23,6 +23,8 @@ import {
   type SaveDialogAnswer,
 } from './electron/settings'
 
+export { UNSIGNED } from './electron/settings'
+
 export interface DesktopOptions {
   /** Where the client is served. */
   appUrl: string
@@ -37,6 +39,8 @@ export interface DesktopOptions {
   environment?: Record<string, string>
   /** A `dev` build opens the same address, and updates itself. */
   build?: 'development' | 'dev'
+  /** Whether the application was signed, and so knows whose updates it may install; the rule. */
+  isSigned?: boolean
   /** `browser` takes the stand-in also where Electron's program is there. Only that tells what it hands on. */
   host?: 'browser'
   /** Lets every program on this machine drive the window and read its sign-in: for tests only. */
@@ -67,6 +71,9 @@ export interface Desktop {
   /** Settles with the exit code when the application has ended. */
   exited: Promise<number | null>
 }
+
+/** Who has signed the application, and signs its updates. */
+export const PUBLISHER = 'CN=Rovuze, O=Rovuze Ltd'
 
 const START_LIMIT_MS = 30_000
 const END_LIMIT_MS = 10_000
@@ -102,7 +109,8 @@ async function buildInto(outdir: string, options: DesktopOptions, isForElectron:
   const settings = resolveBuildSettings(build, { ...process.env, ...address })
   await (isForElectron ? buildShell : buildShellForBrowser)({ outdir, settings })
   // What an installer would tell the updater.
-  await writeFile(join(outdir, 'dev-app-update.yml'), 'updaterCacheDirName: rovuze-updater\n')
+  const publisher = options.isSigned === false ? '' : `publisherName: ${PUBLISHER}\n`
+  await writeFile(join(outdir, 'dev-app-update.yml'), `updaterCacheDirName: rovuze-updater\n${publisher}`)
 }
 
 /** Starts the process and waits for nothing, not even for a window. */

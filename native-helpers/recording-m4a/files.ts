@@ -1,5 +1,6 @@
 import { constants, type FileHandle, open, rename } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 
 const FLAGS = { read: constants.O_RDONLY, write: constants.O_RDWR }
 
@@ -39,9 +40,25 @@ export async function readAt(file: FileHandle, position: number, length: number)
 /** Windows flushes only what is open for writing. */
 export const sync = (path: string): Promise<void> => withFile(path, 'write', (file) => file.sync())
 
+/** Two seconds in all. */
+const PAUSES_MS = [10, 40, 100, 250, 600, 1000]
+
+/** A virus scanner that looks into a file keeps Windows from moving it for a moment. */
+async function move(from: string, to: string): Promise<void> {
+  for (const pauseMs of PAUSES_MS) {
+    try {
+      return await rename(from, to)
+    } catch (error) {
+      if (!['EPERM', 'EACCES', 'EBUSY'].includes(String((error as NodeJS.ErrnoException).code))) throw error
+    }
+    await sleep(pauseMs)
+  }
+  return rename(from, to)
+}
+
 export async function publish(temporary: string, final: string): Promise<void> {
   await sync(temporary)
-  await rename(temporary, final)
+  await move(temporary, final)
   // Windows can't flush a folder; there the new name is flushed with the file.
   if (process.platform === 'win32') await sync(final)
   else await withFile(dirname(final), 'read', (folder) => folder.sync())

@@ -1,5 +1,4 @@
 import { SET_APPEARANCE } from '@shared/appearance'
-import type { AppleSignInResult } from '@shared/desktop/attribution'
 import type { DesktopBridge } from '@shared/desktopApi'
 import {
   DESKTOP_APPSFLYER_INIT,
@@ -98,7 +97,7 @@ export function createDesktopBridge({ platform, isMacStoreBuild }: BridgeHost): 
     windowReload: ask(SHELL_CALL.WINDOW_RELOAD),
     openExternalUrl: ask(SHELL_CALL.OPEN_EXTERNAL_URL),
     writeToClipboard: ask(SHELL_CALL.WRITE_TO_CLIPBOARD),
-    ...(isWindows && { shareText: ask<[title: string, text: string], void>(SHELL_CALL.SHARE_TEXT) }),
+    ...(isWindows && { shareText: ask(SHELL_CALL.SHARE_TEXT) }),
     copyImageToClipboard: ask(SHELL_CALL.COPY_IMAGE_TO_CLIPBOARD),
     setAlwaysOnTop: ask(SHELL_CALL.SET_ALWAYS_ON_TOP),
     getAlwaysOnTop: ask(SHELL_CALL.GET_ALWAYS_ON_TOP),
@@ -123,7 +122,7 @@ export function createDesktopBridge({ platform, isMacStoreBuild }: BridgeHost): 
       switchTo: ask(DESKTOP_RUNTIME_ENV_SWITCH),
     },
     ...(isMac && {
-      signInWithDesktopMacApple: ask<[], AppleSignInResult>(SHELL_CALL.DESKTOP_MAC_APPLE_SIGN_IN),
+      signInWithDesktopMacApple: ask(SHELL_CALL.DESKTOP_MAC_APPLE_SIGN_IN),
     }),
   }
 }

@@ -14,11 +14,13 @@ import { ask, hear, subscribe, tell } from './wires'
 
 type Operation = Exclude<keyof RecordingStorageBridge, `on${string}`>
 
+const operate = ask<(name: Operation, ...args: unknown[]) => Promise<unknown>>(RECORDING_STORAGE_CHANNEL)
+
 /** All operations share one channel and name themselves in the first argument. */
 const operation = <Name extends Operation>(name: Name): RecordingStorageBridge[Name] =>
-  ((...args: unknown[]) => ask(RECORDING_STORAGE_CHANNEL)(name, ...args)) as RecordingStorageBridge[Name]
+  ((...args: unknown[]) => operate(name, ...args)) as RecordingStorageBridge[Name]
 
-const confirmFlush = tell<[flushId: string]>(RECORDING_FLUSH_COMPLETE)
+const confirmFlush = tell<(flushId: string) => void>(RECORDING_FLUSH_COMPLETE)
 
 export const recordingStorage: RecordingStorageBridge = {
   revokeSession: operation('revokeSession'),
@@ -47,7 +49,7 @@ export const recordingStorage: RecordingStorageBridge = {
     hear(RECORDING_DELETE_PROGRESS, (scope: RecordingScope, result: RecordingDeleteResult) => {
       if (scope.userId === userId && scope.region === region) callback(result)
     }),
-  onStopped: subscribe(RECORDING_STOPPED),
+  onStopped: subscribe<RecordingStorageBridge['onStopped']>(RECORDING_STOPPED),
   onFlushRequested: (callback) =>
     hear(RECORDING_FLUSH_REQUEST, async (flushId: string) => {
       try {

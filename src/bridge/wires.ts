@@ -1,17 +1,15 @@
 import { ipcRenderer } from 'electron'
 import type { Unsubscribe } from '@shared/desktopApi'
+import type { Channel } from '@shared/shellCalls'
 
 /** A member that asks the shell and promises its answer. */
-export const ask =
-  <Args extends unknown[], Answer>(channel: string): ((...args: Args) => Promise<Answer>) =>
-  (...args) =>
-    ipcRenderer.invoke(channel, ...args)
+export const ask = <Member extends (...args: never[]) => Promise<unknown>>(
+  channel: Channel<Member>,
+): Member => ((...args: unknown[]) => ipcRenderer.invoke(channel, ...args)) as unknown as Member
 
 /** A member that tells the shell something and expects no answer. */
-export const tell =
-  <Args extends unknown[]>(channel: string): ((...args: Args) => void) =>
-  (...args) =>
-    ipcRenderer.send(channel, ...args)
+export const tell = <Member extends (...args: never[]) => void>(channel: Channel<Member>): Member =>
+  ((...args: unknown[]) => ipcRenderer.send(channel, ...args)) as unknown as Member
 
 /** Hears a channel until the returned function is called; that removes this one listener. */
 export function hear<Payload extends unknown[]>(
@@ -24,9 +22,6 @@ export function hear<Payload extends unknown[]>(
 }
 
 /** A member that subscribes to a channel. */
-export const subscribe =
-  <Payload extends unknown[]>(
-    channel: string,
-  ): ((callback: (...payload: Payload) => unknown) => Unsubscribe) =>
-  (callback) =>
-    hear(channel, callback)
+export const subscribe = <Member extends (callback: never) => Unsubscribe>(
+  channel: Channel<Member>,
+): Member => ((callback: (...payload: unknown[]) => unknown) => hear(channel, callback)) as unknown as Member

@@ -3,6 +3,7 @@
  * checked who calls: a window's main frame can be navigated anywhere, and keeps the bridge.
  */
 import { ipcMain, type IpcMainEvent, type IpcMainInvokeEvent } from 'electron'
+import type { Channel } from '@shared/shellCalls'
 import { type ChannelEvent, isAppOriginMainFrame } from './senderCheck'
 import type { RuntimeStage } from './stage/runtimeStage'
 import type { ShellWindows } from './window/shellWindows'
@@ -16,7 +17,14 @@ export interface ChannelRules {
   refusal?: string
 }
 
-type Handler<Event> = (event: Event, ...args: unknown[]) => unknown
+type Member = (...args: never[]) => unknown
+type Untrusted<Args> = { [Index in keyof Args]: unknown }
+
+/** Gives what the bridge promises, and trusts none of its arguments. */
+type Handler<Event, Served extends Member> = (
+  event: Event,
+  ...args: Untrusted<Parameters<Served>>
+) => ReturnType<Served> | Awaited<ReturnType<Served>>
 
 export type Channels = ReturnType<typeof createChannels>
 
@@ -30,9 +38,13 @@ export function createChannels(windows: ShellWindows, stage: Pick<RuntimeStage, 
 
   return {
     /** Answers requests on a channel. A failure rejects the page's call with the same error. */
-    answer(channel: string, handler: Handler<IpcMainInvokeEvent>, rules: ChannelRules = {}): void {
+    answer<Served extends Member>(
+      channel: Channel<Served>,
+      handler: Handler<IpcMainInvokeEvent, Served>,
+      rules: ChannelRules = {},
+    ): void {
       answered.add(channel)
-      ipcMain.handle(channel, async (event, ...args: unknown[]) => {
+      ipcMain.handle(channel, async (event, ...args: Untrusted<Parameters<Served>>) => {
         if (!isAllowed(event, rules)) throw new Error(rules.refusal ?? 'Shell call refused')
         try {
           return await handler(event, ...args)
@@ -44,8 +56,12 @@ export function createChannels(windows: ShellWindows, stage: Pick<RuntimeStage, 
     },
 
     /** Hears one-way messages on a channel. */
-    hear(channel: string, handler: Handler<IpcMainEvent>, rules: ChannelRules = {}): void {
-      ipcMain.on(channel, (event, ...args: unknown[]) => {
+    hear<Served extends Member>(
+      channel: Channel<Served>,
+      handler: Handler<IpcMainEvent, Served>,
+      rules: ChannelRules = {},
+    ): void {
+      ipcMain.on(channel, (event, ...args: Untrusted<Parameters<Served>>) => {
         if (isAllowed(event, rules)) handler(event, ...args)
       })
     },

@@ -57,13 +57,13 @@ it('leaves a packaging configuration that is valid, and names only files that ar
   const named = [files, mac!.icon, mac!.entitlements, win!.icon].flat() as string[]
   expect(named.filter((name) => !existsSync(join(outdir, name)))).toEqual([])
 
-  // Without the transcoder, and a program to run it on, no recording is archived.
+  // Without the transcoder no recording is archived.
   for (const [system, options] of Object.entries({ mac, win })) {
     const folders = options!.extraResources as { from: string; to: string }[]
     const { from } = folders.find(({ to }) => to === `${system}-native-helpers`)!
     expect(existsSync(join(outdir, from, 'recording-m4a.mjs'))).toBe(true)
   }
-  expect(electronFuses?.runAsNode).toBe(true)
+  expect(electronFuses?.runAsNode).toBe(false)
 })
 
 it.each<[BuildEnvironment, BuildVariables, string | null]>([

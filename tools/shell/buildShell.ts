@@ -20,7 +20,7 @@ const REQUIRE = `import { createRequire as makeRequire } from "node:module";
 const require = makeRequire(import.meta.url);`
 
 export interface ShellBuild {
-  /** Gets `package.json`, `main.mjs`, `preload.cjs` and the folder `native-helpers`. */
+  /** Gets `package.json`, `main.mjs`, `preload.cjs`, `scriptHost.cjs` and the folder `native-helpers`. */
   outdir: string
   settings: BuildSettings
   /** Changes to the two bundles, for a host other than Electron. */
@@ -91,6 +91,12 @@ export async function buildShell({ outdir, settings, host }: ShellBuild): Promis
       outExtension: { '.js': '.cjs' },
       format: 'cjs',
       ...host?.preload,
+    }),
+    build({
+      ...common,
+      entryPoints: ['src/main/programs/scriptHost.ts'],
+      outExtension: { '.js': '.cjs' },
+      format: 'cjs',
     }),
     buildRecordingHelper(join(outdir, 'native-helpers')),
   ])

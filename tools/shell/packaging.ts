@@ -20,15 +20,15 @@ export const packagingConfiguration = (settings: BuildSettings, electronVersion:
   electronVersion,
   artifactName: '${name}-${version}-${os}-${arch}.${ext}',
   directories: { buildResources: RESOURCES, output: 'installers' },
-  files: ['package.json', 'main.mjs', 'preload.cjs'],
+  files: ['package.json', 'main.mjs', 'preload.cjs', 'scriptHost.cjs'],
   npmRebuild: false,
   // The updater checks a package's signature only where the running application has one.
   forceCodeSigning: !isSwitchable(settings.environment),
   // This has the feed's files written. Which feed an application asks, the service tells it.
   publish: { provider: 'generic', url: new URL('/updates', ownAppUrl(settings)).href },
   electronFuses: {
-    // The transcoder of recordings runs on the application's own program.
-    runAsNode: true,
+    // Or any other program could have its scripts run with the application's own permission for the microphone.
+    runAsNode: false,
     enableNodeOptionsEnvironmentVariable: false,
     enableNodeCliInspectArguments: false,
     enableCookieEncryption: true,

@@ -196,6 +196,8 @@ export default {
     unavailable: 'Zum lokalen Speichern von Aufnahmen brauchen Sie die aktuelle Desktop-App für Mac.',
     active: 'Aufnahme läuft. Laufende Aufnahmen werden nicht gelöscht.',
     failed: 'Das hat nicht funktioniert. Bitte versuchen Sie es erneut.',
+    preferencesReset:
+      'Die Einstellungen für Aufnahmen waren beschädigt und wurden zurückgesetzt. Prüfen Sie, ob Aufnahmen gespeichert werden.',
     recordingFailed:
       'Die Aufnahme konnte nicht vollständig gespeichert werden. Die Übersetzung läuft weiter.',
     excluded:

@@ -192,6 +192,8 @@ export default {
     unavailable: 'Local recording storage requires the updated Mac desktop app.',
     active: 'Recording in progress. Active files are protected during cleanup.',
     failed: 'Could not complete the storage operation. Please try again.',
+    preferencesReset:
+      'The recording settings were damaged and have been reset. Please check whether recordings are saved.',
     recordingFailed: 'Local recording could not be saved completely. Translation continues.',
     excluded:
       '{count} active or unavailable recording will be kept. | {count} active or unavailable recordings will be kept.',

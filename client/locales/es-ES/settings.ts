@@ -195,6 +195,8 @@ export default {
     unavailable: 'Para guardar grabaciones en el dispositivo hace falta la app de Mac actualizada.',
     active: 'Grabación en curso. Los archivos en uso no se borrarán.',
     failed: 'No se ha podido completar la operación. Inténtalo de nuevo.',
+    preferencesReset:
+      'Los ajustes de grabación estaban dañados y se han restablecido. Comprueba si se guardan las grabaciones.',
     recordingFailed: 'No se ha podido guardar la grabación completa. La traducción continúa.',
     excluded:
       'Se conservará {count} grabación en curso o no disponible. | Se conservarán {count} grabaciones en curso o no disponibles.',

@@ -196,6 +196,8 @@ export default {
       'Pour enregistrer sur cet appareil, installez la dernière version de l’application de bureau pour Mac.',
     active: 'Enregistrement en cours. Les fichiers utilisés ne sont pas supprimés.',
     failed: 'L’opération de stockage n’a pas pu aboutir. Réessayez.',
+    preferencesReset:
+      'Les réglages d’enregistrement étaient endommagés et ont été réinitialisés. Vérifiez si les enregistrements sont conservés.',
     recordingFailed: 'L’enregistrement local n’a pas pu être conservé en entier. La traduction continue.',
     excluded: 'Enregistrements conservés, car en cours ou indisponibles : {count}.',
     count: 'Enregistrements : {count}',

@@ -197,6 +197,8 @@ export default {
     unavailable: 'Per salvare le registrazioni locali serve la versione aggiornata dell’app per Mac.',
     active: 'Registrazione in corso. I file in uso non vengono cancellati.',
     failed: 'Impossibile completare l’operazione. Riprova.',
+    preferencesReset:
+      'Le impostazioni di registrazione erano danneggiate e sono state ripristinate. Controlla se le registrazioni vengono salvate.',
     recordingFailed: 'La registrazione locale non è stata salvata per intero. La traduzione continua.',
     excluded:
       '{count} registrazione in uso o non disponibile viene conservata. | {count} registrazioni in uso o non disponibili vengono conservate.',

@@ -190,6 +190,7 @@ export default {
     unavailable: '로컬 녹음을 저장하려면 최신 Mac용 데스크톱 앱이 필요합니다.',
     active: '녹음이 진행 중입니다. 사용 중인 파일은 정리하지 않습니다.',
     failed: '저장 공간 작업을 완료하지 못했습니다. 다시 시도하세요.',
+    preferencesReset: '녹음 설정이 손상되어 초기화했습니다. 녹음이 저장되는지 확인하세요.',
     recordingFailed: '로컬 녹음이 완전히 저장되지 않았습니다. 번역은 계속됩니다.',
     excluded: '사용 중이거나 사용할 수 없는 녹음 {count}개는 그대로 유지됩니다.',
     count: '녹음 {count}개',

@@ -195,6 +195,8 @@ export default {
     unavailable: 'Para guardar gravações neste dispositivo, é preciso a app para Mac atualizada.',
     active: 'Gravação em curso. Os ficheiros em uso não são eliminados.',
     failed: 'Não foi possível concluir a operação. Tente novamente.',
+    preferencesReset:
+      'As definições de gravação estavam danificadas e foram repostas. Confirme se as gravações são guardadas.',
     recordingFailed: 'A gravação local não ficou completa. A tradução continua.',
     excluded:
       '{count} gravação em uso ou indisponível será mantida. | {count} gravações em uso ou indisponíveis serão mantidas.',

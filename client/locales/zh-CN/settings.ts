@@ -188,6 +188,7 @@ export default {
     unavailable: '需要更新 Mac 桌面客户端，才能在本地保存录音。',
     active: '录音中。清理时不会影响正在使用的文件。',
     failed: '存储操作失败，请重试',
+    preferencesReset: '录音设置已损坏并已重置，请检查是否保存录音',
     recordingFailed: '本地录音未能完整保存，翻译会继续',
     excluded: '{count} 个正在使用或不可用的录音会保留。',
     count: '{count} 个录音',

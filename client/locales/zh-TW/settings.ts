@@ -188,6 +188,7 @@ export default {
     unavailable: '需要更新 Mac 桌面版 App，才能在本機儲存錄音。',
     active: '錄音中。清理時不會影響使用中的檔案。',
     failed: '無法完成儲存空間的操作，請再試一次',
+    preferencesReset: '錄音設定已損壞並已重設，請檢查是否儲存錄音',
     recordingFailed: '本機錄音未能完整儲存，翻譯會繼續',
     excluded: '{count} 段使用中或無法使用的錄音會保留。',
     count: '{count} 段錄音',

@@ -1,8 +1,8 @@
-/** The installer of macOS, to which the updater hands a checked package. This one takes it and installs nothing. */
+/** The installer of macOS, to which the updater hands a package. This one looks at its signature, and installs nothing. */
 import { EventEmitter } from 'node:events'
 import type { AutoUpdater as ElectronAutoUpdater, FeedURLOptions } from 'electron'
 import { app } from './app'
-import type { Members } from './settings'
+import { type Members, UNSIGNED } from './settings'
 
 class AutoUpdater
   extends EventEmitter
@@ -29,7 +29,8 @@ class AutoUpdater
   private async takePackage(): Promise<void> {
     const offer = await fetch(this.feed.url, { headers: this.feed.headers })
     const { url } = (await offer.json()) as { url: string }
-    await (await fetch(url)).arrayBuffer()
+    const content = Buffer.from(await (await fetch(url)).arrayBuffer())
+    if (content.includes(UNSIGNED)) throw new Error(`Code signature at URL ${url} did not pass validation`)
   }
 }
 

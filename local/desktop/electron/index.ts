@@ -20,4 +20,5 @@ export {
   shell,
   systemPreferences,
 } from './system'
+export { utilityProcess } from './utilityProcess'
 export { BrowserWindow } from './window'

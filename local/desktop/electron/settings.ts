@@ -25,6 +25,9 @@ export interface SaveDialogAnswer {
   filePath: string | null
 }
 
+/** An update that holds this text counts as one that its publisher hasn't signed. */
+export const UNSIGNED = 'not signed by its publisher'
+
 export const HOST_SETTINGS = 'ROVUZE_DESKTOP_HOST'
 
 export const hostSettings: HostSettings = {

@@ -1,4 +1,5 @@
 import type * as electron from './index'
+import type { ParentPort } from './utilityProcess'
 import type { WebContents } from './webContents'
 
 type Module = typeof electron
@@ -7,6 +8,7 @@ type Session = Module['session']['defaultSession']
 /** For each type of Electron's that the shell uses, what takes its place. A test looks for missing members. */
 export interface StandIns {
   App: Module['app']
+  AutoUpdater: Module['autoUpdater']
   BrowserWindow: electron.BrowserWindow
   Clipboard: Module['clipboard']
   CommandLine: Module['app']['commandLine']
@@ -18,11 +20,13 @@ export interface StandIns {
   NativeImage: Module['nativeImage'] & ReturnType<Module['nativeImage']['createFromBuffer']>
   NativeTheme: Module['nativeTheme']
   Net: Module['net']
+  ParentPort: ParentPort
   Protocol: Module['protocol']
   Screen: Module['screen']
   Session: Module['session'] & Session
   Shell: Module['shell']
   SystemPreferences: Module['systemPreferences']
+  UtilityProcess: Module['utilityProcess'] & ReturnType<Module['utilityProcess']['fork']>
   WebContents: WebContents
   WebFrameMain: WebContents['mainFrame']
   WebRequest: Session['webRequest']

@@ -21,6 +21,17 @@ function toBase64(bytes: Uint8Array): string {
 const fromBase64 = (text: string): Uint8Array<ArrayBuffer> =>
   Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0))
 
+/** What Electron can't copy between its worlds and processes, it refuses in these words. */
+export function clone<Value>(value: Value): Value {
+  try {
+    return structuredClone(value)
+  } catch {
+    throw new Error('An object could not be cloned.')
+  }
+}
+
+const isPlain = (value: object): boolean => [Object.prototype, null].includes(Object.getPrototypeOf(value))
+
 function pack(value: unknown): unknown {
   switch (typeof value) {
     case 'undefined':
@@ -44,6 +55,7 @@ function pack(value: unknown): unknown {
     const bytes = new Uint8Array(value.buffer, value.byteOffset, value.byteLength)
     return { $: 'bytes', base64: toBase64(bytes) } satisfies Marked
   }
+  if (!isPlain(value)) throw new TypeError(`The stand-in can't carry a ${value.constructor.name}`)
   const entries = Object.entries(value).map(([key, item]): [string, unknown] => [key, pack(item)])
   return '$' in value ? ({ $: 'object', entries } satisfies Marked) : Object.fromEntries(entries)
 }
@@ -69,7 +81,7 @@ function unpack(value: unknown): unknown {
   }
 }
 
-export const encode = (value: unknown): string => JSON.stringify(pack(value))
+export const encode = (value: unknown): string => JSON.stringify(pack(clone(value)))
 export const decode = (text: string): unknown => unpack(JSON.parse(text))
 
 /** What the bridge's side of a page tells the shell. */

@@ -3,6 +3,8 @@
  * they hold pass at once between them, their details copied. Functions and promises can't be copied: the
  * other side gets a stand-in that calls back.
  */
+import { clone } from './wire'
+
 export type Side = 'bridge' | 'page'
 
 const FUNCTION = '$function'
@@ -16,6 +18,11 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' &&
   value !== null &&
   (Object.getPrototypeOf(value) === Object.prototype || Object.getPrototypeOf(value) === null)
+
+const carriesCalls = (value: unknown): boolean =>
+  typeof value === 'function' ||
+  value instanceof Promise ||
+  ((Array.isArray(value) || isRecord(value)) && Object.values(value).some(carriesCalls))
 
 export function joinWorlds(node: EventTarget, own: Side) {
   const other: Side = own === 'bridge' ? 'page' : 'bridge'
@@ -43,11 +50,10 @@ export function joinWorlds(node: EventTarget, own: Side) {
       )
       return { [PROMISE]: id }
     }
+    // Above all this refuses a proxy, such as Vue makes of whatever is reactive.
+    if (!carriesCalls(value)) return clone(value)
     if (Array.isArray(value)) return value.map(send)
-    if (isRecord(value)) {
-      return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, send(item)]))
-    }
-    return value
+    return Object.fromEntries(Object.entries(value as object).map(([key, item]) => [key, send(item)]))
   }
 
   function call(id: number, args: unknown[]): unknown {

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { startProgram } from '../../../src/main/programs/runningProgram'
 import { createRecordingHelper } from '../../../src/main/recordings/archive/helper'
 import { createRecordingStorage } from '../../../src/main/recordings/storage'
 
@@ -10,7 +11,10 @@ export const OWNER = 1
 /** It keeps no reserve, so it writes until the disk is really full. */
 export const openStorage = (root: string, helperFolder = import.meta.dirname) =>
   createRecordingStorage(root, {
-    helper: createRecordingHelper(() => join(helperFolder, 'recording-m4a.mjs')),
+    helper: createRecordingHelper(
+      () => join(helperFolder, 'recording-m4a.mjs'),
+      (path, args, signal) => startProgram(process.execPath, [path, ...args], signal),
+    ),
     environment: () => 'local',
     freeBytes: async () => Infinity,
   })

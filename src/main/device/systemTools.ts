@@ -3,11 +3,16 @@ import { execFile } from 'node:child_process'
 import { win32 } from 'node:path'
 import { promisify } from 'node:util'
 
-export type RunTool = (program: string, args: string[]) => Promise<string>
+interface ToolOptions {
+  timeout?: number
+  env?: NodeJS.ProcessEnv
+}
 
-export const runTool: RunTool = async (program, args) => {
+export type RunTool = (program: string, args: string[], options?: ToolOptions) => Promise<string>
+
+export const runTool: RunTool = async (program, args, options) => {
   const limits = { timeout: 5000, maxBuffer: 65_536, windowsHide: true, encoding: 'utf8' } as const
-  return (await promisify(execFile)(program, args, limits)).stdout
+  return (await promisify(execFile)(program, args, { ...limits, ...options })).stdout
 }
 
 /** Called by name alone, a program would also be looked for in the working directory. */

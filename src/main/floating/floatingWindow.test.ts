@@ -26,6 +26,7 @@ class FakeWindow extends EventEmitter {
   readonly webContents = Object.assign(new EventEmitter(), {
     send: (channel: string, payload: unknown) => this.sent.push([channel, payload]),
     getURL: () => 'https://app.test/global?desktopWindow=other',
+    isDestroyed: () => false,
     setWindowOpenHandler: vi.fn(),
   })
   isGone = false

@@ -13,6 +13,7 @@ import { withQuery } from '../stage/appUrl'
 import { keepOnTop } from '../window/keepOnTop'
 import { clientPageOptions } from '../window/mainWindow'
 import { ruleNewWindows } from '../window/newWindows'
+import { tellPage } from '../window/shellWindows'
 import { filterShortcuts } from '../window/shortcuts'
 import { parseBounds } from './bounds'
 import { reportInteraction } from './interaction'
@@ -51,11 +52,11 @@ export function createFloatingWindow(
   let state = DEFAULT_PIP_STATE
 
   const placement = (): PipBounds => onSomeDisplay(saved.read() ?? firstPlacement(windows.main))
-  const pushState = (): void => windows.floating?.webContents.send(MAC_PIP_STATE_CHANGED_CHANNEL, state)
+  const pushState = (): void => tellPage(windows.floating, MAC_PIP_STATE_CHANGED_CHANNEL, state)
 
   function tellVisibility(open: boolean): void {
     for (const window of [windows.main, windows.floating]) {
-      window?.webContents.send(MAC_PIP_VISIBILITY_CHANGED_CHANNEL, { open })
+      tellPage(window, MAC_PIP_VISIBILITY_CHANGED_CHANNEL, { open })
     }
   }
 

@@ -1,5 +1,6 @@
 import { type BrowserWindow, screen } from 'electron'
 import { MAC_PIP_INTERACTION_CHANGED_CHANNEL } from '@shared/macPipShared'
+import { tellPage } from '../window/shellWindows'
 import { containsPoint } from './bounds'
 
 const POLL_INTERVAL_MS = 80
@@ -10,7 +11,7 @@ export function reportInteraction(window: BrowserWindow): void {
 
   function report(active: boolean): void {
     wasActive = active
-    window.webContents.send(MAC_PIP_INTERACTION_CHANGED_CHANNEL, { active })
+    tellPage(window, MAC_PIP_INTERACTION_CHANGED_CHANNEL, { active })
   }
   function poll(): void {
     if (window.isDestroyed()) return

@@ -1,7 +1,9 @@
 /** Sound that a helper captures and the page hears. At most one process of each helper counts. */
 import type { BrowserWindow } from 'electron'
 import type { NativeCaptureStoppedEvent, NativePcmChunk } from '@shared/desktop/nativeSound'
+import type { Channel } from '@shared/shellCalls'
 import { answerOr } from '@shared/util/time'
+import { tellPage } from '../window/shellWindows'
 import { exitText, type HelperListener, type HelperProcess, launchHelper } from './helpers/helperProcess'
 import { createPendingStart, type PendingStart } from './helpers/pendingStart'
 import type { HelperRecord } from './helpers/recordReader'
@@ -15,8 +17,8 @@ interface CaptureHelper<Started> {
   findProgram(): string | Promise<string>
   args: string[]
   env?: NodeJS.ProcessEnv
-  pcmChannel: string
-  stoppedChannel: string
+  pcmChannel: Channel<(callback: (chunk: NativePcmChunk) => void) => unknown>
+  stoppedChannel: Channel<(callback: (event: NativeCaptureStoppedEvent) => void) => unknown>
   /** What a start does that finds another one under way: wait for it, or end it and begin anew. */
   secondStart: 'joins' | 'replaces'
   readStart(ready: HelperRecord): Started
@@ -39,11 +41,6 @@ interface Run<Started> {
   isStopRequested: boolean
 }
 
-function tellWindow(window: BrowserWindow | null, channel: string, payload: unknown): void {
-  if (!window || window.isDestroyed() || window.webContents.isDestroyed()) return
-  window.webContents.send(channel, payload)
-}
-
 async function waitForExit({ exited }: HelperProcess): Promise<void> {
   await answerOr(STOP_WAIT_MS, exited, undefined)
 }
@@ -55,7 +52,7 @@ export function createNativeCapture<Started>(kind: CaptureHelper<Started>): Nati
   function finish(run: Run<Started>, failure: Error, event: NativeCaptureStoppedEvent): void {
     run.start.fail(failure)
     if (run !== current) return
-    tellWindow(run.window, kind.stoppedChannel, event)
+    tellPage(run.window, kind.stoppedChannel, event)
     current = null
   }
 
@@ -63,7 +60,7 @@ export function createNativeCapture<Started>(kind: CaptureHelper<Started>): Nati
     if (run !== current) return
     if (record.type === 'pcm') {
       const { sampleRate, channels, frames, sequence, pcmBase64 } = record as unknown as NativePcmChunk
-      tellWindow(run.window, kind.pcmChannel, { sampleRate, channels, frames, sequence, pcmBase64 })
+      tellPage(run.window, kind.pcmChannel, { sampleRate, channels, frames, sequence, pcmBase64 })
     }
     // A helper that is ending must not be taken for one that a later start can use.
     if (record.type !== 'ready' || run.isStopRequested) return

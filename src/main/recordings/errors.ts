@@ -5,11 +5,10 @@ type Cause =
   | typeof RECORDING_LOW_SPACE
   | 'RECORDING_DELETED'
   | 'RECORDING_SIZE_LIMIT'
-  | 'recording_recovery_failed'
   | 'Cannot open recordings'
   | 'Invalid PCM'
   | 'Invalid task'
-  | `Invalid WAV ${'format' | 'header' | 'length'}`
+  | `Invalid WAV ${'format' | 'length'}`
   | `Invalid recording ${'directory' | 'file' | 'handle' | 'id' | 'ids' | 'preference' | 'scope' | 'version'}`
   | `Recording ${'access' | 'file' | 'scope' | 'session'} changed`
   | `Recording ${'export' | 'write' | 'storage operation'} failed`
@@ -41,6 +40,9 @@ export const hasCode = (error: unknown, ...codes: string[]): boolean =>
   codes.includes(String(fieldsOf(error).code))
 
 export const isMissing = (error: unknown): boolean => hasCode(error, 'ENOENT')
+
+/** Another program may have the file, or it is protected. Windows doesn't tell these apart. */
+export const isHeld = (error: unknown): boolean => hasCode(error, 'EPERM', 'EACCES', 'EBUSY')
 
 /** The disk or the system is at fault, not one file. */
 export const storageUnavailable = (error: unknown): boolean =>

@@ -1,11 +1,11 @@
 import { join } from 'node:path'
 import { app } from 'electron'
-import type { PipControlAction } from '@shared/desktop/floatingWindow'
 import { MAC_PIP_CONTROL_ACTION_CHANNEL } from '@shared/macPipShared'
 import { SHELL_CALL } from '@shared/shellCalls'
 import { createFloatingWindow } from '../floating/floatingWindow'
 import type { Shell } from '../shell'
 import { bringForward } from '../window/mainWindow'
+import { tellPage } from '../window/shellWindows'
 
 export function serveFloatingCalls(shell: Shell): void {
   const { channels, windows } = shell
@@ -34,8 +34,7 @@ export function serveFloatingCalls(shell: Shell): void {
     { failure: '从 macOS PiP 恢复主窗口失败:' },
   )
   channels.answer(SHELL_CALL.MAC_PIP_TOGGLE_PLAY_PAUSE, () => {
-    const action: PipControlAction = 'toggle-play-pause'
-    windows.main?.webContents.send(MAC_PIP_CONTROL_ACTION_CHANNEL, action)
+    tellPage(windows.main, MAC_PIP_CONTROL_ACTION_CHANNEL, 'toggle-play-pause')
     return windows.main !== null
   })
 }

@@ -8,7 +8,7 @@ export function serveSystemCalls({ channels }: Shell): void {
   channels.answer(SHELL_CALL.OPEN_EXTERNAL_URL, (_event, address) => openExternally(address))
   channels.answer(
     SHELL_CALL.WRITE_TO_CLIPBOARD,
-    async (_event, text) => {
+    async (_event, text): Promise<true> => {
       if (typeof text !== 'string') throw new TypeError('Invalid clipboard text')
       await clipboard.writeText(text)
       return true

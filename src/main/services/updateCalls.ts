@@ -10,20 +10,24 @@ import { isMac, systemName } from '@shared/systemName'
 import type { Shell } from '../shell'
 import { findDistribution } from '../update/distribution'
 import { createShellUpdate, type Updater } from '../update/shellUpdate'
+import { focusOrCreateMainWindow } from '../window/mainWindow'
+import { tellPage } from '../window/shellWindows'
 
 /** Most runs never need it, so it is no part of the start. */
-async function loadUpdater(): Promise<Updater> {
-  const { MacUpdater, NsisUpdater } = await import('electron-updater')
-  const updater = isMac ? new MacUpdater() : new NsisUpdater()
+async function loadUpdater(onInstallFailed: () => void): Promise<Updater> {
+  const { SystemUpdater, WindowsUpdater } = await import('../update/updaters')
+  const updater = isMac ? new SystemUpdater(onInstallFailed) : new WindowsUpdater()
   updater.autoDownload = false
   updater.autoInstallOnAppQuit = true
-  // Such an installer fetches its package by itself, and that one's signature isn't checked.
-  updater.disableWebInstaller = true
   updater.forceDevUpdateConfig = !app.isPackaged
   return updater
 }
 
-export function serveUpdateCalls({ channels, stage, windows }: Shell): void {
+export function serveUpdateCalls(shell: Shell): void {
+  const { channels, stage, windows } = shell
+  const reopen = (): void => {
+    if (!windows.main) focusOrCreateMainWindow(shell)
+  }
   const create = async () =>
     createShellUpdate({
       distribution: await findDistribution({
@@ -32,10 +36,10 @@ export function serveUpdateCalls({ channels, stage, windows }: Shell): void {
         isStorePackage: Boolean(process.mas || process.windowsStore),
       }),
       currentVersion: app.getVersion(),
-      loadUpdater,
+      loadUpdater: () => loadUpdater(reopen),
       broadcast(event) {
         for (const window of [windows.main, windows.floating]) {
-          window?.webContents.send(SHELL_UPDATE_EVENT_CHANNEL, event)
+          tellPage(window, SHELL_UPDATE_EVENT_CHANNEL, event)
         }
       },
     })

@@ -19,6 +19,7 @@ export const clientPageOptions = (): BrowserWindowConstructorOptions['webPrefere
   preload: join(import.meta.dirname, 'preload.cjs'),
   nodeIntegration: false,
   contextIsolation: true,
+  sandbox: true,
   webSecurity: true,
   // Electron has nothing behind `navigator.share`, so the client must not find it.
   disableBlinkFeatures: 'WebShare',
@@ -62,9 +63,8 @@ function finishRecordingsFirst(window: BrowserWindow, shell: Shell): void {
   })
   window.webContents.on('destroyed', finishOwner)
   window.webContents.on('render-process-gone', finishOwner)
-  window.webContents.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {
-    if (isMainFrame && !isSameDocument) finishOwner()
-  })
+  // Not when the navigation starts: until the next page is there, this one goes on recording.
+  window.webContents.on('did-navigate', finishOwner)
 }
 
 /** A page that has gone can't stop its microphone, which the system would go on showing as in use. */

@@ -1,6 +1,6 @@
 /**
- * What happens when a page opens a window. Links leave for the system's browser. The client opens its
- * sign-in pages as pop-ups: they become plain windows without the bridge. Nothing else is opened.
+ * Where a page may lead people. Links leave for the system's browser, whether they ask for a window or not. The
+ * client opens its sign-in pages as pop-ups: they become plain windows without the bridge. Nothing else is opened.
  */
 import type { BrowserWindow, HandlerDetails, WindowOpenHandlerResponse } from 'electron'
 import type { RuntimeStage } from '../stage/runtimeStage'
@@ -20,8 +20,18 @@ export function judgeOpening(
   return isLink(url) ? 'browser' : 'refused'
 }
 
+// Whoever asked has logged the failure, and the page waits for no answer.
+const openInBrowser = (address: string): void => void openExternally(address).catch(() => undefined)
+
 export function ruleNewWindows(window: BrowserWindow, stage: Pick<RuntimeStage, 'isAppOrigin'>): void {
   const page = window.webContents
+  // These windows have no way back, and the client leaves for an empty page only.
+  page.on('will-navigate', (event) => {
+    const { url } = event
+    if (stage.isAppOrigin(url) || url === 'about:blank') return
+    event.preventDefault()
+    if (isLink(url)) openInBrowser(url)
+  })
   const answer = (details: HandlerDetails, isOpenedByClient: boolean): WindowOpenHandlerResponse => {
     const opening = judgeOpening(details, isOpenedByClient)
     if (opening === 'child') {
@@ -35,10 +45,7 @@ export function ruleNewWindows(window: BrowserWindow, stage: Pick<RuntimeStage, 
         },
       }
     }
-    if (opening === 'browser') {
-      // The opener has logged the failure, and the page waits for no answer.
-      openExternally(details.url).catch(() => undefined)
-    }
+    if (opening === 'browser') openInBrowser(details.url)
     return { action: 'deny' }
   }
   page.setWindowOpenHandler((details) => answer(details, stage.isAppOrigin(page.getURL())))

@@ -1,9 +1,10 @@
-import type { Input, Session } from 'electron'
+import { EventEmitter } from 'node:events'
+import type { BrowserWindow, Input, Session } from 'electron'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { isAppOriginMainFrame } from '../senderCheck'
 import { applicationName, cleanUserAgent } from '../start'
 import { openExternally } from './addresses'
-import { judgeOpening } from './newWindows'
+import { judgeOpening, ruleNewWindows } from './newWindows'
 import { installPermissionPolicy } from './permissions'
 import { isBlockedShortcut } from './shortcuts'
 
@@ -48,6 +49,23 @@ describe('a window that a page opens', () => {
     const disposition = features === 'noopener' ? 'foreground-tab' : 'new-window'
     expect(judgeOpening({ url, disposition, features }, isOpenedByClient)).toBe(expected)
   })
+})
+
+it.each([
+  [`${APP}/cn/home`, 'stays', 0],
+  ['about:blank', 'stays', 0],
+  ['https://www.rovuze.example/terms', 'is held', 1],
+  ['mailto:help@rovuze.example', 'is held', 1],
+  ['file:///etc/passwd', 'is held', 0],
+])('a client that leaves for %s %s, with %i pages opened in the browser', (url, outcome, opened) => {
+  const webContents = Object.assign(new EventEmitter(), { setWindowOpenHandler: vi.fn() })
+  ruleNewWindows({ webContents } as unknown as BrowserWindow, {
+    isAppOrigin: (address) => address.startsWith(`${APP}/`),
+  })
+  const preventDefault = vi.fn()
+  webContents.emit('will-navigate', { url, preventDefault })
+  expect(preventDefault).toHaveBeenCalledTimes(outcome === 'is held' ? 1 : 0)
+  expect(openExternal).toHaveBeenCalledTimes(opened)
 })
 
 describe('who may call and use what', () => {

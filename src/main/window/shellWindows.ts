@@ -1,4 +1,5 @@
 import type { BrowserWindow } from 'electron'
+import type { Channel } from '@shared/shellCalls'
 
 /** The windows that show the client. They alone hold the bridge and may call the shell. */
 export interface ShellWindows {
@@ -26,4 +27,14 @@ export function createShellWindows(): ShellWindows {
       floating = window
     },
   }
+}
+
+/** Tells a page something that the bridge's `on…` member of this channel hears. */
+export function tellPage<Payload extends unknown[]>(
+  window: BrowserWindow | null,
+  channel: Channel<(callback: (...payload: Payload) => void) => unknown>,
+  ...payload: NoInfer<Payload>
+): void {
+  if (!window || window.isDestroyed() || window.webContents.isDestroyed()) return
+  window.webContents.send(channel, ...payload)
 }

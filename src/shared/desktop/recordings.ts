@@ -43,6 +43,8 @@ export interface RecordingListRow extends RecordingIndexEntry {
   /** Bytes of the audio file alone. */
   fileBytes?: number
   unreadable?: true
+  /** It should be gone: another program has its files, or they are protected; or something else is wrong. */
+  deleteFailure?: 'held' | 'failed'
 }
 
 export interface RecordingListStatus {
@@ -58,6 +60,8 @@ export interface RecordingLibraryInfo {
   activeCount: number
   autoSaveEnabled: boolean
   lastError: boolean
+  /** The preferences were damaged, and the defaults hold now. Told once. */
+  preferencesReset?: true
 }
 
 export interface RecordingDeleteResult {

@@ -66,6 +66,8 @@ export const useLocalRecordingsStore = defineStore('localRecordings', () => {
     void recording.capture.reconcile()
     void player.catchUp()
   })
+  // Comes before the navigation, while the shell still listens.
+  useEventListener(window, 'beforeunload', recording.capture.hurry)
   onScopeDispose(() => {
     cleanup.dispose()
     void player.closeWithRevoke()

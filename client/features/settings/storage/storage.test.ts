@@ -144,3 +144,12 @@ it('leaves the switch as the shell has it when a change fails, and says so', asy
   expect(library.info.value?.autoSaveEnabled).toBe(false)
   expect(library.message.value).toBe('Could not complete the storage operation. Please try again.')
 })
+
+it('says that damaged settings were replaced until something else is to be said', async () => {
+  const { bridge, library } = await openPage()
+  bridge.info.mockResolvedValueOnce({ ...libraryInfo(3), preferencesReset: true })
+  await vi.advanceTimersByTimeAsync(9000)
+  expect(library.message.value).toContain('have been reset')
+  await library.setAutoSave(true)
+  expect(library.message.value).toBe('')
+})

@@ -146,6 +146,9 @@ export function useStorageLibrary(recordings: Recordings, findBridge: FindBridge
     },
     { immediate: true, flush: 'sync' },
   )
+  watch(info, (now) => {
+    if (now?.preferencesReset) message.value = t('settingsStorage.preferencesReset')
+  })
   watch(
     () => recordings.libraryRevision,
     () => working.value || refresh(),

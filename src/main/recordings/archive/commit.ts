@@ -2,12 +2,12 @@
  * The switch from WAV to M4A: first the M4A is published, then the record, and only then the WAV goes.
  * Wherever a crash falls, one of the two files is whole.
  */
-import { rm } from 'node:fs/promises'
 import type { RecordingIndexEntry } from '@shared/desktop/recordings'
 import { WAV_HEADER_BYTES } from '@shared/util/wav'
-import { OPEN, safeStat, withFile } from '../disk/files'
+import { deleteFile, OPEN, safeStat, withFile } from '../disk/files'
 import { openFrozenAudioReader } from '../disk/frozenReader'
-import { asM4a, asWav, isWav } from '../disk/indexRecord'
+import { asM4a, asWav, isWav, setLength } from '../disk/indexRecord'
+import { readSoundLength } from '../disk/wav'
 import { isMissing, messageOf, nullWhenMissing, RecordingError } from '../errors'
 import type { Library } from '../library/library'
 import { publishRecordingFile } from './helper'
@@ -21,7 +21,7 @@ export function releaseArchivedWav(library: Library, id: string): void {
     const row = library.current(id)
     if (!row || isWav(row)) return
     await safeStat(library.audioPath(row))
-    await rm(library.path(id, '.wav'), { force: true })
+    await deleteFile(library.path(id, '.wav')).catch(nullWhenMissing)
   }
   library.readers
     .waitForReaders(id)
@@ -32,13 +32,19 @@ export function releaseArchivedWav(library: Library, id: string): void {
     })
 }
 
-export function archive(library: Library, row: RecordingIndexEntry, signal: AbortSignal): Promise<void> {
-  const { id } = row
+/** A record may be behind its sound. The peaks are made anew when somebody wants to see them. */
+async function correctLength(library: Library, row: RecordingIndexEntry, bytes: number): Promise<void> {
+  if (row.bytes === bytes) return
+  setLength(row, bytes)
+  await deleteFile(library.path(row.id, '.peaks')).catch(nullWhenMissing)
+}
+
+export function archive(library: Library, { id }: RecordingIndexEntry, signal: AbortSignal): Promise<void> {
   const { helper } = library
   const target = library.path(id, '.m4a')
-  async function commit(temporary: string): Promise<void> {
+  async function commit(temporary: string, bytes: number): Promise<void> {
     // The WAV is the only other copy, so the file is checked once more by a process that didn't write it.
-    if (!(await helper.validate(temporary, row.bytes / 2, signal))) {
+    if (!(await helper.validate(temporary, bytes / 2, signal))) {
       throw new RecordingError('Recording sample count mismatch')
     }
     await library.coordinate(id, async () => {
@@ -46,29 +52,32 @@ export function archive(library: Library, row: RecordingIndexEntry, signal: Abor
       const now = library.expectResting(id)
       if (!now.taskEndedAt || !isWav(now)) throw new RecordingError('Recording unavailable')
       await publishRecordingFile(helper, temporary, target)
-      await library.save({ ...now, ...asM4a(id), transcode: 'done' }, { publish: true })
+      const archived: RecordingIndexEntry = { ...now, ...asM4a(id), transcode: 'done' }
+      await correctLength(library, archived, bytes)
+      await library.save(archived, { publish: true })
       releaseArchivedWav(library, id)
     })
   }
 
   return withFile(library.path(id, '.wav'), OPEN.read, async (file) => {
+    // What the file holds is all there is, whatever the record says.
     const wav = await openFrozenAudioReader(file, 'audio/wav')
-    if (wav.size !== row.bytes + WAV_HEADER_BYTES) throw new RecordingError('Recording sample count mismatch')
-    const temporary = library.path(id, '.partial.m4a')
     await writeM4aFile(wav.stream(WAV_HEADER_BYTES), target, signal, {
       helper,
-      archive: { temporary, commit },
+      archive: {
+        temporary: library.path(id, '.partial.m4a'),
+        commit: (temporary) => commit(temporary, wav.size - WAV_HEADER_BYTES),
+      },
     })
   })
 }
 
-async function hasGoodWav(library: Library, { id, bytes }: RecordingIndexEntry): Promise<boolean> {
+/** The length of the sound in the WAV; 0 when there is none that can be used. */
+async function soundInWav(library: Library, id: string): Promise<number> {
   try {
-    const path = library.path(id, '.wav')
-    const { size } = await withFile(path, OPEN.read, (file) => openFrozenAudioReader(file, 'audio/wav'))
-    return size === bytes + WAV_HEADER_BYTES
+    return await withFile(library.path(id, '.wav'), OPEN.read, readSoundLength)
   } catch (error) {
-    if (isMissing(error) || messageOf(error).startsWith('Invalid WAV')) return false
+    if (isMissing(error) || messageOf(error).startsWith('Invalid WAV')) return 0
     throw error
   }
 }
@@ -89,11 +98,12 @@ export async function repairArchiveReference(
 ): Promise<void> {
   const { id } = row
   signal.throwIfAborted()
-  const isWavGood = await hasGoodWav(library, row)
-  if (isWavGood && isWav(row)) return
+  const wavBytes = await soundInWav(library, id)
+  const isWavWhole = wavBytes === row.bytes
+  if (isWavWhole && isWav(row)) return
   const isM4aGood = await hasGoodM4a(library, row, signal)
   if (isM4aGood) await library.helper.sync(library.path(id, '.m4a'))
-  else if (!isWavGood) throw new RecordingError('Recording unavailable')
+  else if (!isWavWhole && !(wavBytes && isWav(row))) throw new RecordingError('Recording unavailable')
 
   await library.coordinate(id, async () => {
     signal.throwIfAborted()
@@ -101,7 +111,9 @@ export async function repairArchiveReference(
     if (now?.audioFile !== row.audioFile) return
     const audio = isM4aGood ? asM4a(id) : asWav(id)
     const transcode = isM4aGood ? 'done' : 'pending'
-    await library.save({ ...now, ...audio, transcode, missing: false }, { publish: true })
+    const repaired: RecordingIndexEntry = { ...now, ...audio, transcode, missing: false }
+    if (!isM4aGood) await correctLength(library, repaired, wavBytes)
+    await library.save(repaired, { publish: true })
     if (isM4aGood) releaseArchivedWav(library, id)
   })
 }

@@ -2,16 +2,20 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
+import { startProgram, type StartProgram } from '../../programs/runningProgram'
 import { createRecordingHelper } from './helper'
 
 const folder = mkdtempSync(join(tmpdir(), 'rovuze-helper-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 const { signal } = new AbortController()
 
+const startScript: StartProgram = (path, args, signal) =>
+  startProgram(process.execPath, [path, ...args], signal)
+
 function helperOf(script: string) {
   const path = join(mkdtempSync(join(folder, 'one-')), 'recording-m4a.mjs')
   writeFileSync(path, script)
-  return createRecordingHelper(() => path)
+  return createRecordingHelper(() => path, startScript)
 }
 
 async function* samples(pieces: number, failure?: Error): AsyncGenerator<Uint8Array> {
@@ -34,12 +38,14 @@ it('ends the program on an abort, and fails when it cannot start', async () => {
   await expect(stalled.transcode(samples(Infinity), 'out', AbortSignal.timeout(50))).rejects.toThrow(
     'aborted',
   )
-  const absent = createRecordingHelper(() => join(folder, 'absent'))
+  const absent = createRecordingHelper(() => join(folder, 'absent'), startProgram)
   await expect(absent.transcode(samples(99), 'out', signal)).rejects.toThrow('ENOENT')
-  await expect(createRecordingHelper(() => null).sync('out')).rejects.toThrow('Recording helper unavailable')
+  await expect(createRecordingHelper(() => null, startProgram).sync('out')).rejects.toThrow(
+    'Recording helper unavailable',
+  )
 })
 
 it('takes only the exit code 2 for a file that is invalid', async () => {
   expect(await helperOf('process.exit(2)').validate('a', 1, signal)).toBe(false)
-  await expect(helperOf('process.exit(1)').validate('a', 1, signal)).rejects.toThrow('Command failed')
+  await expect(helperOf('process.exit(1)').validate('a', 1, signal)).rejects.toThrow('(1)')
 })

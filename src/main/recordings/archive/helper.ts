@@ -1,14 +1,14 @@
 /** The program `recording-m4a`, which encodes, checks and flushes the library's files. */
-import { execFile, spawn } from 'node:child_process'
-import { open, rename } from 'node:fs/promises'
+import { open } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
-import { promisify } from 'node:util'
 import { isWindows } from '@shared/systemName'
+import type { RunningProgram, StartProgram } from '../../programs/runningProgram'
+import { moveFile } from '../disk/files'
 import { hasCode, RecordingError } from '../errors'
 
 const OUTPUT_LIMIT_BYTES = 2 * 1024 * 1024
-const EXIT_INVALID = '2'
+const EXIT_INVALID = 2
 
 export interface RecordingHelper {
   /** Encodes the samples into the empty file. It settles only when the program has ended. */
@@ -19,67 +19,61 @@ export interface RecordingHelper {
   peaks(path: string): Promise<Uint8Array>
 }
 
-export function createRecordingHelper(find: () => string | null): RecordingHelper {
-  /** An installed application has no `node`, but its own program becomes one when it is told so. */
-  function resolveRecordingHelper(args: string[]) {
+async function readOutput({ output, kill }: RunningProgram): Promise<Buffer> {
+  const pieces: Uint8Array[] = []
+  let size = 0
+  for await (const piece of output as AsyncIterable<Uint8Array>) {
+    size += piece.length
+    if (size > OUTPUT_LIMIT_BYTES) kill()
+    else pieces.push(piece)
+  }
+  return Buffer.concat(pieces)
+}
+
+export function createRecordingHelper(find: () => string | null, start: StartProgram): RecordingHelper {
+  function startRecordingHelper(args: string[], signal?: AbortSignal): RunningProgram {
     const path = find()
     if (!path) throw new RecordingError('Recording helper unavailable')
-    return path.endsWith('.mjs')
-      ? {
-          program: process.execPath,
-          args: [path, ...args],
-          env: { ...process.env, ELECTRON_RUN_AS_NODE: '1', ROVUZE_SHELL_PID: String(process.pid) },
-        }
-      : { program: path, args, env: process.env }
+    signal?.throwIfAborted()
+    return start(path, args, signal)
   }
 
-  async function run(command: string[], signal?: AbortSignal): Promise<Buffer> {
-    const { program, args, env } = resolveRecordingHelper(command)
-    const options = {
-      env,
-      signal,
-      windowsHide: true,
-      encoding: 'buffer',
-      maxBuffer: OUTPUT_LIMIT_BYTES,
-    } as const
-    return (await promisify(execFile)(program, args, options)).stdout
+  async function run(args: string[], signal?: AbortSignal) {
+    const program = startRecordingHelper(args, signal)
+    const [output, code] = await Promise.all([readOutput(program), program.ended])
+    return { output, code }
+  }
+
+  async function succeed(...args: string[]): Promise<Buffer> {
+    const { output, code } = await run(args)
+    if (code !== 0) throw new Error(`The recording helper failed at ${args[0]} (${code})`)
+    return output
   }
 
   async function transcode(samples: AsyncIterable<Uint8Array>, path: string, signal: AbortSignal) {
-    signal.throwIfAborted()
-    const { program, args, env } = resolveRecordingHelper([path])
-    const child = spawn(program, args, {
-      env,
-      signal,
-      windowsHide: true,
-      stdio: ['pipe', 'ignore', 'ignore'],
-    })
+    const program = startRecordingHelper([path], signal)
     let failure: unknown
-    child.on('error', (error) => (failure ??= error))
-    const exited = new Promise<number | null>((resolve) => child.once('close', resolve))
     let isFed = true
-    await pipeline(samples, child.stdin).catch((error: unknown) => {
+    await pipeline(samples, program.input).catch((error: unknown) => {
       // To the program, sound that broke off looks like sound that has ended.
       isFed = false
-      child.kill()
-      if (!hasCode(error, 'EPIPE', 'EOF', 'ERR_STREAM_PREMATURE_CLOSE')) failure ??= error
+      program.kill()
+      if (!hasCode(error, 'EPIPE', 'EOF', 'ERR_STREAM_PREMATURE_CLOSE')) failure = error
     })
-    if ((await exited) !== 0 || !isFed) throw failure ?? new RecordingError('Recording export failed')
+    if ((await program.ended) !== 0 || !isFed) throw failure ?? new RecordingError('Recording export failed')
   }
 
   return {
     transcode,
-    publish: async (temporary, final) => void (await run(['--publish', temporary, final])),
-    sync: async (path) => void (await run(['--sync', path])),
-    peaks: (path) => run(['--peaks', path]),
-    validate: (path, samples, signal) =>
-      run(['--validate', path, String(samples)], signal).then(
-        () => true,
-        (error: unknown) => {
-          if (hasCode(error, EXIT_INVALID)) return false
-          throw error
-        },
-      ),
+    publish: async (temporary, final) => void (await succeed('--publish', temporary, final)),
+    sync: async (path) => void (await succeed('--sync', path)),
+    peaks: (path) => succeed('--peaks', path),
+    async validate(path, samples, signal) {
+      const { code } = await run(['--validate', path, String(samples)], signal)
+      if (code !== 0 && code !== EXIT_INVALID)
+        throw new Error(`The recording helper can't validate (${code})`)
+      return code === 0
+    },
   }
 }
 
@@ -87,7 +81,7 @@ export function createRecordingHelper(find: () => string | null): RecordingHelpe
 export async function publishRecordingFile(helper: RecordingHelper, temporary: string, final: string) {
   // A Windows machine that plays another system still can't flush a folder.
   if (isWindows || process.platform === 'win32') return helper.publish(temporary, final)
-  await rename(temporary, final)
+  await moveFile(temporary, final)
   const directory = await open(dirname(final), 'r')
   await directory.sync().finally(() => directory.close())
   await helper.sync(final)

@@ -1,8 +1,8 @@
 /** Writes an M4A file under a temporary name; its own name never stands for half a file. */
 import { randomUUID } from 'node:crypto'
-import { realpath, rename, rm, writeFile } from 'node:fs/promises'
+import { realpath, rm, writeFile } from 'node:fs/promises'
 import { dirname, isAbsolute, join, relative, sep } from 'node:path'
-import { OPEN, withFile } from '../disk/files'
+import { moveFile, OPEN, withFile } from '../disk/files'
 import { logFailure, RecordingError } from '../errors'
 import type { RecordingHelper } from './helper'
 
@@ -41,7 +41,7 @@ export async function writeM4aFile(
       if (!(await file.stat()).isFile()) throw new RecordingError('Invalid recording file')
       await file.sync()
     })
-    await (archive ? archive.commit(temporary) : rename(temporary, target))
+    await (archive ? archive.commit(temporary) : moveFile(temporary, target))
   } finally {
     await rm(temporary, { force: true }).catch(logFailure('A temporary file could not be deleted'))
   }

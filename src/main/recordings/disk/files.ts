@@ -1,15 +1,18 @@
 /** File access that follows no link and leaves no half-written record behind. */
 import fs, { type BigIntStats, type Stats } from 'node:fs'
-import { constants, type FileHandle, lstat, mkdir, open, rename, statfs } from 'node:fs/promises'
+import { constants, type FileHandle, lstat, mkdir, open, rename, statfs, unlink } from 'node:fs/promises'
 import { promisify } from 'node:util'
 import { isWindows } from '@shared/systemName'
-import { isMissing, RecordingError } from '../errors'
+import { sleep } from '@shared/util/time'
+import { isHeld, isMissing, RecordingError } from '../errors'
 
 const { O_APPEND, O_CREAT, O_EXCL, O_NOFOLLOW = 0, O_RDONLY, O_RDWR, O_TRUNC, O_WRONLY } = constants
 
 const FILE_MODE = 0o600
 const DIRECTORY_MODE = 0o700
 const RECORD_BYTES = 1024
+/** Two seconds in all. */
+const PAUSES_MS = [10, 40, 100, 250, 600, 1000]
 
 export const OPEN = {
   read: O_RDONLY,
@@ -97,12 +100,33 @@ export async function readJson(path: string): Promise<unknown> {
   }
 }
 
+/** A virus scanner that looks into a file keeps Windows from moving, deleting or opening it for a moment. */
+export async function whenReleased<T>(work: () => Promise<T>): Promise<T> {
+  for (const pauseMs of PAUSES_MS) {
+    try {
+      return await work()
+    } catch (error) {
+      if (!isHeld(error)) throw error
+    }
+    await sleep(pauseMs)
+  }
+  return work()
+}
+
+export const moveFile = (from: string, to: string): Promise<void> => whenReleased(() => rename(from, to))
+
+/** A link is refused: nobody here has made it. */
+export async function deleteFile(path: string): Promise<void> {
+  await safeStat(path)
+  await whenReleased(() => unlink(path))
+}
+
 /** Writes under the temporary name, flushes, and only then moves the file into its place. */
 export async function writeJson(
   value: unknown,
   temporary: string,
   final: string,
-  move: (temporary: string, final: string) => Promise<void> = rename,
+  move: (temporary: string, final: string) => Promise<void> = moveFile,
 ): Promise<void> {
   await withFile(temporary, OPEN.replace, async (file) => {
     await file.writeFile(JSON.stringify(value))

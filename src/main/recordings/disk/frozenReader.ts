@@ -2,7 +2,7 @@
 import type { FileHandle } from 'node:fs/promises'
 import type { RecordingIndexEntry } from '@shared/desktop/recordings'
 import { RecordingError } from '../errors'
-import { readExactHeader } from './wav'
+import { readSoundLength, wavHeaderFor } from './wav'
 
 export const PIECE_BYTES = 65_536
 
@@ -29,14 +29,15 @@ export async function openFrozenAudioReader(
 ): Promise<FrozenAudioReader> {
   const status = await file.stat()
   if (!status.isFile()) throw new RecordingError('Invalid recording file')
-  const { size } = status
-  // A task that is resumed rewrites the header on disk while this reader lives.
-  const header = mimeType === 'audio/wav' ? await readExactHeader(file, size) : Buffer.alloc(0)
+  // Made here: the header on disk may tell another length, and a task that is resumed rewrites it.
+  const soundBytes = mimeType === 'audio/wav' ? await readSoundLength(file) : null
+  const header = soundBytes === null ? new Uint8Array() : wavHeaderFor(soundBytes)
+  const size = soundBytes === null ? status.size : header.length + soundBytes
   return {
     size,
     mimeType,
     async *stream(start = 0, end = size - 1) {
-      if (start < header.length) yield new Uint8Array(header.subarray(start, end + 1))
+      if (start < header.length) yield header.slice(start, end + 1)
       yield* readPieces(file, Math.max(start, header.length), Math.min(end, size - 1))
     },
   }

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { RecordingIndexEntry } from '@shared/desktop/recordings'
 import { fieldsOf } from '@shared/util/record'
-import { isServiceId } from './layout'
+import { isCount } from './layout'
 import { BYTES_PER_MS, SAMPLE_RATE } from './wav'
 
 const TITLE_LIMIT = 500
@@ -20,9 +20,12 @@ export function setLength(row: RecordingIndexEntry, bytes: number): void {
   row.empty = bytes === 0
 }
 
-export function createIndexRecord(taskId: number, metadata: unknown): RecordingIndexEntry {
+export function createIndexRecord(
+  taskId: number,
+  metadata: unknown,
+  id: string = randomUUID(),
+): RecordingIndexEntry {
   const { title, workspaceId } = fieldsOf(metadata)
-  const id = randomUUID()
   return {
     schemaVersion: 1,
     id,
@@ -44,6 +47,9 @@ export function createIndexRecord(taskId: number, metadata: unknown): RecordingI
   }
 }
 
+export const isTime = (value: unknown): value is number =>
+  typeof value === 'number' && !Number.isNaN(new Date(value).getTime())
+
 /** Above all, the audio file that it names is its own. */
 export function isIndexRecord(value: unknown, id: string): value is RecordingIndexEntry {
   const record = fieldsOf(value)
@@ -51,18 +57,12 @@ export function isIndexRecord(value: unknown, id: string): value is RecordingInd
   return (
     record.schemaVersion === 1 &&
     record.id === id &&
-    isServiceId(record.taskId) &&
+    // 0 where a lost record has taken its task with it.
+    isCount(record.taskId) &&
     record.mimeType === audio.mimeType &&
     record.audioFile === audio.audioFile &&
-    typeof record.startedAt === 'number' &&
-    !Number.isNaN(new Date(record.startedAt).getTime()) &&
+    isTime(record.startedAt) &&
     typeof record.title === 'string' &&
     Number.isFinite(record.durationMs)
   )
-}
-
-/** The task of a damaged record, where that much of it can be trusted. */
-export function taskOfDamaged(value: unknown, id: string): number | null {
-  const record = fieldsOf(value)
-  return record.id === id && isServiceId(record.taskId) ? record.taskId : null
 }

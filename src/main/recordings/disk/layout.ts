@@ -13,6 +13,7 @@ export const FILE_ENDINGS = [
   '.partial.m4a',
   '.peaks',
   '.peaks.tmp',
+  '.damaged.json',
   '.json.tmp',
   '.json',
 ] as const
@@ -39,8 +40,8 @@ export function recordingScopeKey(scope: unknown, environment: string): string {
   return createHash('sha256').update(`${environment}:${region}:${userId}`).digest('hex')
 }
 
-/** The id of the recording that a file is the index of. */
-export function idOfIndexFile(name: string): string | null {
-  const id = name.endsWith('.json') && name.slice(0, -'.json'.length)
+/** The id of the recording that a file is the record or the sound of. */
+export function idOfRecordingFile(name: string): string | null {
+  const [, id] = /^(.+)\.(?:json|wav|m4a)$/.exec(name) ?? []
   return isRecordingId(id) ? id : null
 }

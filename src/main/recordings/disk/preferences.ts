@@ -1,10 +1,11 @@
 import { join } from 'node:path'
 import { type Fields, fieldsOf, isRecord } from '@shared/util/record'
-import { isMissing, RecordingError } from '../errors'
-import { readJson, writeJson } from './files'
+import { hasCode, isMissing, logFailure } from '../errors'
+import { moveFile, readJson, whenReleased, writeJson } from './files'
 
 const FILE = 'preferences.json'
 const TEMPORARY_FILE = 'preferences.tmp'
+const DAMAGED_FILE = 'preferences.damaged.json'
 
 export interface RecordingPreferences {
   autoSaveEnabled: boolean
@@ -14,36 +15,45 @@ export interface RecordingPreferences {
   deletedTasks?: number[]
 }
 
-/** Checks the switch alone. */
-export async function preference(directory: string): Promise<Fields & { autoSaveEnabled: boolean }> {
-  const stored = await readJson(join(directory, FILE)).then(fieldsOf, (error: unknown): Fields => {
-    if (isMissing(error)) return { autoSaveEnabled: false }
-    throw error instanceof SyntaxError ? new RecordingError('Invalid recording preference') : error
-  })
-  const { autoSaveEnabled } = stored
-  if (typeof autoSaveEnabled !== 'boolean') throw new RecordingError('Invalid recording preference')
-  return { ...stored, autoSaveEnabled }
-}
-
 const isDecisions = (value: unknown): value is Record<number, boolean> =>
   isRecord(value) && Object.values(value).every((decision) => typeof decision === 'boolean')
 
 const isTaskList = (value: unknown): value is number[] =>
   Array.isArray(value) && value.every(Number.isSafeInteger)
 
-/** Checks all: writing over a damaged file would forget which tasks were deleted. */
-export async function preferences(directory: string): Promise<RecordingPreferences> {
-  const stored = await preference(directory)
-  const { taskDecisions } = stored
-  const deletedTasks = stored.deletedTasks || undefined
-  if (
-    (taskDecisions !== undefined && !isDecisions(taskDecisions)) ||
-    (deletedTasks !== undefined && !isTaskList(deletedTasks))
-  ) {
-    throw new RecordingError('Invalid recording preference')
+const isSound = ({ autoSaveEnabled, taskDecisions, deletedTasks }: Fields): boolean =>
+  typeof autoSaveEnabled === 'boolean' &&
+  (taskDecisions === undefined || isDecisions(taskDecisions)) &&
+  (!deletedTasks || isTaskList(deletedTasks))
+
+/** A damaged file still gives the fields that are good, and the defaults for the others. */
+export async function readPreferences(
+  directory: string,
+): Promise<{ stored: RecordingPreferences; isDamaged: boolean }> {
+  const found = fieldsOf(
+    await whenReleased(() => readJson(join(directory, FILE))).catch((error: unknown) => {
+      if (isMissing(error)) return { autoSaveEnabled: false }
+      if (hasCode(error, 'EMFILE', 'ENFILE')) throw error
+      logFailure('The preferences could not be read')(error)
+      return null
+    }),
+  )
+  const { autoSaveEnabled, taskDecisions, deletedTasks } = found
+  const stored = {
+    ...found,
+    autoSaveEnabled: autoSaveEnabled === true,
+    taskDecisions: isDecisions(taskDecisions) ? taskDecisions : undefined,
+    deletedTasks: isTaskList(deletedTasks) ? deletedTasks : undefined,
   }
-  return { ...stored, taskDecisions, deletedTasks }
+  return { stored, isDamaged: !isSound(found) }
 }
 
 export const writePreferences = (directory: string, value: RecordingPreferences): Promise<void> =>
   writeJson(value, join(directory, TEMPORARY_FILE), join(directory, FILE))
+
+/** The damaged file is kept under another name, and goes there only when the new one is written. */
+export const replaceDamagedPreferences = (directory: string, value: RecordingPreferences): Promise<void> =>
+  writeJson(value, join(directory, TEMPORARY_FILE), join(directory, FILE), async (temporary, final) => {
+    await moveFile(final, join(directory, DAMAGED_FILE))
+    await moveFile(temporary, final)
+  })

@@ -1,10 +1,12 @@
-/** A deletion is first written into the record, so that the next load finishes one that a crash cut short. */
-import { unlink } from 'node:fs/promises'
-import type { RecordingDeleteResult, RecordingIndexEntry } from '@shared/desktop/recordings'
+/**
+ * A deletion is first written into the record, so that the next load finishes one that a crash cut short. On a
+ * full disk it goes on without that: it needs no space, and makes some.
+ */
+import type { RecordingDeleteResult } from '@shared/desktop/recordings'
 import { canReviewRecordingDelete } from '@shared/recordingStorage'
-import { safeStat } from '../disk/files'
-import { FILE_ENDINGS } from '../disk/layout'
-import { nullWhenMissing } from '../errors'
+import { deleteFile } from '../disk/files'
+import { FILE_ENDINGS, type FileEnding } from '../disk/layout'
+import { isHeld, logFailure, nullWhenMissing } from '../errors'
 import type { Library } from './library'
 import { size } from './size'
 
@@ -16,33 +18,51 @@ interface DeleteOptions {
   reviewedBytes?: number
 }
 
-export async function removeFiles(library: Library, { id, taskId }: RecordingIndexEntry): Promise<void> {
+async function removeFiles(library: Library, id: string): Promise<void> {
+  const remove = (ending: FileEnding) => deleteFile(library.path(id, ending)).catch(nullWhenMissing)
   await library.readers.waitForReaders(id)
-  await library.changePreferences((stored) => {
-    if (stored.deletedTasks?.includes(taskId)) return
-    stored.deletedTasks = [...(stored.deletedTasks ?? []), taskId]
-    delete stored.taskDecisions?.[taskId]
-  })
-  for (const ending of FILE_ENDINGS) {
-    const path = library.path(id, ending)
-    await safeStat(path)
-      .then(() => unlink(path))
-      .catch(nullWhenMissing)
+  for (const ending of FILE_ENDINGS) if (ending !== '.json') await remove(ending)
+  const taskId = library.rows.get(id)?.taskId
+  if (taskId) {
+    await library.changePreferences((stored) => {
+      if (stored.deletedTasks?.includes(taskId)) return
+      stored.deletedTasks = [...(stored.deletedTasks ?? []), taskId]
+      delete stored.taskDecisions?.[taskId]
+    }, logFailure('A deletion was not noted'))
   }
-  library.rows.delete(id)
+  await remove('.json')
+  library.forget(id)
 }
 
-type Marked = { row: RecordingIndexEntry; bytes: number } | 'skipped' | 'unknown'
+/** Removes what is marked. When that fails, the recording is listed again, with the reason. */
+export async function finishDeletion(library: Library, id: string): Promise<void> {
+  try {
+    await removeFiles(library, id)
+  } catch (error) {
+    const row = library.rows.get(id)
+    if (row) {
+      const { deleting: _marked, ...kept } = row
+      library.rows.set(id, kept)
+    }
+    library.deleteFailures.set(id, isHeld(error) ? 'held' : 'failed')
+    throw error
+  }
+}
 
-async function mark(library: Library, id: string, reviewedBytes: number | undefined): Promise<Marked> {
+/** Gives the bytes that will be freed. */
+async function mark(
+  library: Library,
+  id: string,
+  reviewedBytes: number | undefined,
+): Promise<number | 'skipped' | 'unknown'> {
   const row = library.rows.get(id)
   const isReviewed = reviewedBytes !== undefined
-  if (!row) return isReviewed || library.invalidIds.has(id) ? 'skipped' : 'unknown'
+  if (!row && !library.invalidIds.has(id)) return isReviewed ? 'skipped' : 'unknown'
   if (library.active(id)) return 'skipped'
-  if (isReviewed && (!canReviewRecordingDelete(row) || row.bytes !== reviewedBytes)) return 'skipped'
-  const bytes = await size(library, id)
-  await library.save({ ...row, deleting: true })
-  return { row, bytes }
+  if (row && isReviewed && !(canReviewRecordingDelete(row) && row.bytes === reviewedBytes)) return 'skipped'
+  const bytes = await size(library, id, { tolerant: true })
+  if (row) await library.keep({ ...row, deleting: true })
+  return bytes
 }
 
 async function stopArchiving(library: Library, id: string): Promise<void> {
@@ -66,9 +86,9 @@ export async function deleteRecordings(
       if (marked === 'skipped') result.skippedCount++
       else if (marked !== 'unknown') {
         await stopArchiving(library, id)
-        await library.coordinate(id, () => removeFiles(library, marked.row))
+        await library.coordinate(id, () => finishDeletion(library, id))
         result.deletedCount++
-        result.freedBytes += marked.bytes
+        result.freedBytes += marked
       }
     } catch (error) {
       result.failedCount++
@@ -79,8 +99,5 @@ export async function deleteRecordings(
   return result
 }
 
-/** The files of invalid records stay: nobody knows what they are. */
-export async function clear(library: Library, onProgress?: DeleteProgress): Promise<RecordingDeleteResult> {
-  const result = await deleteRecordings(library, [...library.rows.keys()], { onProgress })
-  return { ...result, skippedCount: result.skippedCount + library.invalidIds.size }
-}
+export const clear = (library: Library, onProgress?: DeleteProgress): Promise<RecordingDeleteResult> =>
+  deleteRecordings(library, [...library.rows.keys(), ...library.invalidIds], { onProgress })

@@ -1,15 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import {
-  appendFileSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  symlinkSync,
-  truncateSync,
-  writeFileSync,
-} from 'node:fs'
+import { appendFileSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, it, vi } from 'vitest'
+import { canReviewRecordingDelete } from '@shared/recordingStorage'
 import { createFixture, OWNER, SCOPE, sound } from '../testing/fixture'
 
 const system = vi.hoisted(() => ({ isWindows: false }))
@@ -31,26 +24,25 @@ it('takes the length of a recording that was left open from its file', async () 
 })
 
 it.each([
-  ['names a file outside', { audioFile: '../../secret.wav' }],
-  ['is of another recording', { id: randomUUID() }],
-  ['has no date', { startedAt: 1e20 }],
-  ['is cut', '{"schemaVersion":1,'],
-  ['is null', 'null'],
-  ['was left open with a cut WAV', { state: 'recording' }],
-])('loads the good recordings beside a record that %s, and keeps its files', async (_what, damage) => {
+  ['whose record is damaged too', '{"schemaVersion":1,'],
+  ['that was left open', { state: 'recording' }],
+])('counts a recording without usable sound %s, and lets it be deleted', async (_what, damage) => {
   const { record, changeIndex, path, restart, files } = await createFixture()
   const [good, bad] = [await record(1), await record(2)]
   if (typeof damage === 'string') writeFileSync(path(`${bad}.json`), damage)
   else changeIndex(bad, damage)
-  truncateSync(path(`${bad}.wav`), 20)
+  writeFileSync(path(`${bad}.wav`), Buffer.alloc(6444))
   writeFileSync(path('notes.json'), '')
   const storage = restart()
-  expect(await storage.listWithStatus(SCOPE)).toMatchObject({ rows: [{ id: good }], invalidIndexCount: 1 })
-  await expect(storage.sessions.begin(SCOPE, 2, OWNER, { resuming: true })).rejects.toThrow('recovery_failed')
-  expect(await storage.clear(SCOPE)).toMatchObject({ deletedCount: 1, skippedCount: 1 })
-  expect([files(good), files(bad)]).toEqual([[], ['.json', '.peaks', '.wav']])
-  rmSync(path(`${bad}.json`))
-  expect(await storage.listWithStatus(SCOPE, true)).toEqual({ rows: [], invalidIndexCount: 0 })
+  const { rows, invalidIndexCount } = await storage.listWithStatus(SCOPE, true)
+  expect([rows.map(({ id }) => id).sort(), invalidIndexCount]).toEqual([[good, bad].sort(), 1])
+  const row = rows.find(({ id }) => id === bad)!
+  expect(row).toMatchObject({ unreadable: true, totalBytes: expect.any(Number) })
+  await expect(storage.openAudio(SCOPE, bad)).rejects.toThrow('Recording unavailable')
+  expect(canReviewRecordingDelete(row)).toBe(true)
+  expect(await storage.deleteReviewed(SCOPE, bad, row.bytes)).toMatchObject({ deletedCount: 1 })
+  expect([files(good), files(bad)]).toEqual([['.json', '.peaks', '.wav'], []])
+  expect(await storage.listWithStatus(SCOPE)).toMatchObject({ rows: [{ id: good }], invalidIndexCount: 0 })
 })
 
 it('lets no id or scope from outside into a path', async () => {
@@ -86,18 +78,19 @@ describe.each([false, true])('links (as on Windows: %s)', (isWindows) => {
     const storage = restart()
     const rows = await storage.list(SCOPE)
     expect(rows.map(({ taskId, unreadable }) => `${taskId} ${unreadable}`).sort()).toEqual([
+      '0 undefined',
       '2 true',
       '3 true',
       '4 undefined',
     ])
-    expect(await storage.info(SCOPE)).toMatchObject({ fileCount: 3 })
+    expect(await storage.info(SCOPE)).toMatchObject({ fileCount: 4 })
     const refused = /Invalid recording file|ELOOP/
     await expect(storage.openAudio(SCOPE, ids[1])).rejects.toThrow(refused)
     await expect(storage.reveal(SCOPE, ids[1])).rejects.toThrow(refused)
     await expect(storage.sessions.begin(SCOPE, 2, OWNER)).rejects.toThrow(refused)
     await expect(storage.peaks(SCOPE, ids[2])).rejects.toThrow(refused)
     await expect(storage.updateTitle(SCOPE, ids[2], 'title', true)).rejects.toThrow(refused)
-    expect(await storage.clear(SCOPE)).toMatchObject({ deletedCount: 1, failedCount: 2 })
+    expect(await storage.clear(SCOPE)).toMatchObject({ deletedCount: 2, failedCount: 2 })
     expect(readFileSync(secret, 'utf8')).toBe('secret')
 
     renameSync(directory, join(folder, 'elsewhere'))

@@ -1,13 +1,18 @@
 /** One user's recordings in memory. There is one such object for a scope, for the life of the shell. */
 import { readdir } from 'node:fs/promises'
 import { sep } from 'node:path'
-import type { RecordingIndexEntry } from '@shared/desktop/recordings'
+import type { RecordingIndexEntry, RecordingListRow } from '@shared/desktop/recordings'
 import { publishRecordingFile, type RecordingHelper } from '../archive/helper'
 import { createNamedChains } from '../chains'
 import { writeJson } from '../disk/files'
 import type { FileEnding } from '../disk/layout'
-import { preferences, type RecordingPreferences, writePreferences } from '../disk/preferences'
-import { RecordingError } from '../errors'
+import {
+  readPreferences,
+  type RecordingPreferences,
+  replaceDamagedPreferences,
+  writePreferences,
+} from '../disk/preferences'
+import { logFailure, RecordingError } from '../errors'
 import { createReaders } from '../playback/readers'
 
 export interface ArchiveJob {
@@ -17,12 +22,16 @@ export interface ArchiveJob {
 
 export class Library {
   readonly rows = new Map<string, RecordingIndexEntry>()
-  /** Index files that can't be used, each with its task where that is known. */
-  readonly invalidIds = new Map<string, number | null>()
+  /** Recordings of which neither the record nor the sound can be used. */
+  readonly invalidIds = new Set<string>()
   /** Recordings that an open session writes. */
   readonly activeIds = new Set<string>()
-  /** Recordings whose files may differ from their row after a failure; the next use reads them again. */
+  /** Recordings whose sound could not be closed; the next use takes their length from the file. */
   readonly staleIds = new Set<string>()
+  /** Recordings whose record on disk is behind; the next use writes it again. */
+  readonly unsavedIds = new Set<string>()
+  /** Why a recording that somebody has deleted is still there. */
+  readonly deleteFailures = new Map<string, RecordingListRow['deleteFailure']>()
   /** Recordings whose archiving a crash has cut short. */
   readonly needsRecovery = new Set<string>()
   /** Archived recordings whose WAV could not be deleted. */
@@ -33,6 +42,8 @@ export class Library {
   /** A recording's id names the chain of all that opens or changes it. */
   readonly coordinate = createNamedChains()
   hasError = false
+  /** Damaged preferences have been replaced, and nobody has been told. */
+  hasNewPreferences = false
 
   constructor(
     readonly key: string,
@@ -54,6 +65,13 @@ export class Library {
 
   active(id: string): boolean {
     return this.activeIds.has(id)
+  }
+
+  /** All that is known of a recording whose files are gone. */
+  forget(id: string): void {
+    this.rows.delete(id)
+    for (const ids of [this.invalidIds, this.staleIds, this.unsavedIds]) ids.delete(id)
+    this.deleteFailures.delete(id)
   }
 
   /** The row as it is now, unless the recording is being deleted. */
@@ -81,16 +99,41 @@ export class Library {
     return this.coordinate(`metadata:${row.id}`, async () => {
       await writeJson(row, this.path(row.id, '.json.tmp'), this.path(row.id, '.json'), move)
       this.rows.set(row.id, row)
+      this.unsavedIds.delete(row.id)
     })
   }
 
-  /** Reads, changes and writes the preferences as one step, and gives them. What is left alone isn't written. */
-  changePreferences(change: (stored: RecordingPreferences) => void): Promise<RecordingPreferences> {
+  /** Never fails: the row holds at once, and a record that can't be written waits for a better moment. */
+  async keep(row: RecordingIndexEntry): Promise<void> {
+    this.rows.set(row.id, row)
+    await this.save(row).catch((error: unknown) => {
+      this.unsavedIds.add(row.id)
+      logFailure('A record waits to be written')(error)
+    })
+  }
+
+  /**
+   * Reads, changes and writes the preferences as one step, and gives them. What is left alone isn't written.
+   * Without `whenUnsaved`, a change that can't be written is a failure.
+   */
+  changePreferences(
+    change: (stored: RecordingPreferences) => void = () => undefined,
+    whenUnsaved?: (error: unknown) => void,
+  ): Promise<RecordingPreferences> {
     return this.coordinate('preferences', async () => {
-      const stored = await preferences(this.directory)
+      const { stored, isDamaged } = await readPreferences(this.directory)
+      if (isDamaged) {
+        await replaceDamagedPreferences(this.directory, stored).then(
+          () => (this.hasNewPreferences = true),
+          logFailure('Damaged preferences could not be replaced'),
+        )
+      }
       const before = JSON.stringify(stored)
       change(stored)
-      if (JSON.stringify(stored) !== before) await writePreferences(this.directory, stored)
+      if (JSON.stringify(stored) !== before) {
+        const writing = writePreferences(this.directory, stored)
+        await (whenUnsaved ? writing.catch(whenUnsaved) : writing)
+      }
       return stored
     })
   }

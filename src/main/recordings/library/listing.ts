@@ -9,10 +9,11 @@ import { releaseArchivedWav } from '../archive/commit'
 import type { Archiver } from '../archive/archiver'
 import { eachWithWorkers } from '../chains'
 import { safeStat } from '../disk/files'
-import { preference } from '../disk/preferences'
+import { createIndexRecord } from '../disk/indexRecord'
+import { FILE_ENDINGS } from '../disk/layout'
 import { isMissing } from '../errors'
 import type { Library } from './library'
-import { retryInvalidIndexes } from './loading'
+import { retryInvalidRecordings } from './loading'
 import { size } from './size'
 
 const MEASURERS = 32
@@ -42,7 +43,7 @@ async function measure(
   row: RecordingIndexEntry,
   names: ReadonlySet<string>,
 ): Promise<RecordingListRow> {
-  const listed: RecordingListRow = { ...row }
+  const listed: RecordingListRow = { ...row, deleteFailure: library.deleteFailures.get(row.id) }
   try {
     const otherBytes = await size(library, row.id, { names, except: row.audioFile })
     listed.totalBytes = otherBytes
@@ -61,6 +62,29 @@ async function measure(
   return listed
 }
 
+/** Can't be played, but deleted: it has ended, and has no sound that could grow. */
+async function describeInvalid(
+  library: Library,
+  id: string,
+  names: ReadonlySet<string>,
+): Promise<RecordingListRow> {
+  const ending = FILE_ENDINGS.find((one) => names.has(id + one)) ?? '.json'
+  const changedAt = await safeStat(library.path(id, ending)).then(
+    ({ mtimeMs }) => Math.round(mtimeMs),
+    Date.now,
+  )
+  return {
+    ...createIndexRecord(0, {}, id),
+    startedAt: changedAt,
+    taskEndedAt: changedAt,
+    state: 'interrupted',
+    empty: false,
+    unreadable: true,
+    totalBytes: await size(library, id, { names, tolerant: true }),
+    deleteFailure: library.deleteFailures.get(id),
+  }
+}
+
 export async function listWithStatus(
   library: Library,
   archiver: Archiver,
@@ -68,15 +92,16 @@ export async function listWithStatus(
 ): Promise<RecordingListStatus> {
   const names = await library.names()
   await resumeArchiving(library, archiver, names)
-  if (retryInvalid) await retryInvalidIndexes(library, names)
+  if (retryInvalid) await retryInvalidRecordings(library, names)
   const shown = [...library.rows.values()].filter(
     (row) => !row.deleting && (!row.empty || library.active(row.id)),
   )
   const rows: RecordingListRow[] = []
   await eachWithWorkers(MEASURERS, shown, async (row) => void rows.push(await measure(library, row, names)))
+  for (const id of library.invalidIds) rows.push(await describeInvalid(library, id, names))
   return {
     rows: rows
-      .filter(({ id }) => library.current(id))
+      .filter(({ id }) => library.current(id) ?? library.invalidIds.has(id))
       .sort((one, other) => other.startedAt - one.startedAt || one.taskId - other.taskId),
     invalidIndexCount: library.invalidIds.size,
   }
@@ -94,13 +119,15 @@ export async function info(library: Library): Promise<RecordingLibraryInfo> {
     else counts.completedBytes += bytes
     if (isActive || !(empty || deleting)) counts.fileCount++
   })
-  for (const id of library.invalidIds.keys())
-    counts.usedBytes += await size(library, id, { names, tolerant: true })
-  const { autoSaveEnabled } = await preference(library.directory)
+  for (const id of library.invalidIds) counts.usedBytes += await size(library, id, { names, tolerant: true })
+  const { autoSaveEnabled } = await library.changePreferences()
+  const { hasNewPreferences } = library
+  library.hasNewPreferences = false
   return {
     ...counts,
     invalidIndexCount: library.invalidIds.size,
     autoSaveEnabled,
     lastError: library.hasError,
+    ...(hasNewPreferences && { preferencesReset: true }),
   }
 }

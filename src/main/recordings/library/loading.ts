@@ -5,49 +5,57 @@ import type { RecordingIndexEntry } from '@shared/desktop/recordings'
 import type { RecordingHelper } from '../archive/helper'
 import { eachWithWorkers } from '../chains'
 import { createDirectory, readJson } from '../disk/files'
-import { isIndexRecord, isWav, taskOfDamaged } from '../disk/indexRecord'
-import { idOfIndexFile } from '../disk/layout'
-import { hasCode, isCausedBy, logFailure, storageUnavailable } from '../errors'
-import { removeFiles } from './deletion'
+import { isIndexRecord, isWav } from '../disk/indexRecord'
+import { FILE_ENDINGS, idOfRecordingFile } from '../disk/layout'
+import { hasCode, isCausedBy, logFailure } from '../errors'
+import { finishDeletion } from './deletion'
 import { Library } from './library'
-import { recover } from './recovery'
+import { recover, recreate } from './recovery'
 
-const INDEX_READERS = 8
+const RECORD_READERS = 8
 
-const isUnreadableIndex = (error: unknown): boolean =>
+/** Nothing of the file can be used, now or later. Any other failure may pass, and its file is left alone. */
+const isDamage = (error: unknown): boolean =>
   error instanceof SyntaxError ||
-  hasCode(error, 'ENOENT', 'EACCES', 'EPERM', 'ELOOP', 'EISDIR') ||
+  hasCode(error, 'ENOENT', 'ELOOP', 'EISDIR') ||
   isCausedBy(error, 'Invalid recording file')
 
-/** False when this one recording is beyond repair. */
-async function tryToRecover(library: Library, row: RecordingIndexEntry): Promise<boolean> {
-  try {
-    await recover(library, row)
-    return true
-  } catch (error) {
-    if (storageUnavailable(error) || isCausedBy(error, 'Recording helper unavailable')) throw error
-    logFailure('A recording could not be recovered')(error)
-    return false
-  }
-}
-
-async function loadIndex(library: Library, id: string, names: ReadonlySet<string>): Promise<void> {
-  const markInvalid = (taskId: number | null): void => {
-    library.rows.delete(id)
-    library.invalidIds.set(id, taskId)
-  }
-  const row = await readJson(library.path(id, '.json')).catch((error: unknown) => {
-    if (isUnreadableIndex(error)) return null
+const readRecord = (path: string): Promise<unknown> =>
+  readJson(path).catch((error: unknown) => {
+    if (isDamage(error)) return null
     throw error
   })
-  if (!isIndexRecord(row, id)) return markInvalid(taskOfDamaged(row, id))
-  const wasLeftOpen = !row.deleting && (row.state === 'recording' || row.state === 'finalizing')
-  if (wasLeftOpen && !(await tryToRecover(library, row))) return markInvalid(row.taskId)
 
-  library.rows.set(id, row)
-  library.invalidIds.delete(id)
-  if (row.deleting) await removeFiles(library, row).catch(logFailure('A deletion could not be finished'))
-  else if (row.taskEndedAt && names.has(id + (isWav(row) ? '.m4a' : '.wav'))) library.needsRecovery.add(id)
+async function loadRecord(
+  library: Library,
+  id: string,
+  names: ReadonlySet<string>,
+): Promise<RecordingIndexEntry> {
+  const record = await readRecord(library.path(id, '.json'))
+  // The second may have been written, but not moved into its place.
+  const row = isIndexRecord(record, id) ? record : await readRecord(library.path(id, '.json.tmp'))
+  if (!isIndexRecord(row, id)) return recreate(library, id, record)
+  // A finished recording without sound has no WAV: this record was written before the sound came.
+  const isBehind = row.empty && names.has(`${id}.wav`)
+  const wasLeftOpen = isBehind || row.state === 'recording' || row.state === 'finalizing'
+  if (wasLeftOpen && !row.deleting) await recover(library, row)
+  else if (row !== record) await library.keep(row)
+  return row
+}
+
+async function loadRecording(library: Library, id: string, names: ReadonlySet<string>): Promise<void> {
+  try {
+    const row = await loadRecord(library, id, names)
+    library.rows.set(id, row)
+    library.invalidIds.delete(id)
+    if (row.deleting) await finishDeletion(library, id)
+    else if (row.taskEndedAt && names.has(id + (isWav(row) ? '.m4a' : '.wav'))) library.needsRecovery.add(id)
+  } catch (error) {
+    if (hasCode(error, 'EMFILE', 'ENFILE')) throw error
+    logFailure('A recording can’t be used')(error)
+    library.rows.delete(id)
+    library.invalidIds.add(id)
+  }
 }
 
 async function load(root: string, key: string, helper: RecordingHelper): Promise<Library> {
@@ -57,26 +65,31 @@ async function load(root: string, key: string, helper: RecordingHelper): Promise
   await access(library.directory, constants.R_OK | constants.X_OK)
   const entries = await readdir(library.directory, { withFileTypes: true })
   const names = new Set(entries.map(({ name }) => name))
-  const ids = entries.flatMap((entry) => (entry.isFile() && idOfIndexFile(entry.name)) || [])
-  await eachWithWorkers(INDEX_READERS, ids, (id) => loadIndex(library, id, names))
+  const ids = new Set(entries.flatMap((entry) => (entry.isFile() && idOfRecordingFile(entry.name)) || []))
+  await eachWithWorkers(RECORD_READERS, [...ids], (id) => loadRecording(library, id, names))
   return library
 }
 
-/** Only these are read again: a second library would not see what the running jobs of the first one save. */
-async function reloadStale(library: Library): Promise<void> {
+/** Makes up for what a session or a save could not do on the disk. The rows hold without it. */
+async function settle(library: Library): Promise<void> {
   for (const id of library.staleIds) {
     await library.coordinate(id, async () => {
-      if (!library.staleIds.has(id)) return
-      if (library.resting(id)) await loadIndex(library, id, await library.names())
-      library.staleIds.delete(id)
+      const row = library.staleIds.delete(id) && library.resting(id)
+      if (row) await recover(library, row).catch(logFailure('A recording was not closed'))
+    })
+  }
+  for (const id of library.unsavedIds) {
+    void library.coordinate(id, async () => {
+      const row = library.unsavedIds.delete(id) && library.current(id)
+      if (row) await library.keep(row)
     })
   }
 }
 
-export const retryInvalidIndexes = (library: Library, names: ReadonlySet<string>): Promise<void> =>
+export const retryInvalidRecordings = (library: Library, names: ReadonlySet<string>): Promise<void> =>
   library.coordinate('retryIndexes', async () => {
-    for (const id of Array.from(library.invalidIds.keys())) {
-      if (names.has(`${id}.json`)) await loadIndex(library, id, names)
+    for (const id of Array.from(library.invalidIds)) {
+      if (FILE_ENDINGS.some((ending) => names.has(id + ending))) await loadRecording(library, id, names)
       else library.invalidIds.delete(id)
     }
   })
@@ -95,7 +108,7 @@ export function createLibraryCache(root: string, helper: RecordingHelper): (key:
     // Somebody may have deleted the folder since.
     await createDirectory(root)
     await createDirectory(library.directory)
-    await reloadStale(library)
+    await settle(library)
     return library
   }
 }

@@ -1,5 +1,6 @@
 import { readFileSync, truncateSync } from 'node:fs'
 import { expect, it, onTestFinished } from 'vitest'
+import { buildWavHeader } from '@shared/util/wav'
 import { createFixture, OWNER, SCOPE, sound } from '../testing/fixture'
 import { RecordingPlaybackGrants } from './grants'
 
@@ -58,9 +59,10 @@ it('answers only to the grant that a window holds now', async () => {
   expect([status(), status(await newest), status(ofOtherWindow)]).toEqual([403, 200, 200])
 })
 
-it('does not pass off a file that was cut as whole', async () => {
+it('does not pass off a file that was cut as whole, and plays what is left of it', async () => {
   const { ask, path, id, grants } = await play()
-  truncateSync(path(`${id}.wav`), 100_000)
+  truncateSync(path(`${id}.wav`), 100_001)
   await expect(ask().arrayBuffer()).rejects.toThrow('Recording truncated')
-  await expect(grants.authorize(SCOPE, id, OWNER)).rejects.toThrow('Invalid WAV header')
+  const rest = await ask({}, await grants.authorize(SCOPE, id, OWNER)).arrayBuffer()
+  expect(Buffer.from(rest)).toEqual(Buffer.concat([buildWavHeader(99_956, 16_000), sound(49_978, 0x1234)]))
 })

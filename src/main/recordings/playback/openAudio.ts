@@ -34,6 +34,8 @@ export const readPeaks = (library: Library, id: string): Promise<number[]> =>
   library.coordinate(id, async () => {
     const row = library.expectResting(id)
     const path = library.path(id, '.peaks')
-    if (!(await safeStat(path).catch(nullWhenMissing))) await rebuildPeaks(library, row)
-    return Array.from(await withFile(path, OPEN.read, (file) => file.readFile()))
+    const isKept = await safeStat(path).catch(nullWhenMissing)
+    return Array.from(
+      await (isKept ? withFile(path, OPEN.read, (file) => file.readFile()) : rebuildPeaks(library, row)),
+    )
   })

@@ -1,10 +1,11 @@
-import { existsSync, mkdirSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { BrowserWindow } from 'electron'
 import { afterEach, expect, it, vi } from 'vitest'
 import { createChannels } from '../../channels'
 import type { Shell } from '../../shell'
 import { CHECKPOINT_INTERVAL_MS } from '../sessions/sessions'
+import { setFaults } from '../testing/faults'
 import { createFixture, SCOPE, sound } from '../testing/fixture'
 import { createRecordingStorageService } from './service'
 
@@ -23,6 +24,9 @@ const { electron, handlers } = vi.hoisted(() => {
   }
 })
 vi.mock('electron', () => electron)
+vi.mock('node:fs/promises', async (original) =>
+  (await import('../testing/faults')).withFaults(await original()),
+)
 vi.mock('@shared/systemName', () => ({ isMac: true, isWindows: false, systemName: 'darwin' }))
 
 const ORIGIN = 'https://app.example'
@@ -115,19 +119,18 @@ it('deletes a recording that the window is playing', async () => {
 it.each(['RECORDING_LOW_SPACE', 'RECORDING_WRITE_FAILED'])(
   'stops with %s and keeps the sound',
   async (reason) => {
-    const { call, begin, main, machine, path } = await start()
+    const { call, begin, main, machine } = await start()
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
     const handle = await begin()
     await call('append', handle, sound(1600))
-    const [{ id }] = await call<[{ id: string }]>('list', SCOPE)
     const isLow = reason === 'RECORDING_LOW_SPACE'
     if (isLow) machine.freeBytes = 999_999_999
-    else mkdirSync(path(`${id}.peaks`))
+    else setFaults((call) => (call === 'datasync' ? 'EIO' : undefined))
     vi.advanceTimersByTime(CHECKPOINT_INTERVAL_MS)
     vi.useRealTimers()
     await expect.poll(() => main.webContents.send).toHaveBeenCalledWith('RECORDING_STOPPED', handle, reason)
     await expect(call('append', handle, sound(1))).rejects.toThrow(isLow ? reason : FAILED)
-    if (isLow) expect(await call('list', SCOPE)).toMatchObject([{ state: 'interrupted', bytes: 3200 }, {}])
+    expect(await call('list', SCOPE)).toMatchObject([{ state: 'interrupted', bytes: 3200 }, {}])
   },
 )
 

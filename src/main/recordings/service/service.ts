@@ -11,6 +11,7 @@ import {
 import { isMac, isWindows } from '@shared/systemName'
 import { isRecord } from '@shared/util/record'
 import { findRecordingHelper } from '../../device/nativeParts'
+import { startHelper } from '../../programs/helperProgram'
 import type { RecordingService, Shell } from '../../shell'
 import { stageOfAppUrl } from '../../stage/appUrl'
 import { createRecordingHelper } from '../archive/helper'
@@ -51,7 +52,7 @@ export function createRecordingStorageService(
   options: Partial<StorageOptions> = {},
 ): RecordingService {
   const storage = createRecordingStorage(join(app.getPath('userData'), 'recordings'), {
-    helper: createRecordingHelper(findRecordingHelper),
+    helper: createRecordingHelper(findRecordingHelper, startHelper),
     environment: () => stageOfAppUrl(stage.appUrl()),
     onStopped(owner, handle, reason) {
       const page = windows.main?.webContents

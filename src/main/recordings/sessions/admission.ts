@@ -1,7 +1,7 @@
 /** Whether a task is recorded, and into which recording. */
 import type { RecordingIndexEntry } from '@shared/desktop/recordings'
-import { preferences, type RecordingPreferences } from '../disk/preferences'
-import { RecordingError } from '../errors'
+import type { RecordingPreferences } from '../disk/preferences'
+import { logFailure, RecordingError } from '../errors'
 import type { Library } from '../library/library'
 
 function expectNotDeleted({ deletedTasks }: RecordingPreferences, taskId: number): void {
@@ -12,22 +12,17 @@ function expectNotDeleted({ deletedTasks }: RecordingPreferences, taskId: number
 export async function findTaskRecording(
   library: Library,
   taskId: number,
-  resuming: boolean,
 ): Promise<RecordingIndexEntry | undefined> {
-  expectNotDeleted(await preferences(library.directory), taskId)
+  expectNotDeleted(await library.changePreferences(), taskId)
   const row = [...library.rows.values()].find((one) => one.taskId === taskId)
-  if (!row) {
-    // A damaged record may be this task's, and a second recording would split its sound.
-    const damaged = [...library.invalidIds.values()]
-    if (damaged.includes(taskId) || (resuming && damaged.includes(null))) {
-      throw new RecordingError('recording_recovery_failed')
-    }
-    return undefined
-  }
+  if (!row) return undefined
   if (library.active(row.id)) throw new RecordingError('Recording already active')
   if (row.deleting || row.taskEndedAt) throw new RecordingError('Recording unavailable')
   return row
 }
+
+/** None of these notes is worth a recording. */
+const whenUnsaved = logFailure('A task was not noted')
 
 /** Decided once for a task: switching auto-save in the middle of it changes nothing. */
 export async function decideToRecord(library: Library, taskId: number, resuming: boolean): Promise<boolean> {
@@ -35,20 +30,20 @@ export async function decideToRecord(library: Library, taskId: number, resuming:
     expectNotDeleted(stored, taskId)
     stored.taskDecisions ??= {}
     stored.taskDecisions[taskId] ??= !resuming && stored.autoSaveEnabled
-  })
+  }, whenUnsaved)
   return taskDecisions?.[taskId] === true
 }
 
 /** After this no session opens for the task. Gives the id of its recording. */
 export async function markTaskEnded(library: Library, taskId: number): Promise<string | undefined> {
-  await library.changePreferences((stored) => void delete stored.taskDecisions?.[taskId])
+  await library.changePreferences((stored) => void delete stored.taskDecisions?.[taskId], whenUnsaved)
   const id = [...library.rows.values()].find((row) => row.taskId === taskId && !row.deleting)?.id
   if (id === undefined) return undefined
   await library.coordinate(id, async () => {
     const row = library.current(id)
     if (!row) return
     row.taskEndedAt ??= Date.now()
-    await library.save(row)
+    await library.keep(row)
   })
   return id
 }

@@ -1,7 +1,12 @@
-import { mkdirSync, readFileSync, rmdirSync } from 'node:fs'
-import { expect, it } from 'vitest'
+import { readFileSync } from 'node:fs'
+import { expect, it, vi } from 'vitest'
 import { buildWavHeader } from '@shared/util/wav'
+import { setFaults } from '../testing/faults'
 import { createFixture, OWNER, SCOPE, sound } from '../testing/fixture'
+
+vi.mock('node:fs/promises', async (original) =>
+  (await import('../testing/faults')).withFaults(await original()),
+)
 
 it('joins the stretches of a paused task into one recording, with peaks across the pauses', async () => {
   const { record, path, storage } = await createFixture()
@@ -63,14 +68,13 @@ it('refuses what is no sound, the handle of another window, and a flood', async 
   await sessions.finish(handle, OWNER)
 })
 
-it('recovers a recording whose end could not be saved', async () => {
-  const { storage, path } = await createFixture()
+it('recovers a recording whose sound could not be closed', async () => {
+  const { storage } = await createFixture()
   const handle = await storage.sessions.begin(SCOPE, 7, OWNER)
   await storage.sessions.append(handle, sound(1600), OWNER)
-  const obstacle = path(`${(await storage.list(SCOPE))[0]!.id}.json.tmp`)
-  mkdirSync(obstacle)
-  await expect(storage.sessions.finish(handle, OWNER)).rejects.toThrow('EISDIR')
-  rmdirSync(obstacle)
+  setFaults((call) => (call === 'sync' ? 'EIO' : undefined))
+  await expect(storage.sessions.finish(handle, OWNER)).rejects.toThrow('EIO')
+  setFaults(() => undefined)
   expect(await storage.list(SCOPE)).toMatchObject([{ state: 'interrupted', bytes: 3200 }])
   expect(await storage.info(SCOPE)).toMatchObject({ lastError: true, activeCount: 0 })
 })

@@ -13,7 +13,7 @@ import { createChain } from '../chains'
 import { createIndexRecord } from '../disk/indexRecord'
 import { isServiceId } from '../disk/layout'
 import { WAV_DATA_LIMIT_BYTES } from '../disk/wav'
-import { isCausedBy, RecordingError } from '../errors'
+import { isCausedBy, logFailure, RecordingError } from '../errors'
 import type { Library } from '../library/library'
 import { decideToRecord, findTaskRecording } from './admission'
 import { WavWriter } from './wavWriter'
@@ -67,16 +67,16 @@ export class RecordingSessions {
       for (const [handle, stop] of this.stopped) if (stop.owner === owner) this.stopped.delete(handle)
 
       const resuming = Boolean(fieldsOf(metadata).resuming)
-      const found = await findTaskRecording(library, taskId, resuming)
+      const found = await findTaskRecording(library, taskId)
       if (!found && !(await decideToRecord(library, taskId, resuming))) return null
       await this.expectSpace(library)
       const row = found ?? createIndexRecord(taskId, metadata)
       if (row.bytes >= WAV_DATA_LIMIT_BYTES) throw new RecordingError('RECORDING_SIZE_LIMIT')
-      if (!found) await library.save(row)
+      if (!found) await library.keep(row)
 
       const writer = await WavWriter.open(library, row.id)
       const handle = randomUUID()
-      const timer = setInterval(() => void this.serial(() => this.checkpoint(handle)), CHECKPOINT_INTERVAL_MS)
+      const timer = setInterval(() => void this.checkpoint(handle), CHECKPOINT_INTERVAL_MS)
       timer.unref()
       this.sessions.set(handle, { handle, owner, writer, cancelTimer: () => clearInterval(timer) })
       library.hasError = false
@@ -120,7 +120,7 @@ export class RecordingSessions {
       const { library, row, failed } = this.session(handle, owner).writer
       if (failed !== null || row.startNoticeShown) return false
       row.startNoticeShown = true
-      await library.save(row)
+      await library.keep(row)
       return true
     })
   }
@@ -133,24 +133,34 @@ export class RecordingSessions {
   }
 
   private async expectSpace({ directory }: Library): Promise<void> {
-    if ((await this.options.freeBytes(directory)) < RESERVE_BYTES)
-      throw new RecordingError(RECORDING_LOW_SPACE)
+    const freeBytes = await this.options.freeBytes(directory).catch((error: unknown) => {
+      logFailure('The free space is not known')(error)
+      return Infinity
+    })
+    if (freeBytes < RESERVE_BYTES) throw new RecordingError(RECORDING_LOW_SPACE)
   }
 
+  /** Runs beside the chain: a slow disk must not hold up the sound that comes meanwhile. */
   private async checkpoint(handle: string): Promise<void> {
-    const session = this.sessions.get(handle)
-    if (!session || session.writer.failed !== null) return
-    const { owner, writer } = session
+    const writer = this.sessions.get(handle)?.writer
+    if (!writer || writer.failed !== null) return
     try {
       await this.expectSpace(writer.library)
       await writer.checkpoint()
     } catch (error) {
-      writer.fail(error)
-      this.stopped.set(handle, { owner, error })
-      await this.end(session).catch(() => undefined) // the first failure is the one to tell
-      const reason = isCausedBy(error, RECORDING_LOW_SPACE) ? RECORDING_LOW_SPACE : RECORDING_WRITE_FAILED
-      this.options.onStopped?.(owner, handle, reason)
+      await this.serial(() => this.stop(handle, error))
     }
+  }
+
+  private async stop(handle: string, error: unknown): Promise<void> {
+    const session = this.sessions.get(handle)
+    if (!session || session.writer.failed !== null) return
+    const { owner, writer } = session
+    writer.fail(error)
+    this.stopped.set(handle, { owner, error })
+    await this.end(session).catch(() => undefined) // the first failure is the one to tell
+    const reason = isCausedBy(error, RECORDING_LOW_SPACE) ? RECORDING_LOW_SPACE : RECORDING_WRITE_FAILED
+    this.options.onStopped?.(owner, handle, reason)
   }
 
   private async end({ handle, writer, cancelTimer }: Session): Promise<void> {

@@ -2,7 +2,7 @@
 import { type FileHandle, rm } from 'node:fs/promises'
 import type { RecordingIndexEntry } from '@shared/desktop/recordings'
 import { WAV_HEADER_BYTES } from '@shared/util/wav'
-import { OPEN, openFile, safeStat, withFile, writeAt } from '../disk/files'
+import { OPEN, openFile, withFile, writeAt } from '../disk/files'
 import { asWav, setLength } from '../disk/indexRecord'
 import { PEAK_BLOCK_BYTES, PeakMeter } from '../disk/peaks'
 import { repairWavFile, WAV_DATA_LIMIT_BYTES, writeWavHeader } from '../disk/wav'
@@ -20,61 +20,71 @@ async function abandon(library: Library, id: string, file: FileHandle, error: un
 export class WavWriter {
   /** The message of the failure that broke it. */
   failed: string | null = null
-  private readonly meter: PeakMeter
+  private saving: Promise<void> | null = null
 
   private constructor(
     readonly library: Library,
     /** The very object that the library lists, so that a change by either side is seen by both. */
     readonly row: RecordingIndexEntry,
     private readonly file: FileHandle,
-  ) {
-    this.meter = new PeakMeter(row.bytes, row.pendingPeak)
-  }
+    private readonly meter: PeakMeter,
+    /** False when the peaks file has a gap. It is made anew at the end. */
+    private arePeaksWhole: boolean,
+  ) {}
 
   /** Goes on behind the sound that the recording has. */
   static open(library: Library, id: string): Promise<WavWriter> {
     return library.coordinate(id, async () => {
       const row = library.expectResting(id)
       if (row.taskEndedAt) throw new RecordingError('Recording unavailable')
-      const path = library.path(id, '.wav')
-      if (!row.empty) await safeStat(path)
-      const file = await openFile(path, row.empty ? OPEN.changeOrCreate : OPEN.change)
+      const file = await openFile(library.path(id, '.wav'), OPEN.changeOrCreate)
+      const lengthBefore = row.bytes
       try {
-        setLength(row, await repairWavFile(file, row.empty))
-        Object.assign(row, asWav(id))
-        row.state = 'recording'
-        delete row.missing
-        await library.save(row)
+        setLength(row, await repairWavFile(file, true))
       } catch (error) {
         await abandon(library, id, file, error)
         throw error
       }
+      Object.assign(row, asWav(id))
+      row.state = 'recording'
+      delete row.missing
+      await library.keep(row)
       library.activeIds.add(id)
-      return new WavWriter(library, row, file)
+      return new WavWriter(
+        library,
+        row,
+        file,
+        new PeakMeter(row.bytes, row.pendingPeak),
+        row.bytes === lengthBefore,
+      )
     })
   }
 
   async write(chunk: Uint8Array): Promise<void> {
-    const { row } = this
+    const { row, file } = this
     if (this.failed !== null) throw new RecordingError(`Recording failed: ${this.failed}`)
     try {
       if (row.bytes + chunk.length > WAV_DATA_LIMIT_BYTES) throw new RecordingError('RECORDING_SIZE_LIMIT')
-      const written = writeAt(this.file, chunk, WAV_HEADER_BYTES + row.bytes)
+      const written = writeAt(file, chunk, WAV_HEADER_BYTES + row.bytes)
       // Measured while the disk works; after a failed write the peaks are rebuilt from the file anyway.
       this.meter.add(chunk)
       await written
       setLength(row, row.bytes + chunk.length)
     } catch (error) {
       this.fail(error)
+      // A part of the chunk may be there, and the page will send all of it again.
+      await file.truncate(WAV_HEADER_BYTES + row.bytes).catch(logFailure('A broken chunk was not removed'))
       throw error
     }
   }
 
-  /** The header waits until the end: after a crash the file's length tells more than it could. */
-  async checkpoint(): Promise<void> {
-    this.row.pendingPeak = this.meter.peak
-    await this.library.save(this.row)
-    await this.appendPeaks()
+  /**
+   * Fails only when the sound can't be put on stable storage. The record and the peaks can be made from it,
+   * and wait for the next time. The header waits until the end: after a crash the file's length tells more.
+   */
+  checkpoint(): Promise<void> {
+    this.saving ??= this.saveAll().finally(() => (this.saving = null))
+    return this.saving
   }
 
   fail(error: unknown): void {
@@ -85,29 +95,47 @@ export class WavWriter {
   async close(): Promise<void> {
     const { library, row, file } = this
     const hasFailed = this.failed !== null
+    await this.saving?.catch(() => undefined) // its own caller hears of it
     try {
-      // A write that failed may have left a part of its chunk.
       if (hasFailed) setLength(row, await repairWavFile(file))
       else await writeWavHeader(file, row.bytes)
       await file.close()
-      row.pendingPeak = this.meter.peak
-      if (hasFailed || (row.bytes > 0 && row.bytes < PEAK_BLOCK_BYTES)) await rebuildPeaks(library, row)
-      else if (row.empty) await rm(library.path(row.id, '.wav'), { force: true })
-      else await this.appendPeaks()
-      row.endedAt = Date.now()
-      row.state = hasFailed ? 'interrupted' : 'ready'
-      if (hasFailed) row.interrupted = true
-      await library.save(row)
-      library.activeIds.delete(row.id)
     } catch (error) {
       await abandon(library, row.id, file, error)
       throw error
     }
+    if (row.empty && !hasFailed) {
+      await rm(library.path(row.id, '.wav'), { force: true }).catch(logFailure('An empty WAV is left'))
+    } else await this.finishPeaks()
+    row.endedAt = Date.now()
+    row.state = hasFailed ? 'interrupted' : 'ready'
+    if (hasFailed) row.interrupted = true
+    await library.keep(row)
+    library.activeIds.delete(row.id)
+  }
+
+  private async saveAll(): Promise<void> {
+    await this.file.datasync()
+    this.row.pendingPeak = this.meter.peak
+    await this.appendPeaks()
+    await this.library.keep(this.row)
   }
 
   private async appendPeaks(): Promise<void> {
     const peaks = this.meter.take()
-    if (!peaks.length) return
-    await withFile(this.library.path(this.row.id, '.peaks'), OPEN.append, (file) => file.writeFile(peaks))
+    if (!peaks.length || !this.arePeaksWhole) return
+    const path = this.library.path(this.row.id, '.peaks')
+    await withFile(path, OPEN.append, (file) => file.writeFile(peaks)).catch((error: unknown) => {
+      this.arePeaksWhole = false
+      logFailure('Peaks are made anew later')(error)
+    })
+  }
+
+  private async finishPeaks(): Promise<void> {
+    const { library, row, meter } = this
+    row.pendingPeak = meter.peak
+    await this.appendPeaks()
+    if (this.failed === null && this.arePeaksWhole && row.bytes >= PEAK_BLOCK_BYTES) return
+    await rebuildPeaks(library, row).catch(logFailure('Peaks could not be made'))
   }
 }

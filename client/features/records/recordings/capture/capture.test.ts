@@ -79,30 +79,37 @@ describe('on the desktop', () => {
   })
 
   type Shell = ReturnType<typeof setUp>
-  it.each<[string, (shell: Shell) => unknown, Parameters<typeof t>[0]]>([
+  it.each<[string, (shell: Shell) => unknown, number[], Parameters<typeof t>[0]]>([
     [
       'a full disk',
-      ({ library, handle }) => library.emit('stopped', { handle: handle(), reason: 'RECORDING_LOW_SPACE' }),
+      ({ library, handle }) => {
+        library.emit('stopped', { handle: handle(), reason: 'RECORDING_LOW_SPACE' })
+        library.refuse('begin', new Error('RECORDING_LOW_SPACE'))
+      },
+      [1, 2, 3],
       'recordings.lowSpace',
     ],
     [
       'a refused append',
-      ({ storage }) => storage.append.mockRejectedValue(new Error('failed')),
+      ({ storage }) => storage.append.mockRejectedValueOnce(new Error('failed')),
+      [1, 2, 3],
       'settingsStorage.recordingFailed',
     ],
     [
-      'an append without answer',
-      ({ storage }) => storage.append.mockReturnValue(new Promise(() => {})),
+      'an append that may still arrive',
+      ({ storage }) => storage.append.mockReturnValueOnce(new Promise(() => {})),
+      [1, 3],
       'settingsStorage.recordingFailed',
     ],
     [
       'more sound than the page may hold',
-      ({ store }) => store.capture.push(frameOf(2, 2 ** 20)),
+      ({ store }) => store.capture.push(frameOf(9, 2 ** 20 + 1)),
+      [1, 2, 3],
       'settingsStorage.recordingFailed',
     ],
-  ])('ends the recording with one notice on %s, and records the next task', async (_name, cause, message) => {
+  ])('goes on after %s, with one notice', async (_name, cause, kept, message) => {
     const shell = setUp()
-    const { store, library, storage, notices, samples } = shell
+    const { store, library, notices, samples } = shell
     store.syncCapture(taskState('running'))
     store.capture.push(frameOf(1, 1))
     await vi.advanceTimersByTimeAsync(500)
@@ -113,15 +120,41 @@ describe('on the desktop', () => {
     cause(shell)
     store.capture.push(frameOf(2, 1))
     await vi.advanceTimersByTimeAsync(6000)
+    store.capture.push(frameOf(3, 1))
+    await vi.advanceTimersByTimeAsync(6000)
     expect(notices).toEqual([t(message)])
-    expect(library.rowsOf(ADA)).toMatchObject([{ state: 'ready' }])
+    expect(samples()).toEqual(kept)
+    expect(library.rowsOf(ADA).map(({ state }) => state)).toEqual(['recording'])
+  })
+
+  it('lets the end of a task wait for no disk, and hands over what it can', async () => {
+    const { store, library, storage, samples } = setUp()
+    store.syncCapture(taskState('running'))
+    await settle()
+    storage.append.mockRejectedValueOnce(new Error('failed'))
+    store.capture.push(frameOf(1, 1))
+    await vi.advanceTimersByTimeAsync(500)
+    await store.capture.finish()
     expect(samples()).toEqual([1])
 
-    storage.append.mockReset()
     store.syncCapture(taskState('running', 2))
-    store.capture.push(frameOf(3, 2 ** 20))
+    await settle()
+    storage.append.mockRejectedValue(new Error('failed'))
+    store.capture.push(frameOf(2, 1))
+    await vi.advanceTimersByTimeAsync(500)
     await store.capture.finish()
-    expect(storage.append).toHaveBeenCalledTimes(32)
+    expect(library.rowsOf(ADA).map(({ state }) => state)).toEqual(['ready', 'ready'])
+  })
+
+  it('holds nothing back once the page is about to be left', async () => {
+    const { store, samples } = setUp()
+    store.syncCapture(taskState('running'))
+    await settle()
+    store.capture.push(frameOf(1, 1))
+    window.dispatchEvent(new Event('beforeunload'))
+    store.capture.push(frameOf(2, 1))
+    await settle()
+    expect(samples()).toEqual([1, 2])
   })
 
   it('gives up a begin after five seconds and closes the recording that comes late', async () => {

@@ -3,7 +3,8 @@ import type { RecordingScope } from '@shared/desktop/recordings'
 import type { RecordingTaskState } from '@/realtime/task'
 import type { Timers } from '@shared/util/timers'
 import type { FindBridge, RecordingStorageBridge } from '../bridge/types'
-import { type RecordingCaptureSession, openCaptureSession, type PcmSource, type SessionEnd } from './session'
+import type { SessionEnd } from './recording'
+import { type RecordingCaptureSession, openCaptureSession, type PcmSource } from './session'
 
 export interface CaptureOptions {
   findBridge: FindBridge
@@ -69,6 +70,7 @@ export function createLocalRecordingCapture(options: CaptureOptions) {
   return {
     sync,
     finish,
+    hurry: (): void => current?.session.hurry(),
     /** For frames that don't pass through the worker. */
     push: (frame: Int16Array): void => current?.session.push(frame),
     reconcile: async (): Promise<void> => current?.session.reconcile(),

@@ -11,8 +11,10 @@ export interface PendingBytes {
 
 interface PcmQueueOptions {
   pending: PendingBytes
+  /** Never rejects. */
   append(pcm: Uint8Array): Promise<void>
-  onFailure(error?: unknown): void
+  /** A frame was dropped: the shell has taken nothing for too long. */
+  onOverflow(): void
 }
 
 /** Each piece owns its whole buffer: the bridge would copy all of a larger one. */
@@ -28,7 +30,7 @@ function* piecesOf(chunks: readonly Uint8Array[], totalBytes: number): Generator
   }
 }
 
-export function createPcmQueue({ pending, append, onFailure }: PcmQueueOptions) {
+export function createPcmQueue({ pending, append, onOverflow }: PcmQueueOptions) {
   let chunks: Uint8Array[] = []
   let heldBytes = 0
   let isDropped = false
@@ -41,7 +43,7 @@ export function createPcmQueue({ pending, append, onFailure }: PcmQueueOptions) 
 
   function accept(frame: Int16Array): void {
     if (isDropped || frame.length === 0) return
-    if (pending.count + frame.byteLength > MAX_PENDING_BYTES) return onFailure()
+    if (pending.count + frame.byteLength > MAX_PENDING_BYTES) return onOverflow()
     // A copy: the source uses its buffer again.
     chunks.push(new Uint8Array(frame.slice().buffer))
     count(frame.byteLength)
@@ -54,8 +56,6 @@ export function createPcmQueue({ pending, append, onFailure }: PcmQueueOptions) 
         if (isDropped) return
         await append(piece)
       }
-    } catch (error) {
-      onFailure(error)
     } finally {
       if (!isDropped) count(-bytes)
     }

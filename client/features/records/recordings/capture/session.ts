@@ -1,15 +1,21 @@
-/** One stretch of a task in its recording: from a start or resume to the next pause or end. */
-import type { RecordingScope } from '@shared/desktop/recordings'
-import type { CaptureMetadata } from '@shared/phoneRecordings'
+/**
+ * One stretch of a task: from a start or resume to the next pause or end. On the desktop its sound waits in the
+ * page whenever the shell can't take it, and goes on in a new recording as soon as one can be begun.
+ */
 import { withinTime } from '@shared/util/time'
 import type { Timers } from '@shared/util/timers'
-import { errorMentions, NO_DIAGNOSTIC, warnOnly } from '../bridge/log'
-import type { RecordingStorageBridge } from '../bridge/types'
+import { NO_DIAGNOSTIC, warnOnly } from '../bridge/log'
 import { createPcmQueue, type PendingBytes } from './pcmQueue'
+import {
+  IO_TIMEOUT_MS,
+  openRecording,
+  type RecordingOptions,
+  type SessionEnd,
+  WAIT_TIMEOUT,
+} from './recording'
 
-export const IO_TIMEOUT_MS = 5000
 const BATCH_INTERVAL_MS = 500
-const WAIT_TIMEOUT = 'recording:client:wait_timeout'
+const RETRY_MS = 5000
 const KNOWN_STOP_REASON = /^(recording_[a-z_]+|RECORDING_LOW_SPACE)(:[\w:-]+)?$/
 
 /** Starts a copy of the task's frames. The stop resolves when the last of them has been handed over. */
@@ -18,51 +24,73 @@ export type PcmSource = (
   onError: (error: unknown) => void,
 ) => () => Promise<void>
 
-export interface SessionEnd {
-  /** Settles when the recording is closed, however long that takes. */
-  work: Promise<void>
-  /** The same, but within the time limit. Neither rejects. */
-  bounded: Promise<void>
-}
-
-interface SessionOptions {
-  bridge: RecordingStorageBridge
-  scope: RecordingScope
-  taskId: number
-  /** With an `operationId` where the phone names its captures. */
-  metadata: CaptureMetadata
+interface SessionOptions extends RecordingOptions {
   previous: SessionEnd
   pending: PendingBytes
   timers: Timers
   startCopy: PcmSource
-  log(operation: string, code: string): void
   /** Called once at most. */
   onFailure(error?: unknown): void
-  onLibraryChanged(): void
 }
 
 export function openCaptureSession(options: SessionOptions) {
-  const { bridge, metadata, previous, log } = options
-  const operation = metadata.operationId
-  let hasFailed = false
+  const { bridge, log, timers } = options
   let isEnding = false
-  let closing: Promise<void> | undefined
+  let isLeaving = false
+  let wasTold = false
   let stopCopy: (() => Promise<void>) | undefined
   let stopBatches: (() => void) | undefined
+  let endPause: (() => void) | undefined
 
-  const queue = createPcmQueue({ pending: options.pending, append, onFailure: fail })
-  const ownership = previous.work.then(begin)
-  const handle = previous.bounded.then(awaitHandle)
-  const ownHandle = async (): Promise<string | null> => operation ?? ownership
+  const queue = createPcmQueue({ pending: options.pending, append, onOverflow: tell })
+  let recording = open(options.previous)
   const stopListening = bridge.onStopped((stopped, reason) => void onStopped(stopped, reason))
   if (!bridge.nativeCapture) startStreaming()
 
+  function tell(error?: unknown): void {
+    if (wasTold) return
+    wasTold = true
+    options.onFailure(error)
+  }
+
+  function open(previous: SessionEnd): ReturnType<typeof openRecording> {
+    const opened = openRecording(options, { previous, isEnding: () => isEnding, onFailure })
+    void opened.handle.then((handle) => {
+      if (!handle && !opened.hasFailed()) stopStreaming()
+    })
+    return opened
+  }
+
+  function onFailure(error?: unknown): void {
+    tell(error)
+    const closed = recording.close()
+    if (bridge.nativeCapture || isEnding) return stopStreaming()
+    const isDue = closed.then(pause)
+    recording = open({ work: isDue, bounded: isDue })
+  }
+
+  /** An end of the stretch cuts it short: what waits has one more chance. */
+  const pause = (): Promise<void> =>
+    new Promise((resolve) => {
+      endPause = resolve
+      if (isEnding) resolve()
+      else timers.after(RETRY_MS, resolve)
+    })
+
   function startStreaming(): void {
-    stopBatches = options.timers.every(BATCH_INTERVAL_MS, () => void queue.flush())
+    stopBatches = timers.every(BATCH_INTERVAL_MS, () => void queue.flush())
+    startCopy()
+  }
+
+  function startCopy(): void {
     try {
-      stopCopy = options.startCopy(queue.accept, fail)
+      stopCopy = options.startCopy(push, (error) => {
+        tell(error)
+        stopCopy?.().catch(warnOnly('stopping the copy'))
+        if (!isEnding) startCopy()
+      })
     } catch (error) {
-      fail(error)
+      tell(error)
     }
   }
 
@@ -72,89 +100,68 @@ export function openCaptureSession(options: SessionOptions) {
     queue.drop()
   }
 
-  async function begin(): Promise<string | null> {
-    // The page's sound waits in the queue, but a phone would record whatever is said now.
-    const isWithdrawn = (): boolean => operation !== undefined && isEnding
-    if (hasFailed || isWithdrawn()) return null
-    try {
-      const opened = await bridge.begin(options.scope, options.taskId, metadata)
-      if (opened) options.onLibraryChanged()
-      return opened
-    } catch (error) {
-      if (!(isWithdrawn() && errorMentions(error, 'recording_cancelled'))) fail(error)
-      return null
-    }
-  }
-
-  async function awaitHandle(): Promise<string | null> {
-    try {
-      const opened = await withinTime(IO_TIMEOUT_MS, ownership)
-      if (!opened) stopStreaming()
-      return opened
-    } catch (error) {
-      log('begin', WAIT_TIMEOUT)
-      fail(error)
-      return null
-    }
-  }
-
   async function append(pcm: Uint8Array): Promise<void> {
-    const opened = await handle
-    if (opened && !hasFailed) await withinTime(IO_TIMEOUT_MS, bridge.append(opened, pcm))
+    const late = new Error('The shell has not taken the sound in time')
+    for (;;) {
+      const current = recording
+      const opened = await current.handle
+      if (opened && !current.hasFailed()) {
+        try {
+          return await withinTime(IO_TIMEOUT_MS, bridge.append(opened, pcm), () => late)
+        } catch (error) {
+          current.fail(error)
+          // It is on its way, and would be there twice.
+          if (error === late) return
+        }
+      }
+      if (current === recording) return
+    }
   }
 
   async function onStopped(stopped: string, reason: string): Promise<void> {
-    if (stopped !== (await ownHandle()) || isEnding || hasFailed) return
+    const current = recording
+    if (stopped !== (await current.ownHandle()) || isEnding || current.hasFailed()) return
     log('capture', KNOWN_STOP_REASON.test(reason) ? `recording:capture:${reason}` : NO_DIAGNOSTIC)
-    fail(new Error(reason))
-  }
-
-  /** The recording keeps what it has. One whose handle is still on its way is closed when that arrives. */
-  function fail(error?: unknown): void {
-    if (hasFailed) return
-    hasFailed = true
-    stopStreaming()
-    options.onFailure(error)
-    void close()
-  }
-
-  async function closeRecording(): Promise<void> {
-    await queue.flush()
-    const opened = await ownHandle()
-    if (!opened) return
-    await bridge.finish(opened).catch(fail)
-    options.onLibraryChanged()
-  }
-
-  function close(): Promise<void> {
-    closing ??= closeRecording()
-    return closing
+    current.fail(new Error(reason))
   }
 
   function end(): SessionEnd {
     isEnding = true
+    endPause?.()
     stopBatches?.()
     stopListening()
-    const work = Promise.resolve(stopCopy?.()).catch(fail).then(close)
+    const work = Promise.resolve(stopCopy?.())
+      .catch(tell)
+      .then(queue.flush)
+      .then(() => recording.close())
     const bounded = withinTime(IO_TIMEOUT_MS, work).catch((error: unknown) => {
       log('finish', WAIT_TIMEOUT)
-      fail(error)
+      tell(error)
     })
     return { work, bounded }
   }
 
   /** A page that was asleep may have missed the phone's stop event. */
   async function reconcile(): Promise<void> {
-    if (!operation || hasFailed) return
+    const operation = options.metadata.operationId
+    if (!operation || recording.hasFailed()) return
     const reason = await bridge.captureError?.(operation).catch(warnOnly('asking for the capture error'))
-    if (reason && !isEnding) fail(new Error(reason))
+    if (reason && !isEnding) recording.fail(new Error(reason))
   }
 
   function push(frame: Int16Array): void {
-    if (!bridge.nativeCapture) queue.accept(frame)
+    if (bridge.nativeCapture) return
+    queue.accept(frame)
+    if (isLeaving) void queue.flush()
   }
 
-  return { push, end, reconcile }
+  /** The page may be gone at any moment, so nothing waits for a batch any more. */
+  function hurry(): void {
+    isLeaving = true
+    void queue.flush()
+  }
+
+  return { push, end, hurry, reconcile }
 }
 
 export type RecordingCaptureSession = ReturnType<typeof openCaptureSession>

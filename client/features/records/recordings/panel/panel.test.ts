@@ -65,6 +65,8 @@ it.each([
   [{ unreadable: true }, 'File cannot be read', false],
   [{ state: 'recording' }, 'Recording in progress', false],
   [{ empty: true }, 'Meeting 1', false],
+  [{ deleteFailure: 'held' }, 'Could not be deleted: the file is in use', true],
+  [{ taskId: 0 }, 'Linked record unavailable', true],
 ] as const)('shows a row with %o as "%s"; a click plays it: %s', async (fields, text, plays) => {
   const { store } = await open([recordingRow(1, fields)])
   expect(firstRow().textContent).toContain(text)

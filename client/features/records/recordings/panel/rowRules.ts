@@ -12,7 +12,10 @@ export function listLayout(windowWidth: number): ListLayout {
 export const isUnplayable = (row: RecordingListRow): boolean =>
   Boolean(row.missing || row.unreadable || row.empty) || row.state === 'recording'
 
+const DELETE_FAILURES = { held: 'recordings.deleteHeld', failed: 'delete.failed' } as const
+
 export function statusOf(row: RecordingListRow): MessageKey | null {
+  if (row.deleteFailure) return DELETE_FAILURES[row.deleteFailure]
   if (row.missing) return 'recordings.missing'
   if (row.unreadable) return 'recordings.unreadable'
   return row.state === 'recording' ? 'recordings.active' : null
