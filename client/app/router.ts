@@ -5,7 +5,7 @@ import {
   type RouteLocationRaw,
   START_LOCATION,
 } from 'vue-router'
-import { accountPort, useAuthStore } from '@/core/account'
+import { accountPort } from '@/core/account'
 import { deferSetup } from '@/core/deferredSetup'
 import { announceMeeting, isMeetingInAnyWindow, meetingPort } from '@/core/meeting'
 import { connectPort } from '@/core/port'
@@ -54,13 +54,9 @@ export function installRouter(): void {
     const { name, path } = page
     router.addRoute({ name, path: path ? `/:region/${path}` : '/:region', component: () => loadPage(page) })
   }
-  deferSetup('the mark of a meeting', async () => announceMeeting(isWatching))
+  deferSetup('the mark of a meeting', async () => announceMeeting())
   deferSetup('missing parts', async () => (await import('./missingParts')).renewForMissingParts(router))
 }
-
-/** Only who is signed in can follow a presentation. */
-const isWatching = (): boolean =>
-  router.currentRoute.value.name === RouteName.SPEECH_SHARE_VIEWER && useAuthStore().isAuthenticated
 
 const firstSegment = (path: string): string => path.split('/')[1] ?? ''
 const matchesPage = (path: string): boolean => router.resolve(path).name !== undefined

@@ -11,9 +11,9 @@ export interface MeetingPort {
 /** For whatever would end a meeting or cover its controls, and so has to wait. */
 export const meetingPort = definePort<MeetingPort>({ isInMeeting: () => false })
 
-/** Lets the other windows know of a meeting here, and of somebody else's presentation that is watched here. */
-export const announceMeeting = (isWatching: () => boolean): void =>
-  holdMarkOf(() => (meetingPort.isInMeeting() || isWatching() ? MEETING_MARK : null))
+/** Lets the other windows know of a meeting here: one's own, or somebody else's presentation that is watched. */
+export const announceMeeting = (isUnderWay = (): boolean => meetingPort.isInMeeting()): void =>
+  holdMarkOf(() => (isUnderWay() ? MEETING_MARK : null))
 
 /** Whether signing out would end something in this or another window of the browser. */
 export const isMeetingInAnyWindow = async (): Promise<boolean> =>

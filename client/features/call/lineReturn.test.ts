@@ -25,6 +25,21 @@ const LINES: [string, (service: Service) => void, (service: Service) => void][] 
   ],
 ]
 
+it.each([
+  [6000, false],
+  [9000, true],
+])('says %i ms after an end on a standing line that there is no connection: %s', async (waitedMs, isTold) => {
+  const { host, service, connect } = createCallFixture()
+  await connect()
+  service.stand()
+  void host.hangUp()
+  await pass(waitedMs)
+  expect([host.stage, host.isEndDelayed]).toEqual(['ending', isTold])
+  service.flow()
+  await pass(4000)
+  expect([service.call().status, host.isEndDelayed]).toEqual(['ended', false])
+})
+
 it.each(LINES)(
   'has both back within 15 s of a line that %s, and at once when told',
   async (_how, lose, mend) => {

@@ -48,8 +48,11 @@ function createEvents(
   function leaveAsGuest(guest = tab()): void {
     void guest?.endOrDecline()
     void guest?.confirmEnd()
-    // A later tab may have the seat by now, and this one is refused.
-    if (guest?.pageState.value === 'ending') left.set(guest.callCode, () => !guest.errorKey.value)
+    if (guest?.pageState.value !== 'ending') return
+    const hadSeat = guest.seat.readGuestSeat() !== null
+    // Refused is who has taken the seat in a later tab, and who never heard that a first join has succeeded.
+    const isOwner = (): boolean => hadSeat || service.call().secret === null
+    left.set(guest.callCode, () => isOwner() && !guest.seat.isSeatStale(guest.invitation.value!.guestEpoch))
   }
 
   const leave = (): unknown =>

@@ -19,6 +19,7 @@ function afterDelayOrReturn(delayMs: number, run: () => void): () => void {
 /** Makes a request again and again until the service answers it, be it with a refusal, or nobody wants it. */
 export async function untilAnswered(
   ask: () => Promise<unknown>,
+  onUnanswered: () => void,
   isWanted = (): boolean => true,
 ): Promise<void> {
   while (isWanted()) {
@@ -27,6 +28,7 @@ export async function untilAnswered(
       return
     } catch (error) {
       if (!isUnanswered(error)) throw error
+      if (isWanted()) onUnanswered()
     }
     await new Promise<void>((resolve) => afterDelayOrReturn(NEXT_TRY_MS, resolve))
   }

@@ -1,5 +1,6 @@
 import { AxiosError } from 'axios'
 import { expect, it, vi } from 'vitest'
+import { sleep } from '@shared/util/time'
 import { callLinkApi } from '../api/callLinkApi'
 import { createCallFixture, type GuestTab, pass, signInAs } from '../testing/callFixture'
 import { useGuestMicrophone } from './useGuestMicrophone'
@@ -79,6 +80,29 @@ it.each([
     await pass(4000)
     expect([guest.pageState.value, service.call().epoch]).toEqual([pageState, epoch])
     expect(service.call().status).toBe(pageState === 'call' ? 'active' : 'ended')
+  },
+)
+
+it.each([30, 60, 90])(
+  'ends the call although a rejoin of its own arrives %i ms later',
+  async (arrivesAfterMs) => {
+    const { connect, service } = createCallFixture()
+    const guest = await connect()
+    const join = vi.mocked(callLinkApi.joinPublic).getMockImplementation()!
+    vi.mocked(callLinkApi.joinPublic).mockImplementationOnce(async (...given) => {
+      await sleep(arrivesAfterMs)
+      return join(...given)
+    })
+    service.cut('guest')
+    await pass(1560)
+    guest.openEndConfirm()
+    void guest.confirmEnd()
+    await pass(1000)
+    expect([guest.pageState.value, guest.errorKey.value, service.call().status]).toEqual([
+      'ended',
+      '',
+      'ended',
+    ])
   },
 )
 

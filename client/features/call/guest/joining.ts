@@ -40,12 +40,14 @@ export function createJoining(guest: GuestState, guestName: () => string) {
   const joins = createLatest()
   let open: OpenJoin | null = null
 
-  /** The epoch at which the open join has left the call, provided that nobody else has joined since. */
+  /** The epoch at which this guest's newest join has left the call, provided that nobody else has joined since. */
   async function findEpoch(call: CallLinkPublicInfo): Promise<number> {
     const [lost, own] = [open, seat.readGuestSeat()]
     if (!lost) return call.guestEpoch
     if (own?.attempt !== lost.id) throw seatTakenError()
     const { seatTaken, guestEpoch } = await guest.resolve()
+    // It has been answered meanwhile.
+    if (!open) return call.guestEpoch
     const now = seat.requireOwnSeat()
     const isStillOurs = now?.attempt === lost.id && now.secret === own.secret
     if (!isStillOurs || !seatTaken || ![lost.epoch, lost.epoch + 1].includes(guestEpoch))
@@ -133,7 +135,6 @@ export function createJoining(guest: GuestState, guestName: () => string) {
   return {
     joinGuestSeat,
     findEpoch,
-    isUncertain: (): boolean => open !== null,
     isInFlight: (): boolean => open?.isOnItsWay === true,
     /** Whatever is or was on its way no longer counts. */
     abandon(): void {

@@ -3,7 +3,6 @@ import { ref, watch } from 'vue'
 import { CallLinkBusinessCode, type CallLinkPublicInfo } from '@shared/service/call'
 import type { IsCurrent } from '@shared/util/latest'
 import { readTabText, removeTabText, writeTabMark } from '@/core/platform'
-import { steadyTimers } from '@/core/timers'
 import { callLinkApi } from '../api/callLinkApi'
 import { businessCodeOf, callLinkErrorKey, isCallGone } from '../api/failures'
 import { untilAnswered } from '../api/patience'
@@ -14,8 +13,6 @@ import { seatTakenError } from './seat'
 import type { GuestState } from './state'
 
 const { SEAT_TAKEN, ACTIVE_EXISTS } = CallLinkBusinessCode
-/** Longer than an answer takes on a good line. */
-const DELAYED_AFTER_MS = 2000
 
 type Choice = 'end' | 'decline'
 
@@ -32,17 +29,20 @@ export function createLeaving(
   const isEndDelayed = ref(false)
   let isConfirmationValid: IsCurrent | null = null
 
-  async function tell(choice: Choice, call: CallLinkPublicInfo): Promise<unknown> {
+  async function tell(choice: Choice, call: CallLinkPublicInfo, refusedEpoch?: number): Promise<unknown> {
+    const epoch = await joining.findEpoch(call)
     const secret = seat.requireOwnSeat()?.secret ?? null
-    if (choice === 'decline')
-      return callLinkApi.declineInvitation(callCode, call.guestEpoch, call.seatTaken ? secret : null, region)
-    if (!secret) throw seatTakenError()
-    const end = async () => callLinkApi.endAsGuest(callCode, await joining.findEpoch(call), secret, region)
-    return end().catch((error: unknown) => {
-      // A join that was given up may have arrived just ahead of it.
-      if (businessCodeOf(error) === SEAT_TAKEN && joining.isUncertain()) return end()
+    if (epoch === refusedEpoch) throw seatTakenError()
+    try {
+      if (choice === 'decline')
+        return await callLinkApi.declineInvitation(callCode, epoch, call.seatTaken ? secret : null, region)
+      if (!secret) throw seatTakenError()
+      return await callLinkApi.endAsGuest(callCode, epoch, secret, region)
+    } catch (error) {
+      // A join of this guest's may have arrived just ahead of it.
+      if (businessCodeOf(error) === SEAT_TAKEN) return tell(choice, call, epoch)
       throw error
-    })
+    }
   }
 
   /** A call that is gone already needs no ending. */
@@ -64,7 +64,10 @@ export function createLeaving(
     writeTabMark(untoldKey, choice)
     guest.apply('leave')
     try {
-      await untilAnswered(() => tell(choice, call))
+      await untilAnswered(
+        () => tell(choice, call),
+        () => (isEndDelayed.value = true),
+      )
       end(false)
     } catch (error) {
       await takeRefusal(choice, call, error)
@@ -86,13 +89,7 @@ export function createLeaving(
     await leave('end')
   }
 
-  guest.during(['ending'], () => {
-    const callOff = steadyTimers.after(DELAYED_AFTER_MS, () => (isEndDelayed.value = true))
-    return () => {
-      callOff()
-      isEndDelayed.value = false
-    }
-  })
+  guest.during(['ending'], () => () => (isEndDelayed.value = false))
   watch(guest.pageState, () => (showEndConfirm.value = false), { flush: 'sync' })
 
   return {

@@ -1,4 +1,3 @@
-import { shallowRef } from 'vue'
 import { CallLinkBusinessCode, type CallLinkSession } from '@shared/service/call'
 import type { IsCurrent } from '@shared/util/latest'
 import type { MessageKey } from '@/locales'
@@ -23,12 +22,7 @@ export function createCreation(
   { letGo }: Ending,
   microphoneId: () => string,
 ) {
-  const { runtime, preferences, errorKey } = host
-  /**
-   * The host's call that keeps another from beginning. Its creation was never answered, a reload has left it
-   * behind, or it runs in another tab or on another device.
-   */
-  const callInTheWay = shallowRef<CallLinkSession | null>(null)
+  const { runtime, preferences, errorKey, callInTheWay } = host
 
   function fail(isCurrent: IsCurrent, key: MessageKey): void {
     if (!isCurrent()) return
@@ -97,7 +91,6 @@ export function createCreation(
       await begin((isCurrent) => createSession(isCurrent, hostLang, guestLang))
     },
 
-    callInTheWay,
     async returnToCall(): Promise<void> {
       const call = callInTheWay.value
       if (call && host.isAt('setup')) await begin((isCurrent) => findSession(isCurrent, call.callCode))

@@ -5,21 +5,38 @@ import { watchLineReturn } from '@/core/socket'
 import { steadyTimers } from '@/core/timers'
 import type { ConnectHost } from './connection'
 import type { Ending } from './ending'
-import { LOST_PHASES } from './phases'
+import { CALL_PHASES, LOST_PHASES } from './phases'
 import { askForSession, isOver } from './polling'
 import type { HostState } from './state'
 
 const FIRST_TRY_MS = 1000
 const NEXT_TRY_MS = 3000
 const START_WAIT_MS = 8000
+/** Longer than two devices need to take a call from each other once. */
+const CONTESTED_WITHIN_MS = 30_000
 
 export function createRecovery(host: HostState, connect: ConnectHost, ending: Ending): void {
   const { runtime, session } = host
+  let lastOrderlyEndAt = 0
 
   function loseLine(): void {
     // Nobody could say which call to go on with.
     if (host.isAt('live') && runtime.taskId === null) ending.giveUp()
     else host.apply('lineLost')
+  }
+
+  /**
+   * A service that ends the line of a running call may do so because another device has taken the call up, and
+   * may not say so. When it ends the next one too, the other device has taken the call back: its user wants it there.
+   */
+  function onSocketClosed(isOrderly: boolean): void {
+    if (!isOrderly || !host.isAt('live')) return loseLine()
+    const isContested = Date.now() - lastOrderlyEndAt < CONTESTED_WITHIN_MS
+    lastOrderlyEndAt = Date.now()
+    if (!isContested) return loseLine()
+    const call = session.value
+    ending.letGo()
+    host.callInTheWay.value = call
   }
 
   const waitIn = (phase: 'lost' | 'resting' | 'unreachable', delayMs: number): void =>
@@ -63,7 +80,8 @@ export function createRecovery(host: HostState, connect: ConnectHost, ending: En
     return visit.cancel
   })
 
-  runtime.setOnSocketClosed(loseLine)
+  host.during(CALL_PHASES, () => void (lastOrderlyEndAt = 0))
+  runtime.setOnSocketClosed(onSocketClosed)
   runtime.setOnMigration(loseLine)
   watch(
     () => runtime.errorReason,

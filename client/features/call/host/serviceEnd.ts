@@ -3,14 +3,11 @@ import { ref } from 'vue'
 import { createLatest } from '@shared/util/latest'
 import type { ServiceCallOptions } from '@/core/http'
 import { readTabText, removeTabText, writeTabMark } from '@/core/platform'
-import { steadyTimers } from '@/core/timers'
 import { callLinkApi } from '../api/callLinkApi'
 import { businessCodeOf, isCallGone, logFailure } from '../api/failures'
 import { untilAnswered } from '../api/patience'
 
 const UNTOLD_KEY = 'callLink.untoldEnd'
-/** Longer than an answer takes on a good line. */
-const DELAYED_AFTER_MS = 2000
 
 export function createServiceEnd() {
   const ends = createLatest()
@@ -32,15 +29,14 @@ export function createServiceEnd() {
     const isCurrent = ends.begin()
     untold = callCode
     writeTabMark(UNTOLD_KEY, callCode)
-    const callOff = steadyTimers.after(DELAYED_AFTER_MS, () => isCurrent() && (isEndDelayed.value = true))
     try {
-      await untilAnswered(() => callLinkApi.endCurrentSession(callCode, signing), isCurrent)
+      const ask = (): Promise<unknown> => callLinkApi.endCurrentSession(callCode, signing)
+      await untilAnswered(ask, () => (isEndDelayed.value = true), isCurrent)
       return true
     } catch (error) {
       logFailure('The call was not ended', error)
       return isCallGone(businessCodeOf(error))
     } finally {
-      callOff()
       if (isCurrent()) settle()
     }
   }

@@ -27,6 +27,11 @@ export function createHostState() {
     session: shallowRef<CallLinkSession | null>(null),
     inviteVisible: ref(false),
     errorKey: ref<MessageKey | ''>(''),
+    /**
+     * The host's call that keeps another from beginning. Its creation was never answered, a reload has left it
+     * behind, or it runs in another tab or on another device.
+     */
+    callInTheWay: shallowRef<CallLinkSession | null>(null),
     activeModelCode: ref(''),
     workspace,
     chineseScript: useTaskChineseScriptOverride(

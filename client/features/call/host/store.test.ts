@@ -66,6 +66,17 @@ it.each([
   expect([fixture.host.stage, fixture.service.call().status]).toEqual(['ended', 'ended'])
 })
 
+it('gives a service that says nothing else, not even to pings, its time to answer a start', async () => {
+  const { host, service, ring } = createCallFixture()
+  service.faults.ignoresPings = true
+  await ring()
+  service.faults.ignoresStarts = true
+  void host.answer()
+  await pass(14_000)
+  FakeSocket.last.says({ action: 'start_response', data: { taskId: 1001 } })
+  expect(host.stage).toBe('live')
+})
+
 it('takes up a call whose start was never confirmed, without ringing again', async () => {
   const { host, service, connect } = createCallFixture()
   service.faults.omitsStartAnswer = true
@@ -129,6 +140,31 @@ it.each([
     'active',
     'Your call continues in another tab or on another device.',
   ])
+})
+
+it('leaves a call to the device that the host has chosen last, and offers the way back', async () => {
+  const { host, service, connect } = createCallFixture()
+  await connect()
+  // Another browser, whose locks are its own.
+  const request = (_name: string, _options: object, work: () => Promise<void>): Promise<void> => work()
+  Object.defineProperty(navigator, 'locks', { value: { request }, configurable: true })
+  const other = loadAnew()
+  const [first, second] = [host, other]
+  for (const [from, to] of [
+    [first, second],
+    [second, first],
+  ] as const) {
+    if (!to.callInTheWay) void to.createCall()
+    await pass(300)
+    void to.returnToCall()
+    await pass(10_000)
+    expect([from.stage, from.callInTheWay?.callCode, to.stage, to.runtime.started]).toEqual([
+      'setup',
+      service.call().code,
+      'live',
+      true,
+    ])
+  }
 })
 
 it('ignores a poll whose answer is overtaken by a later one', async () => {

@@ -48,6 +48,7 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
     /** A call is being created. */
     busyAction: computed(() => host.isAt('creating')),
     errorKey: host.errorKey,
+    callInTheWay: host.callInTheWay,
     /** A call that is over for the host still goes on at the service, which can't be reached. */
     isEndDelayed: serviceEnd.isEndDelayed,
     activeModelCode: host.activeModelCode,

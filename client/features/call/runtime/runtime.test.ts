@@ -89,6 +89,18 @@ describe('the socket', () => {
     expect(context.scheduled).toEqual([3])
   })
 
+  it('loses a line that dies before its first answer, once the service has answered on another', async () => {
+    const { call, socket } = await openCall()
+    await pass(100)
+    socket.closes(1006)
+    void call.connect('wss://service.test/')
+    const next = FakeSocket.last
+    vi.spyOn(next, 'says').mockReturnValue()
+    next.opens()
+    await pass(9000)
+    expect([call.localConnectionState, next.closedWith.length]).toEqual(['reconnecting', 1])
+  })
+
   it('takes only a stop once sealed, and nothing at all once the call has ended', async () => {
     const { call, say } = await openCall()
     say('call_state', { state: 'ended', reason: 'idle_timeout' })

@@ -1,6 +1,6 @@
 /** One side's socket. Only the current one, while it isn't sealed, may open, speak or report its end. */
 import type { CallRequestAction, CallRequestData } from '@shared/service/callSocket'
-import { openServiceSocket, type PingRules, type ServiceSocket } from '@/core/socket'
+import { openServiceSocket, type PingRules, type ServiceSocket, SOCKET_CLOSE } from '@/core/socket'
 import { steadyTimers } from '@/core/timers'
 import { isTooOld } from './playback/age'
 import type { CallState } from './state'
@@ -18,8 +18,10 @@ const PINGS: PingRules = {
   everyMs: 2000,
   everyMsWithSound: 1000,
   lostAfterMs: 6000,
-  mayBeUnknown: true,
 }
+
+/** Of a connection that this side has not closed itself. An orderly end is the service's own decision. */
+export type OnSocketClosed = (isOrderly: boolean) => void
 
 export interface CallSocketNeeds {
   state: CallState
@@ -44,7 +46,9 @@ interface Connection {
 export function createCallSocket({ state, onOpened, onText, onSilenced }: CallSocketNeeds) {
   let current: Connection | null = null
   let heardAt = 0
-  let onSocketClosed: ((byThisSide: boolean) => void) | undefined
+  /** Once the service has answered a ping, each further connection is judged by them from the start. */
+  let knowsPings = false
+  let onSocketClosed: OnSocketClosed | undefined
 
   function silence(): void {
     if (current) current.hasUplink = false
@@ -81,13 +85,13 @@ export function createCallSocket({ state, onOpened, onText, onSilenced }: CallSo
   }
 
   /** A socket that this side closes is forgotten first, so this is always a loss. */
-  function reportLoss(): void {
+  function reportLoss(isOrderly = false): void {
     forget()
     if (!state.terminalState) {
       state.connectionState = 'connecting'
       state.localConnectionState = 'reconnecting'
     }
-    onSocketClosed?.(false)
+    onSocketClosed?.(isOrderly)
   }
 
   /** The age of what arrives now: it was under way together with the answer that is still to come. */
@@ -107,7 +111,8 @@ export function createCallSocket({ state, onOpened, onText, onSilenced }: CallSo
         url,
         timers: steadyTimers,
         openWithinMs: OPENING_LIMIT_MS,
-        ping: PINGS,
+        ping: { ...PINGS, mayBeUnknown: !knowsPings },
+        onPings: ({ answered }) => void (knowsPings ||= answered > 0),
         onOpen() {
           if (!isHeard() || isStale()) {
             if (current === connection) current = null
@@ -127,9 +132,9 @@ export function createCallSocket({ state, onOpened, onText, onSilenced }: CallSo
           line.close()
           reportLoss()
         },
-        onEnd() {
+        onEnd({ code }) {
           answer(false)
-          if (isHeard()) reportLoss()
+          if (isHeard()) reportLoss(code === SOCKET_CLOSE.ORDERLY)
         },
       })
       const connection: Connection = { line, isSealed: false, hasUplink: false, behindSince: null, answer }
@@ -162,7 +167,7 @@ export function createCallSocket({ state, onOpened, onText, onSilenced }: CallSo
     disconnect,
     seal,
     retireSocket,
-    setOnSocketClosed: (callback: (byThisSide: boolean) => void): void => void (onSocketClosed = callback),
+    setOnSocketClosed: (callback: OnSocketClosed): void => void (onSocketClosed = callback),
     setUplink(isOn: boolean): void {
       if (current) current.hasUplink = isOn
     },

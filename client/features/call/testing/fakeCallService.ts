@@ -49,6 +49,7 @@ export function installFakeCallService() {
     swallowsHandshakes: false,
     ignoresStarts: false,
     omitsStartAnswer: false,
+    ignoresPings: false,
   }
   /** How many requests of each kind are carried out without their answer being heard. */
   let lostAnswers: Partial<Record<keyof typeof callLinkApi, number>> = {}
@@ -88,7 +89,10 @@ export function installFakeCallService() {
     if (call.status === 'ended') return tell(socket, 'error')
     if (call.status === 'waiting' && !call.guest)
       return tell(socket, 'error', {}, { reasonCode: GUEST_NOT_READY_REASON })
+    const before = call.host
     Object.assign(call, { status: 'active', host: socket })
+    // One device at a time. Why its line ends, the other isn't told.
+    if (before !== socket && before?.readyState === FakeSocket.OPEN) before.closes(1000)
     if (!faults.omitsStartAnswer) tell(socket, 'start_response', { taskId: TASK_ID })
     greet()
   }
@@ -119,7 +123,7 @@ export function installFakeCallService() {
     private hear(action: unknown): void {
       if (action === 'start') start(this)
       if (action === 'stop') end(true)
-      if (action === 'ping') tell(this, 'pong')
+      if (action === 'ping' && !faults.ignoresPings) tell(this, 'pong')
     }
 
     override close(code?: number): void {

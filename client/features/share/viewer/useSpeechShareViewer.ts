@@ -1,6 +1,7 @@
 /** Follows somebody else's presentation: its status, its words and its speech, for as long as the caller lives. */
 import { useEventListener } from '@vueuse/core'
 import { computed, onScopeDispose, watch } from 'vue'
+import { announceMeeting } from '@/core/meeting'
 import { watchLineReturn } from '@/core/socket'
 import { refreshSpeechShareTtsCatalog } from '@/features/speech'
 import { useWebsocket, WsAction } from '@/realtime/socket'
@@ -124,6 +125,7 @@ export function useSpeechShareViewer() {
     (isOver) => isOver && connection.close('speech-share-viewer-session-ended'),
     { flush: 'sync' },
   )
+  announceMeeting(() => state.isWatching.value)
   useEventListener(document, 'visibilitychange', onReturn)
   onScopeDispose(watchLineReturn(connection.reconnectNow))
   onScopeDispose(disconnect)

@@ -1,6 +1,7 @@
 // @vitest-environment-options { "url": "https://app.example.org" }
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope, ref, watch } from 'vue'
+import { sleep } from '@shared/util/time'
 import { useAuthStore } from '@/core/account'
 import { type FakeAnswer, fakeService, ok, refused, tokenOf } from '@/core/http/testing/fakeService'
 import { SERVICE_DOMAIN } from '@/core/region/settings'
@@ -41,7 +42,13 @@ vi.mock(import('@/realtime/socket/session'), async (original) => ({
 
 /** A line lives while its pings are answered. */
 let isLineDead = false
+/** Null while a test opens its sockets itself. */
+let handshakeMs: number | null = null
 class ViewerSocket extends FakeSocket {
+  constructor(url: string) {
+    super(url)
+    if (handshakeMs !== null) setTimeout(() => this.readyState === 0 && this.opens(), handshakeMs)
+  }
   override send(data: string): void {
     super.send(data)
     if (data.includes('"ping"') && !isLineDead) queueMicrotask(() => this.says({ action: 'pong' }))
@@ -84,6 +91,7 @@ beforeEach(() => {
   vi.spyOn(Math, 'random').mockReturnValue(0)
   vi.stubGlobal('WebSocket', ViewerSocket)
   isLineDead = false
+  handshakeMs = null
   FakeSocket.all = []
   players.length = 0
   voices.isReady.value = false
@@ -252,6 +260,21 @@ describe('a lost line', () => {
     ]).toEqual([false, 1])
   })
 
+  it.each([
+    [1800, 1800],
+    [5000, 4500],
+  ])('comes back on a slow line: requests take %i ms, a handshake %i ms', async (requestMs, openingMs) => {
+    await enter()
+    await pass(50_000)
+    for (const [step, answer] of Object.entries(answers))
+      answers[step as Step] = () => sleep(requestMs).then(answer)
+    answers.join = () => sleep(requestMs).then(() => ok({ ...OWNER, joinTicket: 'without a known end' }))
+    handshakeMs = openingMs
+    FakeSocket.last.closes(1006)
+    await pass(60_000)
+    expect([viewer.isReconnecting.value, FakeSocket.all.length]).toEqual([false, 2])
+  })
+
   it('is replaced when the network has changed and the old one answers no more', async () => {
     await enter()
     window.dispatchEvent(new Event('online'))
@@ -300,6 +323,9 @@ it('keeps the presenter’s time, also when the presenter has been away', async 
   }
   tell('active', 100)
   expect(await secondsAfter(20)).toBe(120)
+  // Some services count in larger steps.
+  tell('active', 110)
+  expect(await secondsAfter(1)).toBe(121)
   // Their line has stood for a while when the service notices.
   tell('suspended', 105)
   expect(await secondsAfter(50)).toBe(105)

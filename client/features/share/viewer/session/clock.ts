@@ -9,6 +9,7 @@ export function createClock() {
   const elapsedSeconds = ref(0)
   let timer: ReturnType<typeof setInterval> | undefined
   let countedUntil = 0
+  let mayHaveMissedBreak = false
 
   /** Timers of a hidden page come late, so the seconds are taken from the time that has passed. */
   function tick(): void {
@@ -25,12 +26,12 @@ export function createClock() {
     timer = isRunning ? setInterval(tick, TICK_MS) : undefined
   }
 
-  /** The presentation's own time, which stands while its presenter is away, whatever was counted here. */
-  function follow(seconds: number | undefined): void {
-    if (seconds === undefined) return
+  function correct(seconds: number, mayGoBack: boolean): void {
     if (timer) tick()
     const told = Math.floor(seconds)
-    if (elapsedSeconds.value > 0 && Math.abs(told - elapsedSeconds.value) <= TOLERATED_SECONDS) return
+    const ahead = told - elapsedSeconds.value
+    const isOff = ahead > TOLERATED_SECONDS || (mayGoBack && ahead < -TOLERATED_SECONDS)
+    if (elapsedSeconds.value > 0 && !isOff) return
     elapsedSeconds.value = told
     countedUntil = Date.now()
   }
@@ -38,11 +39,20 @@ export function createClock() {
   return {
     elapsedSeconds,
     run,
-    follow,
-    /** For words, which may come late: they only prove that the presentation has run for so long. */
-    advanceTo(seconds: number): void {
-      if (seconds > elapsedSeconds.value) follow(seconds)
+    /**
+     * The presentation's own time, which stands while its presenter is away. The clock goes back only when they
+     * leave or return: in between, a service that tells an older time would make it stumble again and again.
+     */
+    follow(seconds: number | undefined, isRunning: boolean): void {
+      const turns = isRunning !== (timer !== undefined)
+      if (seconds !== undefined) correct(seconds, turns || mayHaveMissedBreak)
+      mayHaveMissedBreak = false
+      run(isRunning)
     },
+    /** Nobody has told for a while whether the presenter was there. */
+    doubt: (): void => void (mayHaveMissedBreak = true),
+    /** For words, which may come late: they only prove that the presentation has run for so long. */
+    advanceTo: (seconds: number): void => correct(seconds, false),
     reset(): void {
       run(false)
       elapsedSeconds.value = 0

@@ -10,7 +10,6 @@ import { SOCKET_CLOSE } from '@/core/socket'
 import { steadyTimers } from '@/core/timers'
 import { t } from '@/locales'
 import { CLOSE_TOKEN_REJECTED, type WebsocketClient } from '@/realtime/socket'
-import { awaitAnswer } from './awaitAnswer'
 import { reconnectDelay } from './rules'
 import type { ViewerState } from './state'
 
@@ -73,7 +72,7 @@ const NEXT: PhaseTable<Line, LineEvent> = {
 const UNTRIED = { made: 0, allowed: Infinity, left: Infinity }
 const TRIES_AFTER_REJECTED_TOKEN = 1
 const TRIES_AFTER_LOST_LINE = 3
-/** A try that has taken longer than this, while the service answers something else, leads nowhere. */
+/** A step that takes longer than this, and than something that was asked for later, leads nowhere. */
 const HANGS_AFTER_MS = 3000
 /** Not the service's word, but this side's for a line on which nothing came. */
 const SILENT_ENDS: readonly number[] = [
@@ -93,7 +92,7 @@ export function createConnection({ state, socket, listen }: ConnectionOptions) {
   const auth = useAuthStore()
   const line = createPhases<Line, LineEvent>('off', NEXT)
   /** Since the line was open last. */
-  const tries = { ...UNTRIED, latestAt: 0 }
+  const tries = { ...UNTRIED }
   let signInCheck = Promise.resolve(true)
   let hasHeard = false
   let onEntered: (isOpen: boolean) => void
@@ -110,7 +109,7 @@ export function createConnection({ state, socket, listen }: ConnectionOptions) {
       if (!state.isWatching.value) return line.apply('over')
       if (visit.needsTicket) await visit.resolveAndJoin(wanted)
       listen()
-      await awaitAnswer(wanted, (signal) => {
+      await visit.ask(wanted, (signal) => {
         signal.addEventListener('abort', () => socket.disconnect('speech-share-viewer-gave-up'))
         return socket.connect(visit.socketAddress(auth.token ?? ''))
       })
@@ -129,7 +128,6 @@ export function createConnection({ state, socket, listen }: ConnectionOptions) {
   })
   line.during(['entering', 'opening'], () => {
     const attempt = new AbortController()
-    tries.latestAt = Date.now()
     void open(attempt.signal)
     return () => attempt.abort()
   })
@@ -137,6 +135,7 @@ export function createConnection({ state, socket, listen }: ConnectionOptions) {
     Object.assign(tries, UNTRIED)
     state.connectionError.value = ''
     state.visit.value?.trustLook()
+    state.clock.doubt()
     hasHeard = false
     // A service that lets a socket in only to close it has refused the ticket, however fresh that looks here.
     return () => {
@@ -198,10 +197,11 @@ export function createConnection({ state, socket, listen }: ConnectionOptions) {
         line.apply('enter')
       })
     },
-    /** The service has answered, so it can be reached. */
-    noteAnswer(): void {
+    /** The service has answered a question of that time, so it can be reached. */
+    noteAnswer(askedAt: number): void {
       tries.left = tries.allowed
-      if (Date.now() - tries.latestAt >= HANGS_AFTER_MS) line.apply('failed')
+      const steppedAt = state.visit.value?.steppedAt ?? 0
+      if (steppedAt < askedAt && Date.now() - steppedAt >= HANGS_AFTER_MS) line.apply('failed')
       line.apply('answered')
     },
     reconnectNow,

@@ -9,8 +9,8 @@ export interface PollingOptions {
   isConnected: Readonly<Ref<boolean>>
   /** The service no longer accepts the sign-in. */
   isRefused: Readonly<Ref<boolean>>
-  /** The service has answered, so it can be reached. */
-  onAnswer(): void
+  /** The service has answered a question of that time, so it can be reached. */
+  onAnswer(askedAt: number): void
 }
 
 export function createPolling({ state, isConnected, isRefused, onAnswer }: PollingOptions) {
@@ -32,11 +32,12 @@ export function createPolling({ state, isConnected, isRefused, onAnswer }: Polli
   async function refreshPublicSessionNow(): Promise<boolean> {
     const [visit, status] = [state.visit.value, state.status.value]
     if (!visit) return false
+    const askedAt = Date.now()
     try {
       const session = await visit.fetchSession()
       // The socket may have told of a newer status meanwhile.
       if (state.status.value === status) state.adopt(session)
-      onAnswer()
+      onAnswer(askedAt)
       return true
     } catch (error) {
       console.debug('[SpeechShareViewer] left to the next poll:', error)

@@ -33,8 +33,7 @@ export function createViewerState() {
     awaitingEndedRecordGrant.value &&= known !== null
     invalidShare.value = known === null
     session.value = known
-    clock.follow(known?.elapsedTime)
-    clock.run(known?.status === 'active')
+    clock.follow(known?.elapsedTime, known?.status === 'active')
   }
 
   function fail(error: unknown): void {

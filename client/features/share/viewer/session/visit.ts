@@ -33,6 +33,8 @@ export class Visit {
   private owner: ReturnType<typeof ownerAt> | null = null
   private ticket: { text: string; expiresAt: number } | null = null
   private lookedAt = 0
+  /** When the newest step of a try to open the line was asked for. */
+  steppedAt = 0
 
   constructor(readonly shareCode: string) {}
 
@@ -42,6 +44,12 @@ export class Visit {
 
   end(): void {
     this.stay.abort()
+  }
+
+  ask<Answer>(wanted: AbortSignal, question: (signal: AbortSignal) => Promise<Answer>): Promise<Answer> {
+    // Only tries have a signal of their own.
+    if (wanted !== this.stay.signal) this.steppedAt = Date.now()
+    return awaitAnswer(wanted, question)
   }
 
   get needsTicket(): boolean {
@@ -84,7 +92,7 @@ export class Visit {
   async resolveAndJoin(wanted = this.stay.signal): Promise<void> {
     this.ticket = null
     try {
-      const found = await awaitAnswer(wanted, (signal) =>
+      const found = await this.ask(wanted, (signal) =>
         speechShareApi.resolvePublicSession(this.shareCode, signal),
       )
       if (!found?.apiBaseUrl) throw new VisitError(NOT_RESOLVED)
@@ -97,7 +105,7 @@ export class Visit {
   }
 
   private async join(apiBase: string, wanted: AbortSignal): Promise<void> {
-    const joined = await awaitAnswer(wanted, (signal) =>
+    const joined = await this.ask(wanted, (signal) =>
       speechShareApi.joinPublicSession(this.shareCode, apiBase, signal),
     )
     if (!joined.joinTicket || !joined.apiBaseUrl) throw new VisitError(NOT_JOINED)
@@ -106,7 +114,7 @@ export class Visit {
   }
 
   fetchSession(wanted = this.stay.signal): Promise<SpeechSharePublicSession | null> {
-    return awaitAnswer(wanted, (signal) =>
+    return this.ask(wanted, (signal) =>
       speechShareApi.getPublicSession(this.shareCode, this.owner?.apiBase, signal),
     )
   }

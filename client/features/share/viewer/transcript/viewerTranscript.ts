@@ -7,6 +7,7 @@ import { parseLangPair } from '@/realtime/catalogue'
 import {
   appendToStream,
   findSentenceByKey,
+  finishSentences,
   markSentenceChanged,
   type ResultSegment,
   type SentenceRecord,
@@ -161,17 +162,6 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
     markSentenceChanged(list, record.key, isNew)
   }
 
-  /** A panel hides an unfinished sentence once a later one follows, and the end of these may never come. */
-  function keepUnfinished(): void {
-    for (const list of content.value.lists.values()) {
-      for (const { key, source } of list) {
-        if (!source || source.sentenceEnd) continue
-        source.sentenceEnd = true
-        markSentenceChanged(list, key)
-      }
-    }
-  }
-
   return {
     /** Of the selected language. Readers follow the list's revision log. */
     sentenceList: computed<readonly SentenceRecord[]>(() => listOf(viewerPairOf(selectedTargetLang.value))),
@@ -179,7 +169,7 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
     sentences: (): HeardSentence[] => [...content.value.sentences.values()],
     applyViewerAsr,
     applyViewerTranslation,
-    keepUnfinished,
+    keepUnfinished: (): void => content.value.lists.forEach((list) => finishSentences(list)),
     /** In place: a new list would take the reader back to the newest text. */
     reapplySpeakers: (): void => content.value.sentences.forEach(applySpeaker),
     reset: (): void => void (content.value = createContent()),
