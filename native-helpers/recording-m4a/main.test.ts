@@ -44,6 +44,23 @@ it('encodes, knows the peaks and the length again, and notices any damage', () =
   ]).toEqual([0, 2, 2, 2, 1])
 })
 
+it('publishes a file that somebody else reads at first', () => {
+  const held = file(
+    'held.cjs',
+    `const fs = require('node:fs')
+    const { rename } = fs.promises
+    let refusals = 3
+    fs.promises.rename = async (from, to) => {
+      if (refusals-- > 0) throw Object.assign(new Error('held'), { code: 'EPERM' })
+      return rename(from, to)
+    }
+    require('node:module').syncBuiltinESMExports()`,
+  )
+  const [temporary, path] = [file('new', 'new'), file('final', 'old')]
+  const { status } = spawnSync(process.execPath, ['--require', held, program, '--publish', temporary, path])
+  expect([status, readFileSync(path, 'utf8')]).toEqual([0, 'new'])
+})
+
 it('never ends with 0 without a whole file', () => {
   const absent = join(folder, 'absent')
   expect([

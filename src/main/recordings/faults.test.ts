@@ -26,7 +26,7 @@ async function meet() {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   const handle = await storage.sessions.begin(SCOPE, 7, OWNER, { title: 'Meeting' })
   onTestFinished(() => storage.sessions.finishOwner())
-  const [{ id }] = (await storage.list(SCOPE)) as [{ id: string }]
+  const { id } = (await storage.list(SCOPE))[0]!
   const speak = (value: number) => storage.sessions.append(handle, sound(1600, value), OWNER)
   async function checkpoint(): Promise<void> {
     const { bytes } = (await storage.list(SCOPE))[0]!

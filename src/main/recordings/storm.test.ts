@@ -100,7 +100,7 @@ it.each(Array.from({ length: 8 }, (_, at) => at + 1))(
         setFaults(kinds[Math.floor(random() * kinds.length)]!)
       }
       const [what] = CHANCES.find(([, below]) => chance < below)!
-      await program.run(steps[what])
+      await program.run<Promise<unknown>>(steps[what])
       if (random() < 0.1) vi.advanceTimersByTime(CHECKPOINT_INTERVAL_MS)
     }
     setFaults(WEATHER.fine!)

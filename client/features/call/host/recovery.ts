@@ -26,8 +26,9 @@ export function createRecovery(host: HostState, connect: ConnectHost, ending: En
   }
 
   /**
-   * A service that ends the line of a running call may do so because another device has taken the call up, and
-   * may not say so. When it ends the next one too, the other device has taken the call back: its user wants it there.
+   * A service may end the line because another device has taken the call up, and not say so. Taken back once, it is
+   * lost again only to a device on which the host has just asked for it, and stays there: else the two would go on
+   * taking it from each other.
    */
   function onSocketClosed(isOrderly: boolean): void {
     if (!isOrderly || !host.isAt('live')) return loseLine()

@@ -149,10 +149,9 @@ it('leaves a call to the device that the host has chosen last, and offers the wa
   const request = (_name: string, _options: object, work: () => Promise<void>): Promise<void> => work()
   Object.defineProperty(navigator, 'locks', { value: { request }, configurable: true })
   const other = loadAnew()
-  const [first, second] = [host, other]
   for (const [from, to] of [
-    [first, second],
-    [second, first],
+    [host, other],
+    [other, host],
   ] as const) {
     if (!to.callInTheWay) void to.createCall()
     await pass(300)

@@ -234,6 +234,31 @@ describe('the speaker', () => {
     expect(devices.played.map(({ size }) => size)).toEqual(Array.from({ length: 47 }, (_, at) => at + 3))
   })
 
+  it('lets a clip that is paused from outside give way to the next', async () => {
+    const { say, devices, call } = await openCall()
+    for (const size of [1, 2]) say('tts_audio', { audioDataBase64: btoa('x'.repeat(size)) })
+    await pass(50)
+    devices.pauseSound()
+    await pass(50)
+    expect(devices.played.map(({ size }) => size)).toEqual([1, 2])
+    devices.pauseSound()
+    expect(call.peerSpeaking).toBe(false)
+  })
+
+  it('finishes a clip elsewhere when its context is interrupted, and holds up no later one', async () => {
+    const { say, context, devices } = await openCall()
+    const clip = (): void => say('tts_audio', { audioDataBase64: btoa('x') })
+    Object.assign(context, { decodeAudioData: async () => ({ length: 5, duration: 2 }) })
+    clip()
+    await pass(10)
+    expect([context.scheduled, devices.played.length]).toEqual([[5], 0])
+    context.state = 'suspended'
+    context.dispatchEvent(new Event('statechange'))
+    clip()
+    await pass(200)
+    expect([context.scheduled, devices.played.length]).toEqual([[5, 5], 1])
+  })
+
   it.each([
     ['ended in the middle of a sample', btoa('xxx')],
     ['had lost a piece', '%%%'],

@@ -62,14 +62,22 @@ export function installFakeDevices() {
   }
 
   const files = new Map<string, Blob>()
+  const sounding: FakeAudio[] = []
   class FakeAudio extends EventTarget {
+    private end?: ReturnType<typeof setTimeout>
+
     constructor(private readonly url = '') {
       super()
     }
     setSinkId = (id: string) => behaviour.setSinkId(id, this)
     async play(): Promise<void> {
+      sounding.push(this)
       played.push(files.get(this.url)!)
-      setTimeout(() => this.dispatchEvent(new Event('ended')), 100)
+      this.end = setTimeout(() => this.dispatchEvent(new Event('ended')), 100)
+    }
+    pauseFromOutside(): void {
+      clearTimeout(this.end)
+      this.dispatchEvent(new Event('pause'))
     }
     pause(): void {}
     removeAttribute(): void {}
@@ -110,6 +118,8 @@ export function installFakeDevices() {
     played,
     openTracks,
     openContexts,
+    /** As by a headset's button, the media panel or a phone call. */
+    pauseSound: (): void => sounding.at(-1)?.pauseFromOutside(),
     /** One frame from every microphone that is being captured. */
     capture(): void {
       const event = { inputBuffer: { getChannelData: () => new Float32Array(2048) }, playbackTime: 0 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { dispatchDuoAction, duoControlActions } from '@/kit/duo/controls'
 import { request } from '@/core/http'
-import { versionPort } from '@/core/platform'
+import { acceptAiDataConsent, versionPort } from '@/core/platform'
 import { connectPort } from '@/core/port'
 import { useUiStore } from '@/core/ui'
 import { useTransRecordStore } from '@/realtime/task'
@@ -56,6 +56,13 @@ it.each([
 ])('offers a task that is %s: %s', async (taskStatus, offered) => {
   Object.assign(useTransRecordStore(), { currentTaskId: 1, taskStatus })
   await expect.poll(rail).toBe(offered)
+})
+
+it('shows at once that a start is on its way, while the microphone is still being opened', async () => {
+  acceptAiDataConsent()
+  vi.spyOn(useTransRecordStore(), 'startTransTask').mockReturnValue(new Promise(() => {}))
+  dispatchDuoAction('start')
+  await expect.poll(rail).toBe('[start] profile')
 })
 
 it('takes no press while a dialog is open, but does while a tip shows', async () => {

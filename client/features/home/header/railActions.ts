@@ -5,10 +5,15 @@ import type { useTransRecordStore } from '@/realtime/task'
 
 type Task = Pick<ReturnType<typeof useTransRecordStore>, 'taskStatus' | 'isActioningStatus' | 'staysPaused'>
 
-export function getTaskActions({ taskStatus: status, isActioningStatus, staysPaused }: Task): DuoAction[] {
+/** A start may be on its way before the task knows of it. */
+export function getTaskActions(
+  { taskStatus: status, isActioningStatus, staysPaused }: Task,
+  isStarting: boolean,
+): DuoAction[] {
   const enabled = !isActioningStatus
   if (status === 'idle' || status === 'starting') {
-    return [{ id: 'start', title: t('audioControl.startTranslation'), enabled, loading: isActioningStatus }]
+    const title = t('audioControl.startTranslation')
+    return [{ id: 'start', title, enabled: !isStarting, loading: isStarting }]
   }
   const turn = staysPaused
     ? { id: 'resume', title: t('audioControl.resumeTranslation') }

@@ -17,8 +17,6 @@ import { type QuietLineOptions, watchQuietLine } from './quietLine'
 const FRAME_SAMPLES = 8000
 const BACKLOG_LIMIT_MS = 2000
 const OPEN_WITHIN_MS = 8000
-/** The service has a limit of its own, and says so when it is reached. */
-const ANSWER_WITHIN_MS = 30_000
 const PAUSE_TIMEOUT_MS = 12_000
 
 export interface TrialSocketOptions {
@@ -47,7 +45,7 @@ export function openTrialSocket(
   { onEvent, isReachable }: TrialSocketOptions,
 ): TrialSocket {
   let phase: 'connecting' | 'ready' | 'probed' | 'running' | 'pausing' | 'ended' = 'connecting'
-  let callOffLimit: () => void = () => undefined
+  let callOffPause: () => void = () => undefined
   let lastWord = 'trial_paused'
   let settle!: { resolve(code: string): void; reject(error: unknown): void }
   const ended = new Promise<string>((resolve, reject) => (settle = { resolve, reject }))
@@ -61,10 +59,8 @@ export function openTrialSocket(
     timers: plainTimers,
     openWithinMs: OPEN_WITHIN_MS,
     ping: null,
-    onOpen() {
-      quiet.hear()
-      limitStart()
-    },
+    // How long a start may take is the service's decision.
+    onOpen: quiet.hear,
     onText(text) {
       quiet.hear()
       receive(text).catch(fail)
@@ -75,15 +71,9 @@ export function openTrialSocket(
     },
   })
 
-  function limit(ms: number, onReached: () => void): void {
-    callOffLimit()
-    callOffLimit = plainTimers.after(ms, onReached)
-  }
-  const limitStart = (): void => limit(ANSWER_WITHIN_MS, () => end('trial_start_timeout'))
-
   function close(): void {
     phase = 'ended'
-    callOffLimit()
+    callOffPause()
     quiet.stop()
     line.close()
   }
@@ -107,7 +97,6 @@ export function openTrialSocket(
     if (!event) return
     if (event.event === 'ready' || event.event === 'running') {
       if (phase === 'pausing' || (event.event === 'ready' && phase !== 'connecting')) return
-      callOffLimit()
       phase = event.event
     }
     await onEvent(event)
@@ -122,10 +111,7 @@ export function openTrialSocket(
       // The service starts on one frame, and takes no more until it says that it runs.
       const isProbe = phase === 'ready'
       const length = isProbe ? Math.min(samples.length, FRAME_SAMPLES) : samples.length
-      if (isProbe) {
-        phase = 'probed'
-        limitStart()
-      }
+      if (isProbe) phase = 'probed'
       for (let at = 0; at < length; at += FRAME_SAMPLES) {
         if (!line.sendSound(samples.slice(at, at + FRAME_SAMPLES), BACKLOG_LIMIT_MS)) return false
       }
@@ -134,8 +120,8 @@ export function openTrialSocket(
     pause() {
       if (phase === 'ended') return
       phase = 'pausing'
-      if (line.sendText(TRIAL_PAUSE_COMMAND)) limit(PAUSE_TIMEOUT_MS, () => end('trial_paused'))
-      else end('trial_paused')
+      if (!line.sendText(TRIAL_PAUSE_COMMAND)) return end('trial_paused')
+      callOffPause = plainTimers.after(PAUSE_TIMEOUT_MS, () => end('trial_paused'))
     },
     ended,
   }

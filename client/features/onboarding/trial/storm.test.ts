@@ -18,6 +18,16 @@ const CHUNK_MS = 100
 const task = reactive({ taskStatus: 'idle' })
 /** What happens to everything between the page and the service. */
 const line = { state: 'fine' as 'fine' | 'cut' | 'frozen', answersHandshakes: true, resolveMs: 0 }
+/** What an open connection carries while the line stands comes later. */
+let held: (() => void)[] = []
+function pass(arrive: () => void): void {
+  if (line.state === 'fine') arrive()
+  else if (line.state === 'frozen') held.push(arrive)
+}
+function mend(): void {
+  line.state = 'fine'
+  for (const arrive of held.splice(0)) arrive()
+}
 type Listener = (samples: Int16Array) => void
 const homeListener: Listener = () => {}
 
@@ -84,18 +94,21 @@ class ServiceSocket extends FakeSocket {
   }
 
   private say(event: TrialEvent): void {
-    if (line.state === 'fine' && this.readyState === FakeSocket.OPEN) this.says(event)
+    pass(() => this.readyState === FakeSocket.OPEN && this.says(event))
   }
 
   stop(code: string): void {
-    if (this.phase === 'stopped' || line.state !== 'fine') return
+    if (this.readyState !== FakeSocket.OPEN || this.phase === 'stopped' || line.state !== 'fine') return
     this.phase = 'stopped'
     this.say({ event: 'stopped', data: { code } })
-    if (this.readyState === FakeSocket.OPEN) this.closes(1000)
+    this.closes(1000)
   }
 
   override send(data: string | ArrayBuffer): void {
-    if (line.state !== 'fine') return
+    pass(() => this.hear(data))
+  }
+
+  private hear(data: string | ArrayBuffer): void {
     if (typeof data === 'string') return void setTimeout(() => this.stop('trial_paused'), 300)
     ServiceSocket.heardSamples += data.byteLength / 2
     if (this.phase !== 'waiting') return
@@ -121,6 +134,7 @@ async function setUp() {
   }
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
     await sleep(10)
+    init.signal?.throwIfAborted()
     if (line.state === 'cut') throw new TypeError('Failed to fetch')
     if (line.state === 'fine') return answer(url, init)
     return new Promise((_, reject) =>
@@ -129,6 +143,7 @@ async function setUp() {
   })
   vi.stubGlobal('WebSocket', ServiceSocket)
   acceptAiDataConsent()
+  held = []
   Object.assign(line, { state: 'fine', answersHandshakes: true, resolveMs: 0 })
   task.taskStatus = 'idle'
   const active = ref(true)
@@ -151,11 +166,12 @@ function createEvents({ trial, active, target }: World, pick: ReturnType<typeof 
   const events = {
     cut() {
       line.state = 'cut'
+      held = []
       const { last } = FakeSocket
       if (last?.readyState === FakeSocket.OPEN) last.closes(1006)
     },
     freeze: () => (line.state = 'frozen'),
-    mend: () => (line.state = 'fine'),
+    mend,
     unanswered: () => (line.answersHandshakes = pick([true, false])),
     slowResolve: () => (line.resolveMs = pick([0, 400, 5000])),
     slowDevice: () => (audio.openMs = pick([0, 80, 2000])),
@@ -171,7 +187,7 @@ function createEvents({ trial, active, target }: World, pick: ReturnType<typeof 
   }
   /** Most mishaps shall fall into a trial that runs. */
   const goOn = (): void => {
-    line.state = 'fine'
+    mend()
     line.answersHandshakes = active.value = true
     trial.start()
   }

@@ -218,10 +218,22 @@ it.each<[string, () => unknown, number, string, string]>([
   ])
 })
 
-it.each<[string, (socket: TrialSocket) => unknown, number, string]>([
-  ['a handshake', (socket) => (socket.opens = () => {}), 8000, 'connection was lost'],
-  ['its first sound', (socket) => setTimeout(() => socket.say('ready')), 31_000, 'took too long'],
-])('gives up a start when the service never answers %s', async (_, arrange, afterMs, words) => {
+it.each<[string, (socket: TrialSocket) => unknown, number, string, string]>([
+  [
+    'gives up a handshake that nobody answers',
+    (socket) => (socket.opens = () => {}),
+    8000,
+    'error',
+    'was lost',
+  ],
+  [
+    'gives a service that can be reached all its time to start',
+    (socket) => setTimeout(() => socket.say('ready')),
+    60_000,
+    'starting',
+    '',
+  ],
+])('%s', async (_, arrange, afterMs, expected, words) => {
   vi.useFakeTimers()
   const { start, state, message } = setUp()
   start()
@@ -232,7 +244,8 @@ it.each<[string, (socket: TrialSocket) => unknown, number, string]>([
   await vi.advanceTimersByTimeAsync(afterMs - 2000)
   expect(state.value).toBe('starting')
   await vi.advanceTimersByTimeAsync(2000)
-  expect([message.value, isGivenBack()]).toEqual([expect.stringContaining(words), true])
+  expect([state.value, message.value]).toEqual([expected, expect.stringContaining(words)])
+  expect(isGivenBack()).toBe(expected !== 'starting')
 })
 
 it.each<[string, () => unknown, string, string]>([

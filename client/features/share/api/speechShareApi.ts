@@ -23,8 +23,8 @@ export const speechShareApi = {
     read(() => callService(getLatestResumable, { query: { clientInstanceId } }, { ...SILENT, signal })),
   finalizeTask: (id: TaskId) => act(() => callService(calls.finalizeTask, { path: { id }, body: {} })),
 
-  createOrGetSession: (body: { taskId: TaskId }, ownerBase: string, showError = true) =>
-    act(() => callService(calls.createOrGetSession, { body }, ownerRequestConfig(ownerBase, showError))),
+  createOrGetSession: (body: { taskId: TaskId }, ownerBase: string) =>
+    act(() => callService(calls.createOrGetSession, { body }, ownerRequestConfig(ownerBase, true))),
   /** Without a base it is a side request to the client's own, which never touches the sign-in. */
   getCurrentSession: (ownerBase?: string) =>
     read(() => {

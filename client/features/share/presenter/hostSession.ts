@@ -2,7 +2,6 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
 import type { SpeechShareSession } from '@shared/service/share'
 import { isSameId } from '@/core/account'
-import { describeFailure } from '@/core/http'
 import { isSpeechShareReleaseEnabled } from '@/realtime/catalogue'
 import {
   clearSpeechShareOwnerEndpoints,
@@ -28,6 +27,17 @@ function adoptOwner({ apiBaseUrl, wsBaseUrl }: SpeechShareSession): void {
   if (!apiBaseUrl || !wsBaseUrl) return
   if (isTrustedOwner(apiBaseUrl, wsBaseUrl)) setSpeechShareOwnerEndpoints({ apiBaseUrl, wsBaseUrl })
   else console.error(`[SpeechShareHost] ${INVALID_OWNER_ENDPOINT}`)
+}
+
+/** Without what only its presenter is told, which would soon be of another time. Null when it has timed out. */
+async function lookAsViewer(
+  { shareCode, hostTaskId, langPairs }: SpeechShareSession,
+  ownerBase: string,
+): Promise<SpeechShareSession | null> {
+  const seen = await speechShareApi.getPublicSession(shareCode, ownerBase)
+  if (seen?.closeReason === 'suspend_timeout') return null
+  const { status = 'closed', viewerCount, viewerPeak } = seen ?? {}
+  return { shareCode, hostTaskId, apiBaseUrl: ownerBase, langPairs, status, viewerCount, viewerPeak }
 }
 
 export function createHostSession(options: HostSessionOptions) {
@@ -67,19 +77,14 @@ export function createHostSession(options: HostSessionOptions) {
   /** A failed resume forgets the owner, but the share still says where it lives. */
   const findOwner = (): string => getSpeechShareOwnerApiBase() || session.value?.apiBaseUrl || ''
 
-  /** The service answers with the user's newest share. When that is another tab's, ours is asked for by its task. */
+  /**
+   * The service answers with the user's newest share. When that is another tab's, ours is only looked at: a service
+   * that keeps one share for each user would close the other's if it were asked for ours again.
+   */
   async function ask(ownerBase: string): Promise<SpeechShareSession | null> {
     const [held, taskId] = [session.value, options.currentTaskId()]
     const current = await speechShareApi.getCurrentSession(ownerBase)
-    if (!current || !held || taskId === null || isOfTask(current, taskId)) return current
-    try {
-      return await speechShareApi.createOrGetSession({ taskId }, ownerBase, false)
-    } catch (error) {
-      const isOver =
-        describeFailure(error).businessCode !== undefined && (held.expiresAt ?? Infinity) <= Date.now()
-      if (isOver) return null
-      throw error
-    }
+    return !current || !held || isOfTask(current, taskId) ? current : lookAsViewer(held, ownerBase)
   }
 
   async function read(): Promise<void> {

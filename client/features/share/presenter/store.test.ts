@@ -110,43 +110,46 @@ it('ends the task too when a look into the dialog finds the share gone', async (
 
 describe('beside a second presentation in another tab', () => {
   /** The service names the newest share of the user, and that is the other tab's. */
-  function serveBoth(ownShare: () => FakeAnswer) {
-    const { calls } = fakeService(({ method }) =>
-      method === 'get' ? share('OTHER', { hostTaskId: 2, viewerCount: 30 }) : ownShare(),
-    )
-    return () => calls.map(({ method, url }) => `${method} ${url}`)
+  function serveBoth(created: FakeAnswer, seen = created) {
+    const answers = { created, seen }
+    const { calls } = fakeService(({ method, url }) => {
+      if (method === 'post') return answers.created
+      return url!.includes('/public/') ? answers.seen : share('OTHER', { hostTaskId: 2, viewerCount: 30 })
+    })
+    return { answers, count: (method: string) => calls.filter((call) => call.method === method).length }
   }
-  const own = { hostTaskId: '1', expiresAt: Date.now() + 40_000 }
 
-  it('shows its own link and audience, and closes nobody else’s share', async () => {
-    const asked = serveBoth(() => share('A', { ...own, viewerCount: 4 }))
+  it('shows its own link and audience, and leaves the other’s share alone', async () => {
+    const { count } = serveBoth(share('A', { hostTaskId: '1' }), share('A', { viewerCount: 4 }))
     await run(1)
     host.openDialog()
     await pass(15_000)
     expect([host.session?.shareCode, host.session?.viewerCount]).toEqual(['A', 4])
     await host.closeCurrentSession()
-    expect(asked().filter((call) => call.startsWith('delete'))).toEqual([])
+    expect([count('post'), count('delete')]).toEqual([1, 0])
     expect(task.applySpeechShareSuspendTimeoutEnd).not.toHaveBeenCalled()
   })
 
   it('takes over no share that the service gives it in place of its own', async () => {
-    serveBoth(() => share('OTHER', { hostTaskId: 2 }))
+    serveBoth(share('OTHER', { hostTaskId: 2 }))
     await run(1)
     expect([host.hasSession, host.dialogVisible, host.isShareMissing]).toEqual([false, false, true])
   })
 
-  it('ends its task when its own share has timed out, and not before', async () => {
-    let answer = share('A', { ...own, expiresAt: Date.now() + 20_000 })
-    serveBoth(() => answer)
+  it.each([
+    ['has timed out', 'suspend_timeout', 1],
+    ['was closed for the other', 'host_ended', 0],
+  ])('ends its task only when its own share %s: %s', async (_why, closeReason, ends) => {
+    const { answers } = serveBoth(share('A', { hostTaskId: 1 }))
     await run(1)
-    answer = refused(400, 'This task is no running presentation')
     await pass(18_000)
-    expect([host.session?.shareCode, task.applySpeechShareSuspendTimeoutEnd.mock.calls.length]).toEqual([
-      'A',
-      0,
+    expect(host.isSpeechLive).toBe(true)
+    answers.seen = share('A', { status: 'closed', closeReason })
+    await pass(5000)
+    expect([host.isSpeechLive, task.applySpeechShareSuspendTimeoutEnd.mock.calls.length]).toEqual([
+      false,
+      ends,
     ])
-    await pass(10_000)
-    expect([host.hasSession, task.applySpeechShareSuspendTimeoutEnd.mock.calls.length]).toEqual([false, 1])
   })
 })
 

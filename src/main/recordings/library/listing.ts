@@ -73,6 +73,7 @@ async function describeInvalid(
     ({ mtimeMs }) => Math.round(mtimeMs),
     Date.now,
   )
+  const bytes = await size(library, id, { names, tolerant: true })
   return {
     ...createIndexRecord(0, {}, id),
     startedAt: changedAt,
@@ -80,7 +81,8 @@ async function describeInvalid(
     state: 'interrupted',
     empty: false,
     unreadable: true,
-    totalBytes: await size(library, id, { names, tolerant: true }),
+    totalBytes: bytes,
+    fileBytes: bytes,
     deleteFailure: library.deleteFailures.get(id),
   }
 }

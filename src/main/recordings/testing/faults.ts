@@ -64,10 +64,10 @@ export function withFaults(real: FileSystem): FileSystem {
       /** A disk that runs full takes a part of the bytes first. */
       async write(buffer: Uint8Array, offset: number, length: number, position: number) {
         await pass('write', path).catch(async (error: unknown) => {
-          await write.call(file, buffer, offset, length >> 2, position)
+          await Reflect.apply(write, file, [buffer, offset, length >> 2, position])
           throw error
         })
-        return write.call(file, buffer, offset, length, position)
+        return Reflect.apply(write, file, [buffer, offset, length, position])
       },
       async writeFile(...given: unknown[]) {
         await pass('writeFile', path)

@@ -101,6 +101,8 @@ export function createClipPlayer({
     element.currentTime = fromSeconds
     element.addEventListener('playing', diagnostics.playing)
     element.addEventListener('ended', () => finish(clip))
+    // By a headset's button or a phone call. What is said now matters more than its rest; one that ends is paused first.
+    element.addEventListener('pause', () => element.ended || finish(clip))
     element.addEventListener('error', () => finish(clip, { error: element.error }))
     try {
       await routeElement(element)

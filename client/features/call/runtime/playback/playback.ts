@@ -73,7 +73,9 @@ export function createPlayback({ state, diagnostics, arrivalAgeMs, onDeviceError
     context.addEventListener('statechange', () => {
       if (destination.graph !== graph) return
       diagnostics.mark('context')
-      if (context.state !== 'running' && speech.chunks.isSounding()) speech.chunks.degrade()
+      if (context.state === 'running') return
+      if (speech.chunks.isSounding()) speech.chunks.degrade()
+      speech.clips.reroute()
     })
     context.resume().catch((error: unknown) => fail('resume', error))
   }

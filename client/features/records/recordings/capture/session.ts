@@ -61,8 +61,8 @@ export function openCaptureSession(options: SessionOptions) {
     return opened
   }
 
-  function onFailure(error?: unknown): void {
-    tell(error)
+  function onFailure(cause?: unknown): void {
+    tell(cause)
     const closed = recording.close()
     if (bridge.nativeCapture || isEnding) return stopStreaming()
     const isDue = closed.then(pause)
@@ -84,8 +84,8 @@ export function openCaptureSession(options: SessionOptions) {
 
   function startCopy(): void {
     try {
-      stopCopy = options.startCopy(push, (error) => {
-        tell(error)
+      stopCopy = options.startCopy(push, (cause) => {
+        tell(cause)
         stopCopy?.().catch(warnOnly('stopping the copy'))
         if (!isEnding) startCopy()
       })
