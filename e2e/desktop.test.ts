@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it } from 'vitest'
 import { expectAccessible } from './support/accessibility'
 import { openDesktop, type DesktopVisitor } from './support/desktop'
 import { endTask, readUntil, signIn, startButton } from './support/journey'
@@ -8,11 +8,11 @@ import { compareSound, FRAME_SECONDS } from './support/timeCodedSound'
 
 let stage: Stage
 let visitor: DesktopVisitor
-beforeAll(async () => {
+beforeEach(async () => {
   stage = await openStage()
   visitor = await openDesktop(stage)
 })
-afterAll(async () => {
+afterEach(async () => {
   await visitor?.close()
   await stage?.close()
 })
