@@ -4,7 +4,7 @@
  * Addresses, tries, messages and what refused sound means belong to whoever opens it.
  */
 export { watchLineReturn } from './lineReturn'
-export { soundDelayMs, unansweredMs } from './pings'
+export { NO_PINGS, soundDelayMs, unansweredMs } from './pings'
 export type { PingRecord, PingRules } from './pings'
 export { NoSocketError, openServiceSocket, SOCKET_CLOSE } from './serviceSocket'
 export type { ServiceSocket, ServiceSocketOptions, SocketEnd } from './serviceSocket'

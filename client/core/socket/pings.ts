@@ -38,6 +38,16 @@ export interface PingRecord {
   wayMs: number
 }
 
+export const NO_PINGS: Readonly<PingRecord> = {
+  sent: 0,
+  answered: 0,
+  lastSentAt: null,
+  lastAnswerAt: null,
+  askedAt: null,
+  roundTripMs: null,
+  wayMs: 0,
+}
+
 export function unansweredMs({ askedAt }: Readonly<PingRecord>, now: number): number {
   return askedAt === null ? 0 : now - askedAt
 }
@@ -64,15 +74,7 @@ const SOUND_LASTS_MS = 10_000
  * slept, or a page that was busy, has heard nothing either, and that is not the line's fault.
  */
 export function createPings({ rules, timers, now, send, onLost, onChange }: PingOptions) {
-  const record: PingRecord = {
-    sent: 0,
-    answered: 0,
-    lastSentAt: null,
-    lastAnswerAt: null,
-    askedAt: null,
-    roundTripMs: null,
-    wayMs: 0,
-  }
+  const record: PingRecord = { ...NO_PINGS }
   let silentMs = 0
   /** The service has said something since the last tick. */
   let wasHeard = false

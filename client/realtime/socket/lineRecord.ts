@@ -1,15 +1,5 @@
-import { soundDelayMs, unansweredMs } from '@/core/socket'
+import { NO_PINGS, soundDelayMs, unansweredMs } from '@/core/socket'
 import type { PingRecord } from '@/core/socket'
-
-const NO_PINGS: Readonly<PingRecord> = {
-  sent: 0,
-  answered: 0,
-  lastSentAt: null,
-  lastAnswerAt: null,
-  askedAt: null,
-  roundTripMs: null,
-  wayMs: 0,
-}
 
 function noMessages() {
   return {
