@@ -30,6 +30,21 @@ it('closes the microphone of a hidden page and opens the same one again', async 
   ])
 })
 
+it('opens the microphone again for a page that was hidden while it was being reopened', async () => {
+  await idle.releaseMicrophoneForBackground()
+  let open!: () => void
+  toggleMicrophone.mockImplementationOnce(async (_enable, deviceId) => {
+    Object.assign(state, { microphoneEnabled: true, currentMicrophoneId: deviceId ?? null })
+    await new Promise<void>((resolve) => (open = resolve))
+  })
+  const reopening = idle.restoreMicrophoneForForeground()
+  const hiding = idle.releaseMicrophoneForBackground()
+  open()
+  await Promise.all([reopening, hiding])
+  await idle.restoreMicrophoneForForeground()
+  expect(calls().at(-1)).toEqual([true, 'mine', 'foreground_restore'])
+})
+
 describe('pages that only play', () => {
   it('give the microphone of the phone mode back when the last of them has left', async () => {
     await idle.setIdleMicrophoneRecoveryBlocked(true, 'phone')

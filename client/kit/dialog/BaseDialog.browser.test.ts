@@ -142,6 +142,13 @@ describe('closing', () => {
     await still()
     expect(openOnes()).toEqual(['lower'])
 
+    // It ends what an input method is composing.
+    for (const composing of [{ isComposing: true }, { keyCode: 229 }]) {
+      const key = new KeyboardEvent('keydown', { key: 'Escape', code: 'Escape', bubbles: true, ...composing })
+      box('lower')!.dispatchEvent(key)
+    }
+    expect(openOnes()).toEqual(['lower'])
+
     const use = (event: Event): void => event.preventDefault()
     box('lower')!.addEventListener('keydown', use, { once: true })
     await userEvent.keyboard('{Escape}')

@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { effectScope, ref } from 'vue'
+import { effectScope, nextTick, ref } from 'vue'
 import { type FakeAnswer, fakeService, ok, refused } from '@/core/http/testing/fakeService'
 import { EnterpriseMemberRole } from '@shared/service/organisation'
 import { enterpriseApi } from '../enterpriseApi'
@@ -90,4 +90,21 @@ it.each([
   await vi.waitUntil(() => form.error.value)
   await form.save(() => enterpriseApi.setMemberUsageLimit(5, null))
   expect(service.calls).toHaveLength(1)
+})
+
+it('saves nothing of the first member for a second whose limit could not be read', async () => {
+  const isOpen = ref(true)
+  const service = fakeService(
+    ok({ organizationMonthlyUsageLimit: 80, memberMonthlyUsageLimit: 120 }),
+    refused(1),
+  )
+  const fetch = () => enterpriseApi.getMemberUsageLimit(5)
+  const form = scope.run(() => useLimitForm({ isOpen, fetch, fill() {}, onSaved() {} }))!
+  await vi.waitUntil(() => form.isLoaded.value)
+  isOpen.value = false
+  await nextTick()
+  isOpen.value = true
+  await vi.waitUntil(() => form.error.value)
+  await form.save(() => enterpriseApi.setMemberUsageLimit(6, 120))
+  expect(service.calls).toHaveLength(2)
 })

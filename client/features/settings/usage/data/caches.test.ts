@@ -1,6 +1,10 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { useAccountContextStore, useAuthStore } from '@/core/account'
+import { tokenOf } from '@/core/http/testing/fakeService'
 import { createUsageDataCache } from './dataCache'
 import { createUsageTitleCache } from './titleCache'
+import { useUsageAccount } from './useUsageAccount'
 
 let now: number
 let account: string
@@ -69,6 +73,22 @@ it('hands out and keeps nothing of a former account, nor a page that was not ask
   api.getMyUsagePage.mockResolvedValueOnce({ records: [], current: 1, pages: 1, total: 1 })
   await expect(page(3)).rejects.toThrow('Invalid usage page')
   expect(peek(3)).toBeUndefined()
+})
+
+it('keeps the figures of each user and each workspace apart', () => {
+  setActivePinia(createPinia())
+  const [auth, context] = [useAuthStore(), useAccountContextStore()]
+  const { key } = useUsageAccount()
+  const keys = new Set<string>()
+  for (const id of [7, 8]) {
+    auth.syncCredentials({ version: 1, token: tokenOf({ id }), userId: String(id), region: 'global' })
+    auth.$patch({ user: { id } })
+    keys.add(key.value)
+    context.$patch({ currentContextType: 'enterprise', currentEnterpriseAccountId: 5 })
+    keys.add(key.value)
+    context.$patch({ currentContextType: 'personal', currentEnterpriseAccountId: null })
+  }
+  expect(keys.size).toBe(4)
 })
 
 it.each([
