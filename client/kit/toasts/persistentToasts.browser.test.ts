@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { h } from 'vue'
+import { h, ref } from 'vue'
 import { useUiStore } from '@/core/ui'
+import BaseDialog from '../dialog/BaseDialog.vue'
 import { painted, put, type Stage, still } from '../testing/stage'
 import { hasOpenOverlay } from '../window/overlays'
 import GlobalLoading from './GlobalLoading.vue'
@@ -36,16 +37,24 @@ afterEach(async () => {
 })
 
 describe('all toasts', () => {
-  it("begin below the page's controls", async () => {
+  it("begin below the page's controls, and at the window's top while a dialog covers those", async () => {
     const page = put(() =>
       h('header', { 'data-above-toasts': '', style: 'position: fixed; top: 0; height: 140px' }),
     )
     root.style.setProperty('--app-safe-top', '20px')
     toast.info({ message: 'first', ...lasting })
     await still()
-    const found = tops()
+    const found = [tops()]
+    const isOpen = ref(true)
+    const dialog = put(() => h(BaseDialog, { modelValue: isOpen.value }, () => 'covers the page'))
+    await still()
+    found.push(tops())
+    isOpen.value = false
+    await still()
+    found.push(tops())
+    dialog.clear()
     page.clear()
-    expect(found).toEqual({ first: 140 })
+    expect(found).toEqual([{ first: 140 }, { first: 36 }, { first: 140 }])
   })
 
   it('let the pointer through, except at their buttons', async () => {

@@ -1,4 +1,5 @@
-import { reactive, readonly, computed } from 'vue'
+import { computed, reactive, readonly } from 'vue'
+import { hasOpenOverlay } from '../window/overlays'
 
 const GAP_PX = 8
 const DEFAULT_TOP_PX = 16
@@ -29,14 +30,16 @@ let pendingFrame = 0
 let documentObserver: MutationObserver | undefined
 let sizeObserver: ResizeObserver | undefined
 
-/** Below the title bar and below the page's main controls; counted from the safe area's top. */
+/**
+ * Below the title bar and below the page's main controls; counted from the safe area's top. Under a dialog
+ * those can't be pressed, and its own heading has the greater need of the room.
+ */
 function startOffset(): number {
   const root = getComputedStyle(document.documentElement)
   const offset = parseFloat(root.getPropertyValue(TOAST_TOP_OFFSET))
   const safeTop = parseFloat(root.getPropertyValue('--app-safe-top')) || 0
-  const bottoms = [...document.querySelectorAll(CONTROLS_ABOVE_TOASTS)].map(
-    (controls) => controls.getBoundingClientRect().bottom - safeTop,
-  )
+  const controls = hasOpenOverlay.value ? [] : document.querySelectorAll(CONTROLS_ABOVE_TOASTS)
+  const bottoms = Array.from(controls, (one) => one.getBoundingClientRect().bottom - safeTop)
   return Math.max(Number.isFinite(offset) ? offset : DEFAULT_TOP_PX, ...bottoms)
 }
 const measure = (element: HTMLElement): number =>
