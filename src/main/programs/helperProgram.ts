@@ -30,6 +30,11 @@ const startScript: StartProgram = (path, args, signal) => {
     child.kill()
   })
 
+  // Unheard, it would be an error of the shell itself, which people are shown. The exit follows in any case.
+  child.on('error', (type, location) =>
+    console.error(`[shell] ${basename(path)} has failed: ${type}`, location),
+  )
+
   const kill = (): void => void child.kill()
   signal?.addEventListener('abort', kill)
   const ended = new Promise<number | null>((resolve, reject) => {

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, renameSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { buffer } from 'node:stream/consumers'
 import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { CHECKPOINT_INTERVAL_MS } from './sessions/sessions'
@@ -10,7 +10,12 @@ vi.mock('node:fs/promises', async (original) =>
 )
 const slept = vi.hoisted(() => ({ ms: 0 }))
 vi.mock('@shared/util/time', () => ({ sleep: async (ms: number) => void (slept.ms += ms) }))
-afterEach(() => void vi.useRealTimers())
+const system = vi.hoisted(() => ({ isWindows: false }))
+vi.mock('@shared/systemName', () => system)
+afterEach(() => {
+  vi.useRealTimers()
+  system.isWindows = false
+})
 
 type Storage = Awaited<ReturnType<typeof createFixture>>['storage']
 
@@ -54,6 +59,83 @@ it.each([
   expect(await later.list(SCOPE)).toMatchObject([{ title: 'Meeting', bytes: 9600 }])
   expect(await soundOf(later, id)).toEqual(Buffer.concat([1, 2, 3].map((value) => sound(1600, value))))
   expect(await later.peaks(SCOPE, id)).toHaveLength(3)
+})
+
+it('keeps no page waiting while no file can be moved', async () => {
+  const { storage } = await createFixture()
+  setFaults((call) => (call === 'rename' ? 'EPERM' : undefined))
+  for (const resuming of [false, true]) {
+    slept.ms = 0
+    const handle = await storage.sessions.begin(SCOPE, 7, OWNER, { resuming })
+    await storage.sessions.append(handle, sound(1600), OWNER)
+    await storage.sessions.finish(handle, OWNER)
+    // After five seconds it takes the recording for a failure.
+    expect(slept.ms).toBeLessThan(4500)
+    await Promise.all([storage.list(SCOPE), storage.list(SCOPE), storage.list(SCOPE)])
+  }
+})
+
+it.each([
+  ['deleted', (folder: string) => rmSync(folder, { recursive: true })],
+  ['moved away', (folder: string) => renameSync(folder, `${folder} of last year`)],
+])('stops a recording of which the folder was %s, and goes on in a new one', async (_how, take) => {
+  const { storage, speak, directory, id } = await meet()
+  await speak(1)
+  take(directory)
+  vi.advanceTimersByTime(CHECKPOINT_INTERVAL_MS)
+  await expect.poll(() => speak(2).then(() => 'taken', String)).toContain('ENOENT')
+  const again = await storage.sessions.begin(SCOPE, 7, OWNER, { resuming: true })
+  await storage.sessions.append(again, sound(1600, 3), OWNER)
+  await storage.sessions.finish(again, OWNER)
+  expect(await soundOf(storage, id)).toEqual(sound(1600, 3))
+})
+
+it('records a resumed task anew when the sound of its first stretch is damaged', async () => {
+  const { storage, record, path } = await createFixture()
+  const id = await record(7)
+  writeFileSync(path(`${id}.wav`), Buffer.alloc(6444))
+  const begin = () => storage.sessions.begin(SCOPE, 7, OWNER, { resuming: true })
+  await expect(begin()).rejects.toThrow('Invalid WAV format')
+  await storage.sessions.finish(await begin(), OWNER)
+  expect(await storage.listWithStatus(SCOPE)).toMatchObject({
+    rows: [{ id, unreadable: true }],
+    invalidIndexCount: 1,
+  })
+})
+
+it('plays the archive of a recording that could not be closed', async () => {
+  const { storage, handle, speak, finish, id, files, restart } = await meet()
+  await speak(1)
+  // The page doesn't wait for a slow end.
+  await storage.markTaskEnded(SCOPE, 7)
+  setFaults((call, path) => (call === 'sync' && path.endsWith('.wav') ? 'EIO' : undefined))
+  await expect(finish()).rejects.toThrow('EIO')
+  await expect.poll(() => files(id)).toEqual(['.json', '.m4a'])
+  for (const later of [storage, restart()]) {
+    const [row] = await later.list(SCOPE)
+    expect([row!.state, row!.missing]).toEqual(['interrupted', undefined])
+    expect(await soundOf(later, id)).toEqual(sound(1600, 1))
+  }
+  await expect(storage.sessions.append(handle, sound(1), OWNER)).rejects.toThrow('handle')
+})
+
+it('takes no file for damaged that another program holds', async () => {
+  const { storage, record, restart } = await createFixture()
+  await record(1, sound(1600), { title: 'Meeting' })
+  system.isWindows = true
+  let refusals = 0
+  setFaults((call, path) =>
+    call === 'open' && /[\da-f]\.json$|preferences\.json$/.test(path) && refusals-- > 0 ? 'EBUSY' : undefined,
+  )
+  refusals = 1
+  expect(await restart().list(SCOPE)).toMatchObject([{ taskId: 1, title: 'Meeting' }])
+
+  refusals = Infinity
+  await expect(storage.sessions.begin(SCOPE, 7, OWNER)).rejects.toThrow('EBUSY')
+  await storage.markTaskEnded(SCOPE, 1)
+  refusals = 0
+  await storage.sessions.finish(await storage.sessions.begin(SCOPE, 7, OWNER), OWNER)
+  expect(await storage.info(SCOPE)).toMatchObject({ autoSaveEnabled: true })
 })
 
 it('loses no more to a power cut than what came after the last checkpoint', async () => {
@@ -128,7 +210,9 @@ describe.each([
     else writeFileSync(path('preferences.json'), text)
     const isKept = text?.includes('[3]') ?? false
     expect(await storage.list(SCOPE)).toHaveLength(1)
-    expect(await storage.info(SCOPE)).toMatchObject({ autoSaveEnabled: isKept, preferencesReset: true })
+    expect(await storage.sessions.begin(SCOPE, 4, OWNER, { resuming: true })).toBeNull()
+    // Perhaps nobody looks into the settings before the next start.
+    expect(await restart().info(SCOPE)).toMatchObject({ autoSaveEnabled: isKept, preferencesReset: true })
     expect(await storage.info(SCOPE)).not.toHaveProperty('preferencesReset')
     await storage.setAutoSave(SCOPE, true)
     await record(2)

@@ -12,7 +12,7 @@ import { waitUnlessAborted } from './chains'
 import { freeBytesAt, safeStat } from './disk/files'
 import { isWav, titleOf } from './disk/indexRecord'
 import { isCount, isRecordingId, isServiceId, recordingScopeKey } from './disk/layout'
-import { RecordingError } from './errors'
+import { logFailure, RecordingError } from './errors'
 import { clear, type DeleteProgress, deleteRecordings } from './library/deletion'
 import { info, listWithStatus } from './library/listing'
 import { createLibraryCache } from './library/loading'
@@ -102,12 +102,15 @@ export function createRecordingStorage(root: string, options: StorageOptions) {
       return readPeaks(library, row.id)
     },
 
-    /** A recording whose task has ended is archived first, so that its sound is encoded only once. */
+    /**
+     * A recording whose task has ended is archived first, so that its sound is encoded only once. Where that fails,
+     * as on a full disk, the sound itself can still be written to another.
+     */
     async openExport(scope: unknown, id: unknown, signal: AbortSignal): Promise<OpenedRecording> {
       const { library, row } = await entry(scope, id, true, signal)
       signal.throwIfAborted()
       const archiving = archiver.scheduleArchive(library, row.id, true)
-      if (archiving) await waitUnlessAborted(archiving, signal)
+      if (archiving) await waitUnlessAborted(archiving, signal).catch(logFailure('The WAV is exported'))
       signal.throwIfAborted()
       return openAudio(library, row.id)
     },

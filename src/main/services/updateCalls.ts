@@ -10,6 +10,7 @@ import { isMac, systemName } from '@shared/systemName'
 import type { Shell } from '../shell'
 import { findDistribution } from '../update/distribution'
 import { createShellUpdate, type Updater } from '../update/shellUpdate'
+import { giveUpSilentServers } from '../update/silence'
 import { focusOrCreateMainWindow } from '../window/mainWindow'
 import { tellPage } from '../window/shellWindows'
 
@@ -17,6 +18,7 @@ import { tellPage } from '../window/shellWindows'
 async function loadUpdater(onInstallFailed: () => void): Promise<Updater> {
   const { SystemUpdater, WindowsUpdater } = await import('../update/updaters')
   const updater = isMac ? new SystemUpdater(onInstallFailed) : new WindowsUpdater()
+  giveUpSilentServers(updater)
   updater.autoDownload = false
   updater.autoInstallOnAppQuit = true
   updater.forceDevUpdateConfig = !app.isPackaged

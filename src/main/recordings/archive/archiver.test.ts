@@ -26,7 +26,7 @@ it('archives when the task has ended, and keeps the WAV for as long as it is rea
 })
 
 it('gives up after four attempts, except for an export', async () => {
-  const { storage, record, helper, index, files } = await createFixture()
+  const { storage, record, helper, index, files, folder } = await createFixture()
   helper.transcode.mockRejectedValue(new Error('broken'))
   const id = await record(1)
   await storage.markTaskEnded(SCOPE, 1)
@@ -36,9 +36,26 @@ it('gives up after four attempts, except for an export', async () => {
   await storage.list(SCOPE)
   await storage.updateTitle(SCOPE, id, '', false)
   expect(helper.transcode).toHaveBeenCalledTimes(4)
-  await expect(storage.openExport(SCOPE, id, signal)).rejects.toThrow('broken')
+  const opened = await storage.openExport(SCOPE, id, signal)
   expect(index(id)).toMatchObject({ transcodeAttempts: 5 })
+  await expect(storage.writeExport(opened, join(folder, 'a.m4a'), signal)).rejects.toThrow('broken')
+  await opened.close()
   expect(files(id)).toEqual(['.json', '.peaks', '.wav'])
+})
+
+it('exports to another disk when the one of the library is full', async () => {
+  const { storage, record, helper, root, folder } = await createFixture()
+  const encode = helper.transcode.getMockImplementation()!
+  helper.transcode.mockImplementation(async (samples, path, signal) => {
+    if (path.startsWith(root)) throw new Error('No space')
+    await encode(samples, path, signal)
+  })
+  const id = await record(1)
+  await storage.markTaskEnded(SCOPE, 1)
+  const opened = await storage.openExport(SCOPE, id, signal)
+  await storage.writeExport(opened, join(folder, 'a.m4a'), signal)
+  await opened.close()
+  expect(readFileSync(join(folder, 'a.m4a'))).toEqual(sound(3200))
 })
 
 it('keeps the WAV when the transcoder reports success for a file that is not whole', async () => {

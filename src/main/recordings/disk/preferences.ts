@@ -13,6 +13,8 @@ export interface RecordingPreferences {
   taskDecisions?: Record<number, boolean>
   /** Tasks that are never recorded again. */
   deletedTasks?: number[]
+  /** They were damaged, and nobody has been told. */
+  wasReset?: true
 }
 
 const isDecisions = (value: unknown): value is Record<number, boolean> =>
@@ -33,17 +35,19 @@ export async function readPreferences(
   const found = fieldsOf(
     await whenReleased(() => readJson(join(directory, FILE))).catch((error: unknown) => {
       if (isMissing(error)) return { autoSaveEnabled: false }
-      if (hasCode(error, 'EMFILE', 'ENFILE')) throw error
+      // Nothing is known of the file then, and the defaults must not take its place.
+      if (hasCode(error, 'EBUSY', 'EMFILE', 'ENFILE')) throw error
       logFailure('The preferences could not be read')(error)
       return null
     }),
   )
-  const { autoSaveEnabled, taskDecisions, deletedTasks } = found
+  const { autoSaveEnabled, taskDecisions, deletedTasks, wasReset } = found
   const stored = {
     ...found,
     autoSaveEnabled: autoSaveEnabled === true,
     taskDecisions: isDecisions(taskDecisions) ? taskDecisions : undefined,
     deletedTasks: isTaskList(deletedTasks) ? deletedTasks : undefined,
+    wasReset: wasReset === true || undefined,
   }
   return { stored, isDamaged: !isSound(found) }
 }

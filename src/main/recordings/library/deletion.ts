@@ -24,11 +24,13 @@ async function removeFiles(library: Library, id: string): Promise<void> {
   for (const ending of FILE_ENDINGS) if (ending !== '.json') await remove(ending)
   const taskId = library.rows.get(id)?.taskId
   if (taskId) {
-    await library.changePreferences((stored) => {
-      if (stored.deletedTasks?.includes(taskId)) return
-      stored.deletedTasks = [...(stored.deletedTasks ?? []), taskId]
-      delete stored.taskDecisions?.[taskId]
-    }, logFailure('A deletion was not noted'))
+    await library
+      .changePreferences((stored) => {
+        if (stored.deletedTasks?.includes(taskId)) return
+        stored.deletedTasks = [...(stored.deletedTasks ?? []), taskId]
+        delete stored.taskDecisions?.[taskId]
+      })
+      .catch(logFailure('A deletion was not noted'))
   }
   await remove('.json')
   library.forget(id)

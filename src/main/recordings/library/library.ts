@@ -1,10 +1,10 @@
 /** One user's recordings in memory. There is one such object for a scope, for the life of the shell. */
-import { readdir } from 'node:fs/promises'
+import { readdir, rename } from 'node:fs/promises'
 import { sep } from 'node:path'
 import type { RecordingIndexEntry, RecordingListRow } from '@shared/desktop/recordings'
 import { publishRecordingFile, type RecordingHelper } from '../archive/helper'
 import { createNamedChains } from '../chains'
-import { writeJson } from '../disk/files'
+import { moveFile, writeJson } from '../disk/files'
 import type { FileEnding } from '../disk/layout'
 import {
   readPreferences,
@@ -42,8 +42,6 @@ export class Library {
   /** A recording's id names the chain of all that opens or changes it. */
   readonly coordinate = createNamedChains()
   hasError = false
-  /** Damaged preferences have been replaced, and nobody has been told. */
-  hasNewPreferences = false
 
   constructor(
     readonly key: string,
@@ -93,9 +91,11 @@ export class Library {
 
   /** Writes the record and makes it the row. What is published survives a loss of power. */
   save(row: RecordingIndexEntry, { publish = false } = {}): Promise<void> {
+    // Where one try was in vain, the next ones don't hold up whoever opens, plays or ends the recording.
+    const plainMove = this.unsavedIds.has(row.id) ? rename : moveFile
     const move = publish
       ? (from: string, to: string) => publishRecordingFile(this.helper, from, to)
-      : undefined
+      : plainMove
     return this.coordinate(`metadata:${row.id}`, async () => {
       await writeJson(row, this.path(row.id, '.json.tmp'), this.path(row.id, '.json'), move)
       this.rows.set(row.id, row)
@@ -123,8 +123,8 @@ export class Library {
     return this.coordinate('preferences', async () => {
       const { stored, isDamaged } = await readPreferences(this.directory)
       if (isDamaged) {
-        await replaceDamagedPreferences(this.directory, stored).then(
-          () => (this.hasNewPreferences = true),
+        stored.wasReset = true
+        await replaceDamagedPreferences(this.directory, stored).catch(
           logFailure('Damaged preferences could not be replaced'),
         )
       }

@@ -11,7 +11,7 @@ import { eachWithWorkers } from '../chains'
 import { safeStat } from '../disk/files'
 import { createIndexRecord } from '../disk/indexRecord'
 import { FILE_ENDINGS } from '../disk/layout'
-import { isMissing } from '../errors'
+import { isMissing, logFailure } from '../errors'
 import type { Library } from './library'
 import { retryInvalidRecordings } from './loading'
 import { size } from './size'
@@ -122,14 +122,16 @@ export async function info(library: Library): Promise<RecordingLibraryInfo> {
     if (isActive || !(empty || deleting)) counts.fileCount++
   })
   for (const id of library.invalidIds) counts.usedBytes += await size(library, id, { names, tolerant: true })
-  const { autoSaveEnabled } = await library.changePreferences()
-  const { hasNewPreferences } = library
-  library.hasNewPreferences = false
+  let preferencesReset: true | undefined
+  const { autoSaveEnabled } = await library.changePreferences((stored) => {
+    preferencesReset = stored.wasReset
+    delete stored.wasReset
+  }, logFailure('The reset preferences will be told again'))
   return {
     ...counts,
     invalidIndexCount: library.invalidIds.size,
     autoSaveEnabled,
     lastError: library.hasError,
-    ...(hasNewPreferences && { preferencesReset: true }),
+    ...(preferencesReset && { preferencesReset }),
   }
 }

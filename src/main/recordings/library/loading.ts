@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { RecordingIndexEntry } from '@shared/desktop/recordings'
 import type { RecordingHelper } from '../archive/helper'
 import { eachWithWorkers } from '../chains'
-import { createDirectory, readJson } from '../disk/files'
+import { createDirectory, readJson, whenReleased } from '../disk/files'
 import { isIndexRecord, isWav } from '../disk/indexRecord'
 import { FILE_ENDINGS, idOfRecordingFile } from '../disk/layout'
 import { hasCode, isCausedBy, logFailure } from '../errors'
@@ -21,7 +21,7 @@ const isDamage = (error: unknown): boolean =>
   isCausedBy(error, 'Invalid recording file')
 
 const readRecord = (path: string): Promise<unknown> =>
-  readJson(path).catch((error: unknown) => {
+  whenReleased(() => readJson(path)).catch((error: unknown) => {
     if (isDamage(error)) return null
     throw error
   })
@@ -43,6 +43,12 @@ async function loadRecord(
   return row
 }
 
+function setInvalid(library: Library, id: string, error: unknown): void {
+  logFailure('A recording can’t be used')(error)
+  library.rows.delete(id)
+  library.invalidIds.add(id)
+}
+
 async function loadRecording(library: Library, id: string, names: ReadonlySet<string>): Promise<void> {
   try {
     const row = await loadRecord(library, id, names)
@@ -52,9 +58,7 @@ async function loadRecording(library: Library, id: string, names: ReadonlySet<st
     else if (row.taskEndedAt && names.has(id + (isWav(row) ? '.m4a' : '.wav'))) library.needsRecovery.add(id)
   } catch (error) {
     if (hasCode(error, 'EMFILE', 'ENFILE')) throw error
-    logFailure('A recording can’t be used')(error)
-    library.rows.delete(id)
-    library.invalidIds.add(id)
+    setInvalid(library, id, error)
   }
 }
 
@@ -70,17 +74,22 @@ async function load(root: string, key: string, helper: RecordingHelper): Promise
   return library
 }
 
+async function closeStale(library: Library, id: string): Promise<void> {
+  const row = library.staleIds.delete(id) && library.resting(id)
+  if (!row) return
+  await recover(library, row).catch((error: unknown) => {
+    // The task could never go on with this one, so that it gets another.
+    if (isCausedBy(error, 'Invalid WAV format')) setInvalid(library, id, error)
+    else logFailure('A recording was not closed')(error)
+  })
+}
+
 /** Makes up for what a session or a save could not do on the disk. The rows hold without it. */
 async function settle(library: Library): Promise<void> {
-  for (const id of library.staleIds) {
-    await library.coordinate(id, async () => {
-      const row = library.staleIds.delete(id) && library.resting(id)
-      if (row) await recover(library, row).catch(logFailure('A recording was not closed'))
-    })
-  }
+  for (const id of library.staleIds) await library.coordinate(id, () => closeStale(library, id))
   for (const id of library.unsavedIds) {
     void library.coordinate(id, async () => {
-      const row = library.unsavedIds.delete(id) && library.current(id)
+      const row = library.unsavedIds.has(id) && library.current(id)
       if (row) await library.keep(row)
     })
   }

@@ -53,11 +53,14 @@ async function takeLengthFromWav(library: Library, row: RecordingIndexEntry): Pr
   if (!row.empty) await rebuildPeaks(library, row)
 }
 
-/** For a recording that was left open. The length comes from the file, so nothing written is lost. */
+/**
+ * For a recording that was left open. The length comes from the file, so nothing written is lost. One that was
+ * archived meanwhile has no WAV any more, and is whole.
+ */
 export async function recover(library: Library, row: RecordingIndexEntry): Promise<void> {
   if (await safeStat(library.path(row.id, '.wav')).catch(nullWhenMissing)) {
     await takeLengthFromWav(library, row)
-  } else {
+  } else if (isWav(row)) {
     row.missing = true
     row.empty = row.bytes === 0
     if (row.bytes > 0) row.lastErrorCode = 'recording_file_missing'

@@ -22,7 +22,7 @@ export async function findTaskRecording(
 }
 
 /** None of these notes is worth a recording. */
-const whenUnsaved = logFailure('A task was not noted')
+const logUnsaved = logFailure('A task was not noted')
 
 /** Decided once for a task: switching auto-save in the middle of it changes nothing. */
 export async function decideToRecord(library: Library, taskId: number, resuming: boolean): Promise<boolean> {
@@ -30,13 +30,13 @@ export async function decideToRecord(library: Library, taskId: number, resuming:
     expectNotDeleted(stored, taskId)
     stored.taskDecisions ??= {}
     stored.taskDecisions[taskId] ??= !resuming && stored.autoSaveEnabled
-  }, whenUnsaved)
+  }, logUnsaved)
   return taskDecisions?.[taskId] === true
 }
 
 /** After this no session opens for the task. Gives the id of its recording. */
 export async function markTaskEnded(library: Library, taskId: number): Promise<string | undefined> {
-  await library.changePreferences((stored) => void delete stored.taskDecisions?.[taskId], whenUnsaved)
+  await library.changePreferences((stored) => void delete stored.taskDecisions?.[taskId]).catch(logUnsaved)
   const id = [...library.rows.values()].find((row) => row.taskId === taskId && !row.deleting)?.id
   if (id === undefined) return undefined
   await library.coordinate(id, async () => {

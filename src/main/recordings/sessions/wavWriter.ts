@@ -2,11 +2,11 @@
 import { type FileHandle, rm } from 'node:fs/promises'
 import type { RecordingIndexEntry } from '@shared/desktop/recordings'
 import { WAV_HEADER_BYTES } from '@shared/util/wav'
-import { OPEN, openFile, withFile, writeAt } from '../disk/files'
+import { OPEN, openFile, safeStat, withFile, writeAt } from '../disk/files'
 import { asWav, setLength } from '../disk/indexRecord'
 import { PEAK_BLOCK_BYTES, PeakMeter } from '../disk/peaks'
 import { repairWavFile, WAV_DATA_LIMIT_BYTES, writeWavHeader } from '../disk/wav'
-import { logFailure, messageOf, RecordingError } from '../errors'
+import { isMissing, logFailure, messageOf, RecordingError } from '../errors'
 import type { Library } from '../library/library'
 import { rebuildPeaks } from '../library/recovery'
 
@@ -116,9 +116,20 @@ export class WavWriter {
 
   private async saveAll(): Promise<void> {
     await this.file.datasync()
+    await this.expectInPlace()
     this.row.pendingPeak = this.meter.peak
     await this.appendPeaks()
     await this.library.keep(this.row)
+  }
+
+  /** A file goes on taking sound when somebody has deleted it, or moved its folder away. */
+  private async expectInPlace(): Promise<void> {
+    try {
+      await safeStat(this.library.path(this.row.id, '.wav'))
+    } catch (error) {
+      // Any other failure says nothing of the sound, which has just been flushed.
+      if (isMissing(error)) throw error
+    }
   }
 
   private async appendPeaks(): Promise<void> {
