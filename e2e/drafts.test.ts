@@ -1,5 +1,6 @@
 import type { Page, Route } from 'playwright-core'
 import { afterEach, beforeEach, expect, it } from 'vitest'
+import { assistantOf } from '../local/service/keywords'
 import { sampleOrganisation } from '../local/service/organisation/samples'
 import { allGrants } from '../local/service/records/grants'
 import { findMeeting } from '../local/service/records/meetings'
@@ -83,6 +84,37 @@ it(
     expect(await button(page, 'Continue editing').count()).toBe(0)
   },
 )
+
+it('saves what the assistant was told as the session ended', { timeout: 120_000 }, async () => {
+  const page = await stage.arrive(ADA)
+  const stored = () => assistantOf(stage.service.world, [...stage.service.world.users.keys()][0]!)
+  const editor = dialog(page, 'AI Assistant')
+  const field = editor.getByRole('textbox', { name: 'Context' })
+  const openAssistant = () => page.locator('.assistant-button').click()
+  async function tellAtTheEnd(text: string): Promise<void> {
+    await openAssistant()
+    await field.fill(text)
+    await cause(stage.service, { revokeSessions: true })
+    await editor.getByRole('button', { name: 'Close' }).click()
+    await told(page, /^Login expired/)
+    await page.goto(stage.client.url)
+  }
+
+  await tellAtTheEnd('We build harbours')
+  expect(stored().context).toBe('')
+  await signIn(page, { address: ADA, again: true })
+  await expect.poll(() => stored().context).toBe('We build harbours')
+
+  await tellAtTheEnd('We build harbours and airports')
+  stored().context = 'We build bridges'
+  await signIn(page, { address: ADA, again: true })
+  await openAssistant()
+  await told(page, /^This text has been changed in the meantime/)
+  expect(await field.inputValue()).toBe('We build harbours and airports')
+  await expectAccessible(page, 'a context that was written in two places')
+  await press(page, 'Use the new one')
+  expect(await field.inputValue()).toBe('We build bridges')
+})
 
 it('asks which text stands when two windows have corrected the same one', { timeout: 120_000 }, async () => {
   const page = await stage.arrive(ADA)

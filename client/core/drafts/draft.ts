@@ -1,5 +1,13 @@
 import { useAuthStore } from '../account/authStore'
-import { keyOfThing, readDrafts, readText, removeText, type StoredFields, writeText } from './storage'
+import {
+  keyOfThing,
+  readDrafts,
+  readText,
+  removeDraftsOf,
+  removeText,
+  type StoredFields,
+  writeText,
+} from './storage'
 
 /** A crash costs no more than this of what was typed. */
 const WRITE_AFTER_MS = 500
@@ -87,4 +95,10 @@ export function openDraft(thing: string): Draft {
       writeNow(write)
     },
   }
+}
+
+/** With its account, which is being deleted. A mere sign-out leaves them: the same person may come back. */
+export function forgetDrafts(owner: string): void {
+  writeAll()
+  removeDraftsOf(owner)
 }

@@ -42,6 +42,9 @@ function storedKeys(): string[] {
   }
 }
 
+const keysUnder = (start: string): string[] =>
+  [...new Set([...storedKeys(), ...inMemory.keys()])].filter((key) => key.startsWith(start))
+
 function parseFields(text: string | null): StoredFields {
   try {
     return v.parse(storedFields, JSON.parse(text ?? ''))
@@ -60,10 +63,15 @@ function readDraft(key: string): StoredDraft {
 /** All of one thing's drafts begin with it: each window has its own, so that none overwrites another's. */
 export const keyOfThing = (owner: string, thing: string): string => [PREFIX, owner, thing, ''].join('|')
 
+export function removeDraftsOf(owner: string): void {
+  for (const key of keysUnder(`${PREFIX}|${owner}|`)) removeText(key)
+}
+
 /** The newest first. Drafts that nobody came back for go, and the oldest of too many. */
 export function readDrafts(): StoredDraft[] {
-  const keys = new Set([...storedKeys(), ...inMemory.keys()].filter((key) => key.startsWith(`${PREFIX}|`)))
-  const drafts = [...keys].map(readDraft).toSorted((a, b) => b.changedAt - a.changedAt)
+  const drafts = keysUnder(`${PREFIX}|`)
+    .map(readDraft)
+    .toSorted((a, b) => b.changedAt - a.changedAt)
   let characters = 0
   return drafts.filter(({ key, text, changedAt }, at) => {
     characters += text.length

@@ -154,6 +154,7 @@ it('forgets a deleted account, and still confirms the sign-out that follows', as
   ]
   for (const [method, path, body] of changes) await client.call(method, `/api/user/${path}`, { body, token })
   cloneOf(world, readToken(token)!).hasClone = true
+  await client.call('POST', '/api/user/wx/bind', { body: { code: 'wx-ada' }, token })
   const changed = await read(token)
   for (const [at, data] of fresh.entries()) expect(changed[at]).not.toEqual(data)
 
@@ -161,6 +162,9 @@ it('forgets a deleted account, and still confirms the sign-out that follows', as
   await client.call('POST', '/api/user/deleteWithVerifyCode', { body, token })
   expect((await client.call('GET', '/api/user/info', { token })).response.status).toBe(401)
   expect((await client.call('POST', '/api/user/logout', { token })).envelope.success).toBe(true)
+  const wechat = { code: 'wx-ada', state: 's' }
+  const entered = await client.call('POST', '/api/user/wx/loginWithCode', { body: wechat })
+  expect(entered.envelope.data).toEqual({ needBindPhone: true })
   const again = await client.signIn()
   expect(await read(again)).toEqual(fresh)
 })

@@ -10,7 +10,7 @@ import { removeUsage } from '../usage/ledger'
 import { changeSettings, settingsOf } from '../userSettings'
 import { answerInvitation, invitationsOf, leaveOrganisations, organisationsOf } from '../workspaces'
 import type { World } from '../world'
-import { LOCAL_SIGN_IN_CODE, wrongCode } from './signIn'
+import { LOCAL_SIGN_IN_CODE, unbindWechat, wrongCode } from './signIn'
 
 const NO_SUCH_INVITATION = 5011
 
@@ -42,7 +42,7 @@ export function accountRoutes(world: World): Routes {
     }),
 
     'POST /user/sendDeleteVerifyCode': signedIn(world, () => ({})),
-    'POST /user/deleteWithVerifyCode': signedIn(world, (call, user) => {
+    'POST /user/deleteWithVerifyCode': signedIn(world, (call, user, { target }) => {
       const isProven =
         call.body.type === 'apple'
           ? text(call.body.identityToken) !== ''
@@ -54,6 +54,7 @@ export function accountRoutes(world: World): Routes {
       // What was used in an organisation stays in its books.
       removeUsage(world, { userId: user.id, workspace: null })
       forgetOrders(world, user.id)
+      unbindWechat(world, target)
       world.forgetUser(user.id)
       return {}
     }),

@@ -35,10 +35,18 @@ function accountOf(proof: unknown, provider: string): string {
   return given.includes('@') ? given : `${given}@${provider}.example`
 }
 
+/** WeChat accounts that are bound to an address or number. */
+const boundWechat = (world: World): Map<string, string> => world.area('wechat accounts', () => new Map())
+
+export function unbindWechat(world: World, target: string): void {
+  const bound = boundWechat(world)
+  for (const [wechat, account] of bound) if (account === target) bound.delete(wechat)
+}
+
 /** Every way into an account. */
 export function signInRoutes(world: World): Routes {
-  /** WeChat accounts that are bound to an address or number, and those that wait for it, by state. */
-  const bound = (): Map<string, string> => world.area('wechat accounts', () => new Map())
+  const bound = () => boundWechat(world)
+  /** WeChat accounts that wait for an address or number, by state. */
   const unbound = (): Map<string, string> => world.area('wechat sign-ins', () => new Map())
   const appleTickets = (): Map<string, { state: string; account: string }> =>
     world.area('apple tickets', () => new Map())
@@ -105,7 +113,7 @@ export function signInRoutes(world: World): Routes {
       return {}
     }),
     'POST /user/wx/unbind': signedIn(world, (_call, _user, { target }) => {
-      for (const [wechat, account] of bound()) if (account === target) bound().delete(wechat)
+      unbindWechat(world, target)
       return {}
     }),
 

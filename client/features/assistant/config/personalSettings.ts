@@ -1,5 +1,9 @@
-/** The assistant's switch and the user's context. They are edited in place and saved when the editor closes. */
-import { reactive, toRef } from 'vue'
+/**
+ * The assistant's switch and the user's context. They are edited in place and saved when the editor closes. A draft
+ * keeps the context until the service has it.
+ */
+import { reactive, ref, toRef, watch } from 'vue'
+import { type Draft, openDraft } from '@/core/drafts'
 import { aiConfigApi, type AiConfigChanges, type AiConfigRecord } from '../api/aiConfigApi'
 
 type Settings = Pick<AiConfigRecord, 'isActivated' | 'context'>
@@ -17,11 +21,21 @@ export function createPersonalSettings(user: () => string | null) {
   /** A read that was under way by then doesn't know of it. */
   let savedSinceRead: AiConfigChanges = {}
   let lastSave: Promise<unknown> = Promise.resolve()
+  let draft: Draft | undefined
+  /** What the service had when the user began to edit the context. */
+  let seenContext = DEFAULTS.context
+  /** What has been written since, elsewhere, into a context that is being edited here too. */
+  const newerContext = ref<string | null>(null)
 
   /** What differs from the record, which other windows and devices change too. */
-  function unsavedChanges(): AiConfigChanges {
+  function edits(): Partial<Settings> {
     const changed = FIELDS.filter((field) => settings[field] !== stored[field])
     return Object.fromEntries(changed.map((field) => [field, settings[field]]))
+  }
+  /** Two texts wait until the user has chosen one. */
+  function unsavedChanges(): AiConfigChanges {
+    const { context, ...others } = edits()
+    return context === undefined || newerContext.value !== null ? others : { ...others, context }
   }
   const hasUnsavedSettings = (): boolean => Object.keys(unsavedChanges()).length > 0
 
@@ -35,19 +49,72 @@ export function createPersonalSettings(user: () => string | null) {
     savedSinceRead = {}
   }
 
+  function keepDraft(): void {
+    const { context } = settings
+    draft?.keep(context === seenContext ? {} : { context: { from: seenContext, to: context } })
+  }
+  // At once: the session may end before anything else runs.
+  watch(() => settings.context, keepDraft, { flush: 'sync' })
+
+  function seeContext(context: string): void {
+    seenContext = context
+    newerContext.value = null
+    keepDraft()
+  }
+
+  /** For the user who has just signed in: what they typed before may never have reached the service. */
+  function resume(): void {
+    draft = openDraft('assistant')
+    const left = draft.earlier?.changes.context
+    if (!left) return
+    seenContext = left.from
+    delete stored.context
+    settings.context = left.to
+  }
+
   /** What the user has changed and not yet saved stays. */
   function adopt({ isActivated, context }: Settings): void {
-    const unsaved = unsavedChanges()
+    const unsaved = edits()
+    const isResumed = !isRead && Boolean(draft?.earlier)
     stored = { isActivated, context, ...savedSinceRead }
     Object.assign(settings, stored, unsaved)
     isRead = true
+    if (!('context' in savedSinceRead)) {
+      const isDisputed = context !== seenContext && 'context' in unsaved && context !== settings.context
+      if (isDisputed) newerContext.value = context
+      else seeContext(context)
+    }
+    if (isResumed) void saveAiConfigToServer()
   }
 
-  async function send(owner: string, changes: AiConfigChanges): Promise<boolean> {
+  function decideContext(choice: 'own' | 'newer'): void {
+    if (newerContext.value === null) return
+    if (choice === 'newer') settings.context = newerContext.value
+    seeContext(newerContext.value)
+  }
+
+  /** Whether nobody else has written another context since the user began. Otherwise they have to choose first. */
+  async function mayReplaceContext(own: string | undefined): Promise<boolean> {
+    // A page that is being left can't wait for the answer.
+    if (own === undefined || document.hidden) return true
+    const owner = user()
+    const { context } = await aiConfigApi.getUserAiConfig()
+    if (owner !== user() || context === seenContext || context === own) return true
+    stored.context = context
+    delete savedSinceRead.context
+    newerContext.value = context
+    return false
+  }
+
+  async function send(owner: string, { context, ...others }: AiConfigChanges): Promise<boolean> {
     if (owner !== user()) return false
+    const changes = context === undefined ? others : { ...others, context }
     try {
-      await aiConfigApi.patch(changes)
-      return true
+      const isFree = await mayReplaceContext(context)
+      if (owner !== user()) return false
+      if (isFree || Object.keys(others).length > 0) await aiConfigApi.patch(isFree ? changes : others)
+      if (isFree && context !== undefined && owner === user()) seeContext(context)
+      return isFree
     } catch (error) {
       console.warn('[AiConfig] The settings were not saved:', error)
       for (const field of owner === user() ? FIELDS : []) {
@@ -72,8 +139,11 @@ export function createPersonalSettings(user: () => string | null) {
   }
 
   function reset(): void {
+    // First, so that it keeps what the end of the session takes off the screen.
+    draft = undefined
     Object.assign(settings, DEFAULTS)
     stored = { ...DEFAULTS }
+    seeContext(DEFAULTS.context)
     savedSinceRead = {}
     isRead = false
   }
@@ -81,11 +151,14 @@ export function createPersonalSettings(user: () => string | null) {
   return {
     adopt,
     whenSaved,
+    resume,
     reset,
     isRead: () => isRead,
     exposed: {
       aiAssistantEnabled: toRef(settings, 'isActivated'),
       context: toRef(settings, 'context'),
+      newerContext,
+      decideContext,
       hasUnsavedSettings,
       saveAiConfigToServer,
     },

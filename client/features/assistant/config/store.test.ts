@@ -137,10 +137,11 @@ it('reads after a save that is under way, and keeps what is saved during the rea
   void config.saveAiConfigToServer()
   void config.ensureLoaded()
   await pass()
-  expect(sent(READ)).toHaveLength(1)
+  // The save itself has looked whether the context may be replaced.
+  expect(sent(READ)).toHaveLength(2)
   answers[READ] = read.respond
   await save.give(STORED)
-  expect(sent(READ)).toHaveLength(2)
+  expect(sent(READ)).toHaveLength(3)
   answers[PATCH] = () => STORED
   config.aiAssistantEnabled = false
   await config.saveAiConfigToServer()
@@ -150,7 +151,8 @@ it('reads after a save that is under way, and keeps what is saved during the rea
 
 it('does not let a slow first read undo a context that was saved meanwhile', async () => {
   const slow = later()
-  const { config } = await open({ [READ]: slow.respond })
+  const { config, answers } = await open({ [READ]: slow.respond })
+  answers[READ] = () => ({ ...STORED, context: '' })
   config.context = 'Customs'
   await config.saveAiConfigToServer()
   await slow.give({ ...STORED, isActivated: false })
@@ -168,6 +170,60 @@ it('counts a failed save as unsaved, and a change that was taken back as none', 
   answers[PATCH] = () => STORED
   expect([await config.saveAiConfigToServer(), config.hasUnsavedSettings()]).toEqual([true, false])
 })
+
+it.each([
+  ['in the middle of it', async () => {}],
+  [
+    'before it could be saved',
+    (config: ReturnType<typeof useAiConfigStore>) => config.saveAiConfigToServer(),
+  ],
+])('saves a context after the next sign-in when the session ended %s', async (_when, close) => {
+  const record = { ...STORED }
+  const { config, answers } = await open({ [READ]: () => ({ ...record }), [PATCH]: refuse })
+  config.context = 'Sales of cranes'
+  await close(config)
+  signInAs(8)
+  await pass(1000)
+  expect(config.context).toBe('Sales')
+
+  answers[PATCH] = (changes) => Object.assign(record, changes)
+  for (const id of [null, 7]) signInAs(id)
+  await pass(1000)
+  expect([config.context, record.context]).toEqual(['Sales of cranes', 'Sales of cranes'])
+  record.context = 'From the phone'
+  for (const id of [null, 7]) signInAs(id)
+  await pass(1000)
+  expect(config.context).toBe('From the phone')
+})
+
+it.each([
+  ['own', 'Customs'],
+  ['newer', 'From the phone'],
+] as const)(
+  'saves no context over one written elsewhere before the user has chosen (%s)',
+  async (choice, kept) => {
+    const record = { ...STORED }
+    const { config } = await open({
+      [READ]: () => ({ ...record }),
+      [PATCH]: (changes) => Object.assign(record, changes),
+    })
+    config.context = 'Customs'
+    record.context = 'From the phone'
+    for (let reads = 0; reads < 2; reads += 1) {
+      await config.ensureLoaded()
+      await pass()
+      await config.saveAiConfigToServer()
+      expect([config.context, config.newerContext, record.context]).toEqual([
+        'Customs',
+        'From the phone',
+        'From the phone',
+      ])
+    }
+    config.decideContext(choice)
+    await config.saveAiConfigToServer()
+    expect([config.context, config.newerContext, record.context]).toEqual([kept, null, kept])
+  },
+)
 
 it('uses the knowledge of the current organisation only', async () => {
   const first = later()

@@ -76,6 +76,7 @@ export const useAiConfigStore = defineStore('aiConfig', () => {
   function followUser(): void {
     resetAiConfig()
     if (user() === null) return
+    settings.resume()
     loadTimer = setTimeout(initAiConfigFromServer, LOAD_AFTER_SIGN_IN_MS)
   }
   watch(user, followUser, { flush: 'sync', immediate: true })

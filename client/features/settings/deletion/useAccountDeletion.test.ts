@@ -31,6 +31,7 @@ function open(user: object, loginType = 'email') {
   const reload = vi.fn()
   const auth = reactive({
     user: { id: 1, ...user },
+    identityKey: 'global:1',
     getLoginTypeFromToken: () => loginType,
     deleteAccountWithVerifyCode: remove,
   })
@@ -56,6 +57,19 @@ it.each([
   deletion.onAppleVerified({ identityToken: 'token' })
   await confirmTwice()
   expect(remove.mock.calls).toEqual([proof])
+})
+
+it('takes along what the account left unsaved in this browser, once it is deleted', async () => {
+  const draft = (owner: string) => `rovuze_draft|${owner}|record:7|x`
+  for (const owner of ['global:1', 'global:11']) localStorage.setItem(draft(owner), '{}')
+  const { deletion, remove, confirmTwice } = open({ email: 'a@example.com' })
+  vi.spyOn(console, 'warn').mockReturnValue()
+  remove.mockRejectedValueOnce(new Error('refused'))
+  await confirmTwice()
+  expect(localStorage.getItem(draft('global:1'))).toBe('{}')
+  deletion.ask()
+  await deletion.confirm()
+  expect([1, 11].map((id) => localStorage.getItem(draft(`global:${id}`)))).toEqual([null, '{}'])
 })
 
 it('deletes nothing on an earlier opening’s proof, without the consent, or for the next user', async () => {

@@ -2,6 +2,7 @@ import { computed, reactive, ref, watch } from 'vue'
 import { sleep } from '@shared/util/time'
 import { toast } from '@/kit/toast'
 import { useAuthStore, whenSignedOut } from '@/core/account'
+import { forgetDrafts } from '@/core/drafts'
 import { describeFailure } from '@/core/http'
 import { isAndroidApp } from '@/core/platform'
 import { getCurrentRegion, getWebAppOrigin } from '@/core/region'
@@ -113,10 +114,12 @@ export function useAccountDeletion({ isFormValid, reload }: DeletionOptions) {
     isAskingFinally.value = false
     if (!hasAgreed.value) return ask()
     isDeleting.value = true
+    const account = auth.identityKey
     try {
       if (!(await hasProof())) return
       if (proof.value === 'code') await auth.deleteAccountWithVerifyCode(type.value, form.code)
       else await auth.deleteAccountWithVerifyCode('apple', undefined, appleToken.value)
+      if (account) forgetDrafts(account)
       void finish()
     } catch (error) {
       console.warn('[UserSettings] the account was not deleted:', error)
