@@ -4,11 +4,12 @@ import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { CallSide } from '../local/service/call/side'
 import { viewersOf } from '../local/service/share/audience'
 import { askToJoin, button, hangUp, invite, latestCall } from './support/call'
-import { readUntil, signIn, startButton } from './support/journey'
+import { endTask, readUntil, signIn, startButton } from './support/journey'
 import { openVisitorOnLine } from './support/line'
 import { dialog, enterIn, followLink, prepareToPresent } from './support/presentation'
 import { openStage, type Stage } from './support/stage'
-import { cause, listTasks } from './support/tasks'
+import { cause, listTasks, receivedSound } from './support/tasks'
+import { compareSound } from './support/timeCodedSound'
 
 vi.setConfig({ testTimeout: 150_000 })
 
@@ -81,6 +82,46 @@ it("tells of a call's dead line, and sends none of the old sound when it lives a
   // What had left before anybody could know that the line was dead.
   expect((room.guest.frames.length - length) * 0.128).toBeLessThan(4)
   await expectFlow(room.guest)
+})
+
+it.each(['host', 'guest'] as const)(
+  'tells a %s for as long as their line loses what they say',
+  async (name) => {
+    const sides = await call()
+    const { page, line } = sides[name]
+    const warning = page.getByText('Some audio could not be uploaded in time')
+    expect(await warning.count()).toBe(0)
+    // Half of what the sound takes.
+    line.thin(16_000)
+    await warning.waitFor({ timeout: 15_000 })
+    const { length } = sides.room[name].frames
+    for (let second = 0; second < 15; second += 1) {
+      await sleep(1000)
+      expect(await warning.isVisible(), `after ${second} s`).toBe(true)
+    }
+    expect((sides.room[name].frames.length - length) * 0.128).toBeLessThan(12)
+    line.thin(null)
+    await warning.waitFor({ state: 'detached', timeout: 25_000 })
+    await sleep(5000)
+    expect(await warning.count()).toBe(0)
+  },
+)
+
+it('tells a host who waits of a dead line, and rings soon after it lives again', async () => {
+  const [host, guest] = [await arrive(), await arrive()]
+  await host.page.goto(stage.client.url)
+  await signIn(host.page)
+  const link = await invite(host.page)
+  await host.page.keyboard.press('Escape')
+  host.line.stand()
+  await host.page.getByText('The network is unstable').waitFor({ timeout: 15_000 })
+  await guest.page.goto(link)
+  await askToJoin(guest.page, 'Li')
+  await expect.poll(() => latestCall(stage.service).session.guestOnline).toBe(true)
+  await sleep(10_000)
+  host.line.goOn()
+  await button(host.page, 'Slide to answer').waitFor({ timeout: 6000 })
+  expect(await host.page.getByText('The network is unstable').count()).toBe(0)
 })
 
 it('brings a viewer back whose first tries hang', async () => {
@@ -160,4 +201,61 @@ it('reads on after a task met a line that stood', async () => {
   await sleep(8000)
   line.goOn()
   await readUntil(page, 1, 'We can hear you clearly in Ningbo.')
+})
+
+async function translate() {
+  const visitor = await arrive()
+  await visitor.page.goto(stage.client.url)
+  await signIn(visitor.page)
+  await startButton(visitor.page).click()
+  await readUntil(visitor.page, 0, 'Good morning, everyone')
+  return visitor
+}
+
+it('loses nothing of an outage in which the first try hangs', async () => {
+  const { page, line } = await translate()
+  line.cut()
+  line.stand()
+  await sleep(6000)
+  line.goOn()
+  await page.getByText('Network restored, translation resumed').waitFor(BACK_WITHIN)
+  // Until what waited has been caught up.
+  await sleep(10_000)
+  const { missingSeconds } = compareSound(await receivedSound(stage.service, (await taskOf()).id))
+  expect(missingSeconds).toBeLessThan(0.5)
+})
+
+it('carries out an end that its tab was closed with', async () => {
+  const { page, context, line } = await translate()
+  line.cut()
+  await page
+    .getByText(/reconnect/i)
+    .first()
+    .waitFor()
+  await button(page, 'End Translation').click()
+  await dialog(page, 'End Translation').getByRole('button', { name: 'End', exact: true }).click()
+  await page.getByText(/end has not reached the service/).waitFor()
+  await page.close()
+  line.goOn()
+  await sleep(2000)
+  expect((await taskOf()).state).not.toBe('ended')
+  const next = await context.newPage()
+  await next.goto(stage.client.url)
+  await expect.poll(async () => (await taskOf()).state, BACK_WITHIN).toBe('ended')
+})
+
+it('says that the service is silent at Start, and starts once it answers', async () => {
+  const { page, line } = await arrive()
+  await page.goto(stage.client.url)
+  await signIn(page)
+  // What the first task needs has to be there.
+  await page.waitForLoadState('networkidle')
+  line.stand()
+  await startButton(page).click()
+  await page.getByText(/not answered yet/).waitFor({ timeout: 15_000 })
+  await button(page, 'Cancel').click()
+  line.goOn()
+  await startButton(page).click()
+  await readUntil(page, 0, 'Good morning, everyone')
+  await endTask(page)
 })

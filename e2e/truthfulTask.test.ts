@@ -42,7 +42,7 @@ async function noteNotices(): Promise<string[]> {
     if (!text.includes('uploading slowly')) notices.push(text)
   })
   await page.evaluate(`{
-    const find = () => document.querySelectorAll('.el-message, .task-banner')
+    const find = () => document.querySelectorAll('.el-message, .warning-banner')
     const seen = new Set(find())
     new MutationObserver(() => {
       for (const notice of find()) {
@@ -116,7 +116,7 @@ it.each<[string, Faults]>([
 
 it('says that the login expired when it is revoked during a task, and offers the sign-in', async () => {
   await cause(stage.service, { revokeSessions: true })
-  await page.getByRole('dialog', { name: 'Welcome to Rovuze' }).waitFor()
+  await page.getByRole('dialog', { name: 'Welcome to Vavuze ZI' }).waitFor()
   expect(told).toEqual(['Login expired, please login again'])
   expect(await theTask()).toMatchObject({ connected: false })
 })
@@ -129,6 +129,6 @@ it.each<[string, Faults]>([
   await cause(stage.service, faults)
   told.length = 0
   await startButton(page).click()
-  await page.getByRole('dialog', { name: 'Welcome to Rovuze' }).waitFor()
+  await page.getByRole('dialog', { name: 'Welcome to Vavuze ZI' }).waitFor()
   expect(told).toEqual(['Login expired, please login again'])
 })

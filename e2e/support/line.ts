@@ -52,6 +52,8 @@ async function openLine(): Promise<Line & { port: number; close(): Promise<void>
   let isSwallowing = false
   let rate: number | null = null
   let allowance = 0
+  /** What waits for a thin line, by its lane, in the order in which it came: a question waits behind the sound. */
+  let arrivals: Lane[] = []
 
   function pass(lane: Lane, limit = Number.POSITIVE_INFINITY): number {
     let passed = 0
@@ -67,14 +69,18 @@ async function openLine(): Promise<Line & { port: number; close(): Promise<void>
 
   function passAll(): void {
     if (state !== 'flowing') return
+    if (rate === null) arrivals = []
     for (const { lanes } of connections) for (const lane of lanes) if (!lane.isUp || rate === null) pass(lane)
   }
 
   const timer = setInterval(() => {
     if (state !== 'flowing' || rate === null) return
     allowance = Math.min(allowance + (rate * TICK_MS) / 1000, rate)
-    for (const { lanes } of connections)
-      for (const lane of lanes) if (lane.isUp) allowance -= pass(lane, Math.max(0, Math.floor(allowance)))
+    for (let lane = arrivals[0]; lane && allowance >= 1; lane = arrivals[0]) {
+      const { length } = lane.waiting
+      allowance -= pass(lane, Math.min(Math.floor(allowance), lane.waiting[0]?.length ?? 0))
+      if (length === 0 || lane.waiting.length < length) arrivals.shift()
+    }
   }, TICK_MS)
 
   function join(page: Socket, service: Socket): void {
@@ -87,6 +93,7 @@ async function openLine(): Promise<Line & { port: number; close(): Promise<void>
     for (const [at, from] of [page, service].entries()) {
       from.on('data', (chunk) => {
         lanes[at]!.waiting.push(chunk)
+        if (lanes[at]!.isUp) arrivals.push(lanes[at]!)
         passAll()
       })
       from.on('close', () => {

@@ -8,6 +8,7 @@ export {
   SESSION_IDENTITY_CHANGED,
   UnexpectedAnswerError,
 } from './errors'
+export { askPatiently, PATIENCE_MS } from './patience'
 export {
   type AccountContextPort,
   accountContextPort,

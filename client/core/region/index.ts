@@ -8,6 +8,7 @@ export {
   isServiceAddress,
 } from './addresses'
 export { getDeviceCountry } from './country'
+export { REGION_CURRENCY } from './currency'
 export {
   type ApiEnvironment,
   classifyApiEnvironment,

@@ -63,3 +63,19 @@ it.each(LINES)(
     }
   },
 )
+
+it('tells a host who waits that there is no connection, and rings as soon as it is back', async () => {
+  const { host, service, openLoadedTab, join } = createCallFixture()
+  void host.createCall()
+  await pass(3000)
+  expect(host.isOutOfReach).toBe(false)
+  service.stand()
+  await pass(10_000)
+  expect([host.stage, host.isOutOfReach]).toEqual(['waiting', true])
+  service.flow()
+  await pass(100)
+  expect(host.isOutOfReach).toBe(false)
+  await join(await openLoadedTab())
+  await pass(2000)
+  expect(host.stage).toBe('incoming')
+})

@@ -95,6 +95,9 @@ function createEvents(
     },
     secondTab: () => tabs.push(openTab()),
     anyTabJoins: () => tab()?.requestJoin(),
+    anyTabComesBack: () => tab()?.comeBack(),
+    orderlyEnd: () => service.cut('host', 1000),
+    lookForCall: () => host.findCallInTheWay(),
     lostJoinAnswer() {
       service.lostAnswers.joinPublic = service.call().secret ? 1 : 0
       service.cut('guest')

@@ -105,7 +105,7 @@ export default {
     copyFullInvite: 'Ganze Einladung kopieren',
     whatsAppInvite: 'Über WhatsApp teilen',
     inviteMessage:
-      'Einladung zu einem übersetzten Anruf mit Rovuze: Sie sprechen {guestLang}, ich spreche {hostLang}, und Rovuze übersetzt in Echtzeit. Öffnen Sie den Link, um im Browser beizutreten.',
+      'Einladung zu einem übersetzten Anruf mit {product}: Sie sprechen {guestLang}, ich spreche {hostLang}, und {product} übersetzt in Echtzeit. Öffnen Sie den Link, um im Browser beizutreten.',
     inviteExpires: 'Diese Einladung läuft in etwa {minutes} Min. ab. Bitte treten Sie bald bei.',
     inviteExpiresSoon: 'Diese Einladung läuft gleich ab. Bitte treten Sie jetzt bei.',
     inviteExpired: 'Diese Einladung ist nicht mehr gültig. Kehren Sie zum Anruf zurück.',
@@ -123,6 +123,7 @@ export default {
     defaultOutput: 'Standardlautsprecher',
     outputUnsupported: 'Dieser Browser kann den Lautsprecher nicht wechseln',
     callHasEnded: 'Der Anruf ist beendet',
+    nobodyAnswered: 'Niemand hat geantwortet',
     peerDeclinedCall: 'Ihr Gegenüber hat den Anruf abgelehnt',
     endedIdle: 'Eine Zeit lang hat niemand gesprochen. Der Anruf wurde automatisch beendet.',
     done: 'Fertig',

@@ -118,6 +118,7 @@ export default {
     defaultOutput: 'Default speaker',
     outputUnsupported: 'This browser cannot switch speakers',
     callHasEnded: 'The call has ended',
+    nobodyAnswered: 'Nobody answered',
     peerDeclinedCall: 'The other person declined the call',
     endedIdle: 'No one spoke for a while, so the call ended automatically',
     done: 'Done',

@@ -104,7 +104,7 @@ export default {
     copyFullInvite: 'Copiar la invitación',
     whatsAppInvite: 'Enviar por WhatsApp',
     inviteMessage:
-      'Te invito a una llamada traducida en Rovuze. Tu idioma: {guestLang}. Mi idioma: {hostLang}. Rovuze traduce en tiempo real. Abre el enlace en tu navegador para unirte.',
+      'Te invito a una llamada traducida en {product}. Tu idioma: {guestLang}. Mi idioma: {hostLang}. {product} traduce en tiempo real. Abre el enlace en tu navegador para unirte.',
     inviteExpires: 'Esta invitación caduca en {minutes} min aproximadamente. Únete pronto.',
     inviteExpiresSoon: 'Esta invitación está a punto de caducar. Únete ahora.',
     inviteExpired: 'Esta invitación ya no está disponible. Vuelve a la pantalla de la llamada.',
@@ -120,6 +120,7 @@ export default {
     defaultOutput: 'Altavoz predeterminado',
     outputUnsupported: 'Este navegador no puede cambiar de altavoz',
     callHasEnded: 'La llamada ha finalizado',
+    nobodyAnswered: 'Nadie ha respondido',
     peerDeclinedCall: 'La otra persona ha rechazado la llamada',
     endedIdle: 'Nadie ha hablado en un rato y la llamada ha finalizado automáticamente',
     done: 'Listo',

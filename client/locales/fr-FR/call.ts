@@ -107,7 +107,7 @@ export default {
     copyFullInvite: 'Copier l’invitation entière',
     whatsAppInvite: 'Envoyer par WhatsApp',
     inviteMessage:
-      'Rejoignez-moi pour un appel traduit sur Rovuze. Votre langue : {guestLang}. Ma langue : {hostLang}. Rovuze traduit en temps réel. Ouvrez le lien pour participer dans votre navigateur.',
+      'Rejoignez-moi pour un appel traduit sur {product}. Votre langue : {guestLang}. Ma langue : {hostLang}. {product} traduit en temps réel. Ouvrez le lien pour participer dans votre navigateur.',
     inviteExpires: 'Cette invitation expire dans environ {minutes} min. Ne tardez pas.',
     inviteExpiresSoon: 'Cette invitation expire bientôt. Rejoignez l’appel maintenant.',
     inviteExpired: 'Cette invitation n’est plus disponible. Revenez à l’écran d’appel.',
@@ -123,6 +123,7 @@ export default {
     defaultOutput: 'Haut-parleur par défaut',
     outputUnsupported: 'Ce navigateur ne permet pas de changer de haut-parleur',
     callHasEnded: 'L’appel est terminé',
+    nobodyAnswered: 'Personne n’a répondu',
     peerDeclinedCall: 'Votre interlocuteur a refusé l’appel',
     endedIdle: 'Personne n’a parlé depuis un moment, l’appel a donc pris fin',
     done: 'OK',

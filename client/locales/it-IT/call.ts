@@ -105,7 +105,7 @@ export default {
     copyFullInvite: 'Copia invito completo',
     whatsAppInvite: 'Condividi su WhatsApp',
     inviteMessage:
-      'Ti invito a una chiamata con traduzione su Rovuze: tu parli la tua lingua ({guestLang}), io la mia ({hostLang}) e Rovuze traduce in tempo reale. Apri il link per partecipare dal browser.',
+      'Ti invito a una chiamata con traduzione su {product}: tu parli la tua lingua ({guestLang}), io la mia ({hostLang}) e {product} traduce in tempo reale. Apri il link per partecipare dal browser.',
     inviteExpires: 'L’invito scade tra circa {minutes} min: non aspettare troppo.',
     inviteExpiresSoon: 'L’invito sta per scadere: partecipa ora.',
     inviteExpired: 'Questo invito non è disponibile. Torna alla schermata della chiamata.',
@@ -121,6 +121,7 @@ export default {
     defaultOutput: 'Altoparlante predefinito',
     outputUnsupported: 'Questo browser non può cambiare altoparlante',
     callHasEnded: 'La chiamata è terminata',
+    nobodyAnswered: 'Nessuno ha risposto',
     peerDeclinedCall: 'L’altra persona ha rifiutato la chiamata',
     endedIdle: 'Nessuno ha parlato per un po’, quindi la chiamata si è chiusa automaticamente',
     done: 'Fine',

@@ -100,7 +100,7 @@ export default {
     copyFullInvite: '招待をコピー',
     whatsAppInvite: 'WhatsApp で共有',
     inviteMessage:
-      'Rovuze の翻訳通話に参加しませんか？あなたは{guestLang}、私は{hostLang}で話し、Rovuze がリアルタイムで翻訳します。リンクを開くと、ブラウザから参加できます。',
+      '{product} の翻訳通話に参加しませんか？あなたは{guestLang}、私は{hostLang}で話し、{product} がリアルタイムで翻訳します。リンクを開くと、ブラウザから参加できます。',
     inviteExpires: 'この招待はあと約 {minutes} 分で期限切れになります。お早めにご参加ください。',
     inviteExpiresSoon: 'この招待はまもなく期限切れになります。今すぐご参加ください。',
     inviteExpired: 'この招待は利用できません。通話画面に戻ってください。',
@@ -116,6 +116,7 @@ export default {
     defaultOutput: '既定のスピーカー',
     outputUnsupported: 'このブラウザではスピーカーを切り替えられません',
     callHasEnded: '通話が終了しました',
+    nobodyAnswered: '応答がありませんでした',
     peerDeclinedCall: '相手が通話を拒否しました',
     endedIdle: 'しばらく誰も話さなかったため、通話は自動的に終了しました',
     done: '完了',

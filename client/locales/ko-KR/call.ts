@@ -100,7 +100,7 @@ export default {
     copyFullInvite: '초대 내용 복사',
     whatsAppInvite: 'WhatsApp 공유',
     inviteMessage:
-      'Rovuze 번역 통화에 초대합니다. 서로 다른 언어({guestLang}, {hostLang})로 말해도 Rovuze가 실시간으로 번역합니다. 링크를 열면 브라우저에서 바로 참가할 수 있습니다.',
+      '{product} 번역 통화에 초대합니다. 서로 다른 언어({guestLang}, {hostLang})로 말해도 {product}가 실시간으로 번역합니다. 링크를 열면 브라우저에서 바로 참가할 수 있습니다.',
     inviteExpires: '이 초대는 약 {minutes}분 후 만료됩니다. 만료되기 전에 참가하세요.',
     inviteExpiresSoon: '이 초대는 곧 만료됩니다. 지금 참가하세요.',
     inviteExpired: '사용할 수 없는 초대입니다. 통화 화면으로 돌아가세요.',
@@ -116,6 +116,7 @@ export default {
     defaultOutput: '기본 스피커',
     outputUnsupported: '이 브라우저에서는 스피커를 변경할 수 없습니다',
     callHasEnded: '통화가 종료되었습니다',
+    nobodyAnswered: '응답이 없었습니다',
     peerDeclinedCall: '상대방이 통화를 거절했습니다',
     endedIdle: '한동안 대화가 없어 통화가 자동으로 종료되었습니다',
     done: '완료',

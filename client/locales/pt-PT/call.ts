@@ -102,7 +102,7 @@ export default {
     copyFullInvite: 'Copiar convite completo',
     whatsAppInvite: 'Enviar por WhatsApp',
     inviteMessage:
-      'Junte-se a mim numa chamada com tradução no Rovuze: pode falar em {guestLang}, eu falo em {hostLang} e o Rovuze traduz em tempo real. Para entrar, abra o link no navegador.',
+      'Junte-se a mim numa chamada com tradução no {product}: pode falar em {guestLang}, eu falo em {hostLang} e o {product} traduz em tempo real. Para entrar, abra o link no navegador.',
     inviteExpires:
       'Este convite expira daqui a cerca de {minutes} minuto. Entre assim que puder. | Este convite expira daqui a cerca de {minutes} minutos. Entre assim que puder.',
     inviteExpiresSoon: 'Este convite está quase a expirar. Entre agora.',
@@ -119,6 +119,7 @@ export default {
     defaultOutput: 'Altifalante predefinido',
     outputUnsupported: 'Este navegador não permite mudar de altifalante',
     callHasEnded: 'A chamada terminou',
+    nobodyAnswered: 'Ninguém atendeu',
     peerDeclinedCall: 'A outra pessoa recusou a chamada',
     endedIdle: 'Ninguém falou durante algum tempo e a chamada terminou automaticamente',
     done: 'Concluir',

@@ -96,7 +96,7 @@ export default {
     copyFullInvite: '复制完整邀请',
     whatsAppInvite: '分享到 WhatsApp',
     inviteMessage:
-      '邀请你加入 Rovuze 翻译通话：你说{guestLang}，我说{hostLang}，Rovuze 实时翻译。打开链接，在浏览器中即可加入。',
+      '邀请你加入 {product} 翻译通话：你说{guestLang}，我说{hostLang}，{product} 实时翻译。打开链接，在浏览器中即可加入。',
     inviteExpires: '此邀请约 {minutes} 分钟后过期，请尽快加入。',
     inviteExpiresSoon: '此邀请即将过期，请立即加入。',
     inviteExpired: '此邀请已失效，请返回通话页面。',
@@ -112,6 +112,7 @@ export default {
     defaultOutput: '默认扬声器',
     outputUnsupported: '此浏览器无法切换扬声器',
     callHasEnded: '通话已结束',
+    nobodyAnswered: '无人接听',
     peerDeclinedCall: '对方拒绝了通话',
     endedIdle: '长时间无人说话，通话已自动结束',
     done: '完成',

@@ -96,7 +96,7 @@ export default {
     copyFullInvite: '複製完整邀請',
     whatsAppInvite: '分享到 WhatsApp',
     inviteMessage:
-      '邀請你加入 Rovuze 翻譯通話：你說{guestLang}，我說{hostLang}，Rovuze 即時翻譯。開啟連結，用瀏覽器就能加入。',
+      '邀請你加入 {product} 翻譯通話：你說{guestLang}，我說{hostLang}，{product} 即時翻譯。開啟連結，用瀏覽器就能加入。',
     inviteExpires: '這個邀請約 {minutes} 分鐘後失效，請盡快加入。',
     inviteExpiresSoon: '這個邀請即將失效，請立即加入。',
     inviteExpired: '這個邀請已無法使用，請返回通話畫面。',
@@ -112,6 +112,7 @@ export default {
     defaultOutput: '預設喇叭',
     outputUnsupported: '這個瀏覽器無法切換喇叭',
     callHasEnded: '通話已結束',
+    nobodyAnswered: '無人接聽',
     peerDeclinedCall: '對方拒絕了通話',
     endedIdle: '一段時間沒有人說話，通話已自動結束',
     done: '完成',

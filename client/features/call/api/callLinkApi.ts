@@ -41,11 +41,13 @@ export const callLinkApi = {
     callService(calls.createCallSession, { body: { hostLang, guestLang } }, QUIET),
 
   /** Null says that there is no call; a rejection says nothing. */
-  async getCurrentSession(callCode?: string): Promise<calls.CallLinkSession | null> {
+  async getCurrentSession(
+    callCode?: string,
+    timeout = ANSWER_LIMIT_MS,
+  ): Promise<calls.CallLinkSession | null> {
     const input = { query: callCode ? { callCode } : undefined }
-    return (
-      (await callService(calls.getCurrentCallSession, input, { ...QUIET, auxiliaryRequest: true })) ?? null
-    )
+    const options = { ...QUIET, timeout, auxiliaryRequest: true }
+    return (await callService(calls.getCurrentCallSession, input, options)) ?? null
   },
 
   /** `signing` is for a call whose owner is no longer the one who is signed in here. */

@@ -212,17 +212,60 @@ it('works from memory when the storage refuses', async () => {
   expect([guest.pageState.value, guest.runtime.started]).toEqual(['call', true])
 })
 
-it('is back at the form without a seat when the host declines, and keeps the seat when nobody answers', async () => {
-  const { host, ring, toasts } = createCallFixture()
-  const declined = await ring()
-  void host.decline()
+it.each([
+  ['may ask again while the call is open', false, 'entry', ''],
+  [
+    'learns it from the last screen when that has ended the call',
+    true,
+    'unavailable',
+    'callLink.declinedByHost',
+  ],
+])('a guest who is declined %s', async (_what, endsCall, pageState, errorKey) => {
+  const { host, service, ring, toasts } = createCallFixture()
+  const guest = await ring()
+  if (endsCall) void host.decline()
+  else service.tell(service.call().guest, 'call_state', { state: 'declined' })
   await pass(200)
-  expect([declined.pageState.value, declined.seat.readGuestSeat()]).toEqual(['entry', null])
-  expect(toasts).toContain('The host declined your request')
+  expect([guest.pageState.value, guest.errorKey.value, guest.seat.readGuestSeat()]).toEqual([
+    pageState,
+    errorKey,
+    null,
+  ])
+  expect(toasts.includes('The host declined your request')).toBe(!endsCall)
+})
 
-  const unanswered = await ring()
+it('leads back to a host who has not answered, and into a call that goes on in a later tab', async () => {
+  const { host, service, ring, openLoadedTab, join } = createCallFixture()
+  const guest = await ring()
+  vi.mocked(callLinkApi.endCurrentSession).mockResolvedValue(null)
   await pass(118_000)
-  expect([unanswered.pageState.value, unanswered.seat.seatEpoch()]).toEqual(['ended', 1])
+  expect([guest.phase.value, guest.seat.seatEpoch(), guest.runtime.micActive]).toEqual([
+    'unanswered',
+    1,
+    false,
+  ])
+  await pass(5000)
+  void guest.comeBack()
+  await pass(500)
+  expect([guest.pageState.value, service.call().guest !== null]).toEqual(['waiting', true])
+  host.backToSetup()
+  void host.createCall()
+  await pass(300)
+  void host.returnToCall()
+  await pass(2500)
+  void host.answer()
+  await pass(500)
+
+  const later = await openLoadedTab()
+  await join(later)
+  expect([guest.phase.value, later.pageState.value]).toEqual(['elsewhere', 'call'])
+  void guest.comeBack()
+  await pass(500)
+  expect([guest.pageState.value, guest.runtime.started, later.phase.value]).toEqual([
+    'call',
+    true,
+    'elsewhere',
+  ])
 })
 
 it('keeps the seat that is granted while the guest signs in', async () => {

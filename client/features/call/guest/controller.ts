@@ -71,7 +71,7 @@ export function useGuestCall(link: GuestLink) {
   const joining = createJoining(guest, () => guestName.value)
   const questions = createInvitation(guest, joining, () => isMounted)
   const lifecycle = createLifecycle(guest, joining, questions)
-  const leaving = createLeaving(guest, joining, questions, lifecycle)
+  const leaving = createLeaving(guest, questions, lifecycle)
 
   // The service has to be told who the guest is now, which takes a new join.
   watch(identity, () => {
@@ -79,10 +79,10 @@ export function useGuestCall(link: GuestLink) {
     guest.steps.cancel()
     guest.apply(joining.isInFlight() ? 'settle' : 'back')
   })
+  const requestJoin = createJoinRequest(guest, joining, questions)
   onScopeDispose(() => {
     isMounted = false
-    // An end that is still to be told needs to know of the last join.
-    if (!guest.isAt('ending')) joining.abandon()
+    joining.abandon()
     void audio.setIdleMicrophoneRecoveryBlocked(false)
   })
 
@@ -91,7 +91,7 @@ export function useGuestCall(link: GuestLink) {
     ...leaving,
     guestName,
     finalSeconds: lifecycle.finalSeconds,
-    requestJoin: createJoinRequest(guest, joining, questions),
+    requestJoin,
     canResetCloneBeforeJoin: questions.canResetCloneBeforeJoin,
 
     async start(): Promise<void> {
@@ -102,6 +102,14 @@ export function useGuestCall(link: GuestLink) {
     /** The service is not told, and the seat stays. */
     cancelRequest(): void {
       if (guest.isAt('waiting')) lifecycle.backToForm()
+    },
+    /** Into the call that goes on elsewhere, or to ask once more after nobody has answered. */
+    async comeBack(): Promise<void> {
+      if (!guest.isAt('elsewhere', 'unanswered')) return
+      guest.apply('return')
+      guest.runtime.unlockPlayback()
+      await questions.load()
+      await requestJoin()
     },
     canActivateClone: (): boolean =>
       !guest.joining.value &&

@@ -61,6 +61,15 @@ export function createInvitation(guest: GuestState, joining: Joining, isMounted:
     if (isCallGone(code) && isMounted() && isUnchanged()) seat.writeGuestSeat(null, epoch)
   }
 
+  /** The guest may ask again, unless the host has ended the call by declining. */
+  async function explainDecline(): Promise<void> {
+    const code = await guest.resolve().then(() => undefined, businessCodeOf)
+    if (!isMounted()) return
+    if (isCallGone(code)) return refuse('callLink.declinedByHost')
+    guest.apply('found')
+    toast.info(t('callLink.declinedByHost'))
+  }
+
   /** Null when there is no conflict: the host has turned the last request down, and the seat is free. */
   function explainConflict(answer: CallLinkPublicInfo): number | null {
     if (answer.status === 'waiting' && !answer.seatTaken) {
@@ -103,7 +112,7 @@ export function createInvitation(guest: GuestState, joining: Joining, isMounted:
     return isSame && isCurrent() && isUnchanged() && staysPaused()
   }
 
-  return { load, clearSeatIfCallGone, recheckSeatConflict, canResetCloneBeforeJoin }
+  return { load, clearSeatIfCallGone, explainDecline, recheckSeatConflict, canResetCloneBeforeJoin }
 }
 
 export type Invitation = ReturnType<typeof createInvitation>

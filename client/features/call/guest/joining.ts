@@ -134,7 +134,6 @@ export function createJoining(guest: GuestState, guestName: () => string) {
 
   return {
     joinGuestSeat,
-    findEpoch,
     isInFlight: (): boolean => open?.isOnItsWay === true,
     /** Whatever is or was on its way no longer counts. */
     abandon(): void {

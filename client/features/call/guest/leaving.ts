@@ -7,7 +7,6 @@ import { callLinkApi } from '../api/callLinkApi'
 import { businessCodeOf, callLinkErrorKey, isCallGone } from '../api/failures'
 import { untilAnswered } from '../api/patience'
 import type { Invitation } from './invitation'
-import type { Joining } from './joining'
 import type { Lifecycle } from './lifecycle'
 import { seatTakenError } from './seat'
 import type { GuestState } from './state'
@@ -16,12 +15,7 @@ const { SEAT_TAKEN, ACTIVE_EXISTS } = CallLinkBusinessCode
 
 type Choice = 'end' | 'decline'
 
-export function createLeaving(
-  guest: GuestState,
-  joining: Joining,
-  { recheckSeatConflict }: Invitation,
-  { end }: Lifecycle,
-) {
+export function createLeaving(guest: GuestState, { recheckSeatConflict }: Invitation, { end }: Lifecycle) {
   const { callCode, region, isInCall, errorKey, seat } = guest
   /** For a page that is loaded anew before the service could be reached. */
   const untoldKey = `callLink.untoldLeave.${callCode}`
@@ -30,7 +24,9 @@ export function createLeaving(
   let isConfirmationValid: IsCurrent | null = null
 
   async function tell(choice: Choice, call: CallLinkPublicInfo, refusedEpoch?: number): Promise<unknown> {
-    const epoch = await joining.findEpoch(call)
+    // A join of this guest's, from here or another tab, may or may not have counted. The secret proves whose it was.
+    const isUncertain = refusedEpoch !== undefined || seat.readGuestSeat()?.attempt !== undefined
+    const epoch = isUncertain ? (await guest.resolve()).guestEpoch : call.guestEpoch
     const secret = seat.requireOwnSeat()?.secret ?? null
     if (epoch === refusedEpoch) throw seatTakenError()
     try {
@@ -39,8 +35,8 @@ export function createLeaving(
       if (!secret) throw seatTakenError()
       return await callLinkApi.endAsGuest(callCode, epoch, secret, region)
     } catch (error) {
-      // A join of this guest's may have arrived just ahead of it.
-      if (businessCodeOf(error) === SEAT_TAKEN) return tell(choice, call, epoch)
+      // It may also have arrived just ahead of this.
+      if (secret && businessCodeOf(error) === SEAT_TAKEN) return tell(choice, call, epoch)
       throw error
     }
   }
@@ -51,7 +47,7 @@ export function createLeaving(
     const refused = businessCodeOf(error)
     const isConflict = refused === ACTIVE_EXISTS || (refused === SEAT_TAKEN && call.seatTaken)
     const businessCode = choice === 'decline' && isConflict ? await recheckSeatConflict(isLeaving) : refused
-    if (isCallGone(businessCode ?? undefined)) return end(false)
+    if (isCallGone(businessCode ?? undefined)) return end('over')
     if (businessCode !== null) errorKey.value = callLinkErrorKey({ businessCode })
     guest.apply('refused')
   }
@@ -68,7 +64,7 @@ export function createLeaving(
         () => tell(choice, call),
         () => (isEndDelayed.value = true),
       )
-      end(false)
+      end('over')
     } catch (error) {
       await takeRefusal(choice, call, error)
     } finally {

@@ -1,22 +1,26 @@
 /** How the page follows the call: waiting, connected, turned down, over. */
 import { ref, watch } from 'vue'
-import { toast } from '@/kit/toast'
-import { t } from '@/locales'
 import { createCallRingTimeout } from '../runtime/ringTimeout'
 import { type CallConnectionState, secondsSince } from '../runtime/state'
 import type { Invitation } from './invitation'
 import type { Joining } from './joining'
+import { OVER_PHASES } from './phases'
 import { createRejoin } from './rejoin'
 import type { GuestState } from './state'
 
-export function createLifecycle(guest: GuestState, joining: Joining, { clearSeatIfCallGone }: Invitation) {
+export function createLifecycle(
+  guest: GuestState,
+  joining: Joining,
+  { clearSeatIfCallGone, explainDecline }: Invitation,
+) {
   const { runtime, invitation, seat } = guest
   const finalSeconds = ref(0)
 
-  function end(keepsSeat: boolean): void {
-    guest.apply('over')
+  /** Only a call that is over frees the seat: a later tab may have it, or the guest asks again. */
+  function end(how: 'over' | 'replace' | 'ringOut'): void {
+    guest.apply(how)
     joining.abandon()
-    if (!keepsSeat) seat.writeGuestSeat(null)
+    if (how === 'over') seat.writeGuestSeat(null)
   }
 
   function backToForm(): void {
@@ -32,17 +36,18 @@ export function createLifecycle(guest: GuestState, joining: Joining, { clearSeat
     ended() {
       const isReplaced = runtime.endReason === 'replaced'
       if (isReplaced) void clearSeatIfCallGone()
-      end(isReplaced)
+      end(isReplaced ? 'replace' : 'over')
     },
     declined() {
-      backToForm()
+      guest.apply('decline')
+      joining.abandon()
       seat.writeGuestSeat(null)
       if (invitation.value) Object.assign(invitation.value, { seatTaken: false, status: 'waiting' })
-      toast.info(t('callLink.declinedByHost'))
+      void explainDecline()
     },
   }
 
-  guest.during(['ending', 'ended'], () => {
+  guest.during(['ending', ...OVER_PHASES], () => {
     runtime.playHangupSound()
     finalSeconds.value = secondsSince(runtime.callStartedAt, Date.now())
   })
@@ -54,7 +59,7 @@ export function createLifecycle(guest: GuestState, joining: Joining, { clearSeat
     runtime.releaseMicrophone()
   })
   guest.during(['waiting'], () => {
-    const ring = createCallRingTimeout(() => end(true))
+    const ring = createCallRingTimeout(() => end('ringOut'))
     runtime.setWaitingSound(true)
     ring.start()
     return () => {

@@ -10,6 +10,11 @@ type GuestPhase =
   | 'joining'
   /** The page has moved on, but the seat that is being granted is still to be kept. */
   | 'settling'
+  /** The host has turned the guest down, which may have ended the call as well. */
+  | 'declined'
+  // Over for this page alone
+  | 'elsewhere'
+  | 'unanswered'
 
 type GuestEvent =
   | 'found'
@@ -23,6 +28,14 @@ type GuestEvent =
   /** The guest ends the call or declines; the service has yet to hear of it. */
   | 'leave'
   | 'over'
+  | 'decline'
+  /** A later tab of this guest's has the seat. */
+  | 'replace'
+  | 'ringOut'
+  | 'return'
+
+/** Whatever the service says while the guest has a socket. */
+const OUT = { over: 'ended', decline: 'declined', replace: 'elsewhere' } as const
 
 export const GUEST_PHASES: PhaseTable<GuestPhase, GuestEvent> = {
   loading: { found: 'entry', refused: 'unavailable' },
@@ -34,14 +47,29 @@ export const GUEST_PHASES: PhaseTable<GuestPhase, GuestEvent> = {
     refused: 'entry',
     back: 'entry',
     settle: 'settling',
-    over: 'ended',
+    ...OUT,
   },
   settling: { settled: 'entry' },
-  waiting: { connected: 'call', back: 'entry', settle: 'settling', over: 'ended' },
-  call: { back: 'entry', settle: 'settling', leave: 'ending', over: 'ended' },
+  waiting: { connected: 'call', back: 'entry', settle: 'settling', ringOut: 'unanswered', ...OUT },
+  call: { back: 'entry', settle: 'settling', leave: 'ending', ...OUT },
+  declined: { found: 'entry', refused: 'unavailable' },
   ending: { refused: 'entry', over: 'ended' },
   ended: {},
+  elsewhere: { return: 'loading' },
+  unanswered: { return: 'loading' },
 }
+
+export const OVER_PHASES = ['ended', 'elsewhere', 'unanswered'] as const
+
+const SHOWN_AS: Partial<Record<GuestPhase, GuestPageState>> = {
+  joining: 'entry',
+  settling: 'entry',
+  declined: 'loading',
+  elsewhere: 'ended',
+  unanswered: 'ended',
+}
+
+export const pageStateOf = (phase: GuestPhase): GuestPageState => SHOWN_AS[phase] ?? (phase as GuestPageState)
 
 type Line = 'off' | 'up' | 'lost' | 'returning'
 type LineEvent = 'seated' | 'lineLost' | 'due' | 'lineReturned' | 'returned' | 'failed' | 'left'

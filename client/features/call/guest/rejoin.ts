@@ -16,7 +16,7 @@ const rejoinDelayMs = (count: number): number => (count <= FAST_TRIES ? 1500 : 5
 export function createRejoin(
   guest: GuestState,
   { joinGuestSeat }: Joining,
-  end: (keepsSeat: boolean) => void,
+  end: (how: 'over' | 'replace') => void,
 ): void {
   const line = createPhases('off', GUEST_LINE)
   const loseLine = (): void => line.apply('lineLost')
@@ -24,9 +24,9 @@ export function createRejoin(
 
   function takeFailure(error: unknown): void {
     const code = businessCodeOf(error)
-    if (isCallGone(code)) return end(false)
+    if (isCallGone(code)) return end('over')
     // The stored seat is a later tab's now.
-    if (code === CallLinkBusinessCode.SEAT_TAKEN) return end(true)
+    if (code === CallLinkBusinessCode.SEAT_TAKEN) return end('replace')
     logFailure('Not back in the call yet', error)
     line.apply('failed')
   }

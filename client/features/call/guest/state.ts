@@ -8,7 +8,7 @@ import { toast } from '@/kit/toast'
 import { type MessageKey, t } from '@/locales'
 import { callLinkApi } from '../api/callLinkApi'
 import { createCallLinkRuntime } from '../runtime/runtime'
-import { GUEST_PHASES, type GuestPageState } from './phases'
+import { GUEST_PHASES, pageStateOf } from './phases'
 import { callLinkGuestSecretKey, createGuestSeat } from './seat'
 
 export interface GuestLink {
@@ -23,7 +23,7 @@ export function createGuestState({ callCode, region }: GuestLink) {
   })
   const phases = createPhases('loading', GUEST_PHASES)
   const isJoining = (): boolean => phases.isAt('joining', 'settling')
-  const pageState = computed(() => (isJoining() ? 'entry' : phases.phase.value) as GuestPageState)
+  const pageState = computed(() => pageStateOf(phases.phase.value))
   /** A join changes it in place; only a fresh look at the call replaces it. */
   const invitation = ref<CallLinkPublicInfo | null>(null)
   const seat = createGuestSeat(

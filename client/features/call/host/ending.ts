@@ -47,6 +47,7 @@ export function createEnding(host: HostState, { tellEnd, tellEndAs }: ServiceEnd
     if (host.isInCall.value) runtime.send('stop')
     if (host.isAt(...CALL_PHASES) && session.value) void tellEnd(session.value.callCode, signing)
     else tellEndAs(signing)
+    host.callInTheWay.value = null
     if (host.isBusy.value) backToSetup()
   }
 

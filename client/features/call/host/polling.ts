@@ -1,6 +1,7 @@
 /** Until the host answers there is no socket, so the call is asked about again and again. */
 import type { CallLinkSession } from '@shared/service/call'
 import { createLatest } from '@shared/util/latest'
+import { watchLineReturn } from '@/core/socket'
 import { steadyTimers } from '@/core/timers'
 import { callLinkApi } from '../api/callLinkApi'
 import { logFailure } from '../api/failures'
@@ -8,11 +9,22 @@ import type { Ending } from './ending'
 import { type HostState, MAX_FAILED_STARTS } from './state'
 
 const POLL_INTERVAL_MS = 2000
+/**
+ * A line that comes back answers what was asked on it, but a question that is given up takes its connection along,
+ * and another may take long to open. So the first without an answer is left open, with a few newer ones beside it.
+ */
+const FIRST_POLL_LIMIT_MS = 60_000
+const MOST_OPEN_POLLS = 3
+/** Without any answer for so long, the host is told that there is no connection. */
+const SILENCE_MS = 6000
 
 /** Undefined when the question has failed, which says nothing about the call. */
-export async function askForSession(callCode?: string): Promise<CallLinkSession | null | undefined> {
+export async function askForSession(
+  callCode?: string,
+  limitMs?: number,
+): Promise<CallLinkSession | null | undefined> {
   try {
-    return await callLinkApi.getCurrentSession(callCode)
+    return await callLinkApi.getCurrentSession(callCode, limitMs)
   } catch (error) {
     logFailure('The call could not be asked about', error)
     return undefined
@@ -27,6 +39,14 @@ export function followSession(host: HostState, ending: Ending): void {
   const runs = createLatest()
   let asked = 0
   let applied = 0
+  let open = 0
+  let callOffSilence = (): void => {}
+
+  function noteAnswer(): void {
+    callOffSilence()
+    host.isOutOfReach.value = false
+    callOffSilence = steadyTimers.after(SILENCE_MS, () => (host.isOutOfReach.value = true))
+  }
 
   /** The start has reached the service, though its answer never came back. */
   function adopt(taskId: number, connectedMs = 0): void {
@@ -54,18 +74,29 @@ export function followSession(host: HostState, ending: Ending): void {
     const callCode = session.value?.callCode ?? ''
     const isCurrent = runs.hold()
     const number = (asked += 1)
-    const answer = await askForSession(callCode)
-    if (!isCurrent() || number < applied) return
+    const limitMs = open === 0 ? FIRST_POLL_LIMIT_MS : undefined
+    open += 1
+    const answer = await askForSession(callCode, limitMs)
+    if (!isCurrent()) return
+    open -= 1
+    if (answer !== undefined) noteAnswer()
+    if (number < applied) return
     if (answer !== undefined) applied = number
     apply(answer, callCode)
   }
 
   host.during(['waiting', 'incoming'], () => {
-    const stop = steadyTimers.every(POLL_INTERVAL_MS, poll)
+    open = 0
+    noteAnswer()
+    const stops = [
+      steadyTimers.every(POLL_INTERVAL_MS, () => void (open < MOST_OPEN_POLLS && poll())),
+      watchLineReturn(poll),
+    ]
     // After a failed start the guest is given a moment, unless it was the last one.
     if (starts.failed === 0 || starts.failed >= MAX_FAILED_STARTS) void poll()
     return () => {
-      stop()
+      for (const stop of stops) stop()
+      callOffSilence()
       runs.cancel()
     }
   })

@@ -12,12 +12,14 @@ import type { HostState } from './state'
 const FIRST_TRY_MS = 1000
 const NEXT_TRY_MS = 3000
 const START_WAIT_MS = 8000
-/** Longer than two devices need to take a call from each other once. */
-const CONTESTED_WITHIN_MS = 30_000
+/** Longer than another device needs to take a call back that it has just lost. */
+const TAKEN_BACK_WITHIN_MS = 5000
 
 export function createRecovery(host: HostState, connect: ConnectHost, ending: Ending): void {
   const { runtime, session } = host
-  let lastOrderlyEndAt = 0
+  let wasEndedOrderly = false
+  /** When a line that the service had ended was there again at the first try. */
+  let takenBackAt = 0
 
   function loseLine(): void {
     // Nobody could say which call to go on with.
@@ -26,14 +28,13 @@ export function createRecovery(host: HostState, connect: ConnectHost, ending: En
   }
 
   /**
-   * A service may end the line because another device has taken the call up, and not say so. Taken back once, it is
-   * lost again only to a device on which the host has just asked for it, and stays there: else the two would go on
-   * taking it from each other.
+   * A service may end the line because another device has taken the call up, and not say so. Taken back, it is lost
+   * again at once only to a device on which the host has just asked for it, and stays there: else the two would go
+   * on taking it from each other. A service that moves its lines or starts anew ends them further apart.
    */
   function onSocketClosed(isOrderly: boolean): void {
-    if (!isOrderly || !host.isAt('live')) return loseLine()
-    const isContested = Date.now() - lastOrderlyEndAt < CONTESTED_WITHIN_MS
-    lastOrderlyEndAt = Date.now()
+    wasEndedOrderly = isOrderly && host.isAt('live')
+    const isContested = wasEndedOrderly && Date.now() - takenBackAt < TAKEN_BACK_WITHIN_MS
     if (!isContested) return loseLine()
     const call = session.value
     ending.letGo()
@@ -81,7 +82,13 @@ export function createRecovery(host: HostState, connect: ConnectHost, ending: En
     return visit.cancel
   })
 
-  host.during(CALL_PHASES, () => void (lastOrderlyEndAt = 0))
+  host.during(['live'], () => {
+    takenBackAt = wasEndedOrderly ? Date.now() : 0
+    wasEndedOrderly = false
+  })
+  host.during(CALL_PHASES, () => void (wasEndedOrderly = false))
+  // Another device leaves the service within reach.
+  host.during(['asking'], () => void (wasEndedOrderly = false))
   runtime.setOnSocketClosed(onSocketClosed)
   runtime.setOnMigration(loseLine)
   watch(

@@ -32,6 +32,8 @@ export function createHostState() {
      * behind, or it runs in another tab or on another device.
      */
     callInTheWay: shallowRef<CallLinkSession | null>(null),
+    /** A host who waits for a guest hears nothing from the service. */
+    isOutOfReach: ref(false),
     activeModelCode: ref(''),
     workspace,
     chineseScript: useTaskChineseScriptOverride(

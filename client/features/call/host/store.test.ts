@@ -166,6 +166,31 @@ it('leaves a call to the device that the host has chosen last, and offers the wa
   }
 })
 
+it('keeps a call whose lines the service ends in good order again and again', async () => {
+  const { host, service, connect } = createCallFixture()
+  await connect()
+  for (const aliveMs of [10_000, 6500, 20_000, 6500]) {
+    service.cut('host', 1000)
+    await pass(aliveMs)
+    expect([host.stage, host.runtime.started]).toEqual(['live', true])
+  }
+})
+
+it('knows of a call that was left behind before another is begun, and forgets one that has ended', async () => {
+  const { host, service, connect } = createCallFixture()
+  await connect()
+  const reloaded = loadAnew()
+  const find = async () => (
+    void reloaded.findCallInTheWay(),
+    await pass(100),
+    reloaded.callInTheWay?.callCode
+  )
+  expect([await find(), reloaded.errorKey]).toEqual([service.call().code, ''])
+  void host.hangUp()
+  await pass(300)
+  expect(await find()).toBeUndefined()
+})
+
 it('ignores a poll whose answer is overtaken by a later one', async () => {
   const { host, ring } = createCallFixture()
   await ring()

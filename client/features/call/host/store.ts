@@ -9,6 +9,7 @@ import { followAccount } from './account'
 import { createAnswering } from './answering'
 import { createHostConnection } from './connection'
 import { createCreation } from './creation'
+import { createDiscovery } from './discovery'
 import { createEnding } from './ending'
 import { followSession } from './polling'
 import { createRecovery } from './recovery'
@@ -49,6 +50,7 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
     busyAction: computed(() => host.isAt('creating')),
     errorKey: host.errorKey,
     callInTheWay: host.callInTheWay,
+    isOutOfReach: host.isOutOfReach,
     /** A call that is over for the host still goes on at the service, which can't be reached. */
     isEndDelayed: serviceEnd.isEndDelayed,
     activeModelCode: host.activeModelCode,
@@ -73,6 +75,7 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
     ...voices.exposed,
 
     ...createCreation(host, serviceEnd, ending, () => microphone.setupMicrophoneId.value),
+    findCallInTheWay: createDiscovery(host, serviceEnd),
     answer: createAnswering(host, connect, ending),
     cancelCall: () => ending.endFrom('waiting'),
     decline: () => ending.endFrom('incoming'),

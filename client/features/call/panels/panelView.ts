@@ -23,6 +23,26 @@ export const showsTranslation = (line: CallTranscriptLine, mode: TextDisplayMode
 export const filterCallLinesForMode = (lines: readonly CallTranscriptLine[], mode: TextDisplayMode) =>
   lines.filter((line) => showsSource(line, mode) || showsTranslation(line, mode))
 
+/**
+ * The newest line while it is being spoken. Both sides may speak at once, and what one of them began before
+ * the line was lost is never finished.
+ */
+export const findHeardLine = (lines: readonly CallTranscriptLine[]): CallTranscriptLine | undefined =>
+  (['me', 'peer'] as const)
+    .flatMap((speaker) => lines.findLast((line) => line.speaker === speaker) ?? [])
+    .filter((line) => !line.final)
+    .toSorted((a, b) => a.order - b.order)
+    .at(-1)
+
+/**
+ * By line. A line knows only when it arrived, and many arrive together once a connection is back: a time that
+ * the line above has too would say nothing.
+ */
+export function getShownTimes(lines: readonly CallTranscriptLine[]): ReadonlyMap<string, string> {
+  const times = lines.map(({ atMs }) => formatMinutes(atMs / 1000))
+  return new Map(lines.map(({ key }, at) => [key, times[at] === times[at - 1] ? '' : times[at]!]))
+}
+
 /** Minutes and seconds; the minutes go on beyond the hour. */
 export function formatMinutes(seconds: number): string {
   const whole = Math.max(0, Math.floor(seconds))

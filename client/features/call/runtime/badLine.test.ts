@@ -188,6 +188,37 @@ it('stays close to what is said on a line that is too thin for it', async () => 
   expect(heard.length - heardMeanwhile).toBeGreaterThan(12)
 })
 
+it.each([0.9, 0.75, 0.5, 0.25])(
+  'says for as long as it holds that a line carries only %s of what is said',
+  async (rate) => {
+    const { call, setRate } = await openCall()
+    /** When it began to be said, and when it ceased. */
+    const changes: number[] = []
+    async function talk(length: number): Promise<void> {
+      for (const endsAt = now() + length * 1000; now() < endsAt; await vi.advanceTimersByTimeAsync(100))
+        if (call.isLosingSpeech !== (changes.length % 2 === 1)) changes.push(seconds(now()))
+    }
+    await talk(10)
+    // A pause of the line that costs no more than a syllable.
+    setRate(0)
+    await talk(1.2)
+    setRate(10)
+    await talk(10)
+    expect(changes).toEqual([])
+
+    const isThinAt = seconds(now())
+    setRate(rate)
+    await talk(120)
+    const isGoodAt = seconds(now())
+    setRate(10)
+    await talk(20)
+    expect(changes).toHaveLength(2)
+    expect(changes[0]! - isThinAt).toBeLessThan(15)
+    expect(changes[1]! - isGoodAt).toBeGreaterThan(0)
+    expect(changes[1]! - isGoodAt).toBeLessThan(15)
+  },
+)
+
 it('loses no word of ten long sentences in quick succession, nor a call to a pause of the service', async () => {
   const { heard, setRate, speak } = await openCall()
   for (let sentence = 0; sentence < 10; sentence += 1) {

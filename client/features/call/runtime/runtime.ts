@@ -51,6 +51,7 @@ export function createCallLinkRuntime({
   /** Closes all that is open. The runtime can be used for another call afterwards. */
   function dispose(): void {
     playback.sounds.dispose()
+    socket.setUplink(false)
     socket.disconnect()
     playback.stop()
     microphone.releaseMicrophone()

@@ -3,6 +3,7 @@ import type { CallRequestAction, CallRequestData } from '@shared/service/callSoc
 import { openServiceSocket, type PingRules, type ServiceSocket, SOCKET_CLOSE } from '@/core/socket'
 import { steadyTimers } from '@/core/timers'
 import { isTooOld } from './playback/age'
+import { createSpeechLoss } from './speechLoss'
 import type { CallState } from './state'
 
 const OPENING_LIMIT_MS = 8000
@@ -49,6 +50,7 @@ export function createCallSocket({ state, onOpened, onText, onSilenced }: CallSo
   /** Once the service has answered a ping, each further connection is judged by them from the start. */
   let knowsPings = false
   let onSocketClosed: OnSocketClosed | undefined
+  const speechLoss = createSpeechLoss(state)
 
   function silence(): void {
     if (current) current.hasUplink = false
@@ -170,9 +172,13 @@ export function createCallSocket({ state, onOpened, onText, onSilenced }: CallSo
     setOnSocketClosed: (callback: OnSocketClosed): void => void (onSocketClosed = callback),
     setUplink(isOn: boolean): void {
       if (current) current.hasUplink = isOn
+      if (!isOn) speechLoss.forget()
     },
     sendFrame(samples: Int16Array): void {
-      if (current?.hasUplink) current.line.sendSound(samples as Int16Array<ArrayBuffer>, MAX_SOUND_AGE_MS)
+      if (!current?.hasUplink) return
+      const { line } = current
+      const wasSent = line.sendSound(samples as Int16Array<ArrayBuffer>, MAX_SOUND_AGE_MS)
+      speechLoss.note(samples.length, wasSent, line.soundDelayMs())
     },
     arrivalAgeMs,
   }

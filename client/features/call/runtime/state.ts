@@ -51,6 +51,8 @@ export interface CallState extends CallProgress {
   inputDeviceId: string
   /** The microphone is gone, and no other is in its place yet. */
   inputUnavailable: boolean
+  /** The line is too slow for all that this side says. Outlasts reconnects. */
+  isLosingSpeech: boolean
 
   soundEnabled: boolean
   /** 0 to 1. */
@@ -94,6 +96,7 @@ export const createCallState = (): CallState =>
     inputLevel: 0,
     inputDeviceId: DEFAULT_DEVICE,
     inputUnavailable: false,
+    isLosingSpeech: false,
     soundEnabled: true,
     playbackVolume: 1,
     peerSpeaking: false,

@@ -226,10 +226,10 @@ export function installFakeCallService() {
     tell,
     call: () => call,
     openSockets: (): FakeSocket[] => FakeSocket.all.filter(({ readyState }) => readyState <= FakeSocket.OPEN),
-    cut(side: 'host' | 'guest'): void {
+    cut(side: 'host' | 'guest', code = 1006): void {
       const socket = call[side]
       if (socket) leave(socket)
-      socket?.closes(1006)
+      socket?.closes(code)
     },
     migrate: (side: 'host' | 'guest'): void =>
       tell(call[side], 'system_notification', { type: 'call_migrate' }),

@@ -15,9 +15,10 @@ function openInvite(leftMs: number, change: Partial<CallLinkSession> = {}, share
     ...change,
   }
   const props = reactive({ shareUrl, canInvite: true, session: session as CallLinkSession })
+  const isOpen = ref(true)
   const scope = effectScope()
   onTestFinished(() => scope.stop())
-  return scope.run(() => useInviteActions(props, ref(true)))!
+  return { ...scope.run(() => useInviteActions(props, isOpen))!, props, isOpen }
 }
 
 afterEach(() => {
@@ -65,4 +66,14 @@ it('tells of a blocked window and of a failed share, but not of a dismissed one'
     await invite.shareBySystem()
     expect(invite.errorKey.value).toBe(key)
   }
+})
+
+it('does not call an invitation spoilt whose dialog closes because a guest rings', () => {
+  const { isValid, props, isOpen } = openInvite(60_000)
+  expect(isValid.value).toBe(true)
+  props.session.guestJoined = true
+  isOpen.value = false
+  expect(isValid.value).toBe(true)
+  isOpen.value = true
+  expect(isValid.value).toBe(false)
 })

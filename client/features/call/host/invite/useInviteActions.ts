@@ -32,7 +32,12 @@ export function useInviteActions(props: InviteProps, isOpen: Readonly<Ref<boolea
   const errorKey = ref<MessageKey | ''>('')
 
   const secondsLeft = computed(() => inviteSecondsLeft(props.session?.expiresAt, now.value))
-  const isValid = computed(() => canShareInvite(props.canInvite, props.session, props.shareUrl, now.value))
+  /** Stays as it was while the dialog fades: a guest who rings has closed it, not spoilt it. */
+  const isValid = computed<boolean>((before) =>
+    isOpen.value || before === undefined
+      ? canShareInvite(props.canInvite, props.session, props.shareUrl, now.value)
+      : before,
+  )
 
   function message(): string {
     const { hostLang = '', guestLang = '' } = props.session ?? {}

@@ -1,0 +1,105 @@
+import { createPinia } from 'pinia'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { type App, createApp, h, reactive } from 'vue'
+import '@/kit/styles/tokens.css'
+import '@/kit/styles/base.css'
+import '@/kit/styles/controls.css'
+import { loadLocale } from '@/locales'
+import { EMPTY_TRANSCRIPT, reduceTranscript, type TranscriptEvent } from '../runtime/lines'
+import type { CallLinkRuntime } from '../runtime/runtime'
+import { createCallState } from '../runtime/state'
+import CallLinkDualPanels from './CallLinkDualPanels.vue'
+
+let app: App
+let host: HTMLElement
+let transcript = EMPTY_TRANSCRIPT
+let call: ReturnType<typeof createCallState>
+
+beforeEach(async () => {
+  localStorage.clear()
+  await loadLocale('en-US')
+  transcript = EMPTY_TRANSCRIPT
+  call = reactive(Object.assign(createCallState(), { localConnectionState: 'connected', playbackVolume: 1 }))
+  host = document.body.appendChild(document.createElement('div'))
+  host.style.cssText = 'display: flex; width: 700px; height: 500px'
+  app = createApp(() =>
+    h(CallLinkDualPanels, {
+      runtime: call as unknown as CallLinkRuntime,
+      selfLang: 'en',
+      peerLang: 'de',
+      peerName: 'Li',
+    }),
+  )
+  app.use(createPinia()).mount(host)
+})
+afterEach(() => {
+  app.unmount()
+  host.remove()
+})
+
+function hear(kind: TranscriptEvent['kind'], sentenceId: number, text: string, isFinal = true): void {
+  const segment = { text, sentenceEnd: isFinal, requestId: 'r', sentenceId, segmentIndex: 0 }
+  const speaker = sentenceId % 3 ? 'peer' : 'me'
+  transcript = reduceTranscript(transcript, {
+    kind,
+    speaker,
+    segment,
+    now: sentenceId * 3000,
+    callStartedAt: 0,
+  })
+  call.lines = transcript.lines
+}
+
+function say(id: number): void {
+  hear('recognition', id, `Satz ${id}. ${'Die Lieferung kommt. '.repeat(id % 7)}`)
+  hear('translation', id, `Sentence ${id}. ${'The goods will come. '.repeat(id % 7)}`)
+}
+
+const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
+
+/** The call so far, and then a sentence in each picture. */
+async function talk(from: number, to: number): Promise<void> {
+  for (let id = from; id < to; id++) {
+    say(id)
+    if (id > 190) await painted()
+  }
+}
+
+const area = (): HTMLElement => host.querySelector('[role=log]')!
+const boxOf = (text: string): DOMRect | undefined =>
+  [...area().querySelectorAll('p')].find((one) => one.textContent.includes(text))?.getBoundingClientRect()
+function isInSight(text: string): boolean {
+  const [box, view] = [boxOf(text), area().getBoundingClientRect()]
+  return box !== undefined && box.top >= view.top && box.bottom <= view.bottom
+}
+const returnButton = page.getByRole('button', { name: 'Jump to latest' })
+
+test('a long call is followed to its last words, and can be read back in peace', async () => {
+  await talk(0, 250)
+  expect(isInSight('Sentence 249.')).toBe(true)
+
+  await userEvent.wheel(area(), { delta: { y: -2500 } })
+  await expect.element(returnButton).toBeVisible()
+  await new Promise((done) => setTimeout(done, 500))
+  const read = [...area().querySelectorAll('p')]
+    .map(({ textContent }) => textContent.split('.')[0]!)
+    .find(isInSight)!
+  const before = boxOf(read)!.top
+  await talk(250, 270)
+  expect(boxOf(read)!.top).toBeCloseTo(before, 0)
+
+  await returnButton.click()
+  await expect.poll(() => isInSight('Sentence 269.')).toBe(true)
+  await talk(270, 275)
+  await expect.poll(() => isInSight('Sentence 274.')).toBe(true)
+})
+
+test('the last words stay above a notice', async () => {
+  await talk(0, 40)
+  Object.assign(call, { callStartedAt: 1, localConnectionState: 'reconnecting' })
+  await expect.element(page.getByText('The network is unstable')).toBeVisible()
+  const notice = page.getByText('The network is unstable').element().getBoundingClientRect()
+  const last = [...area().querySelectorAll('p')].at(-1)!
+  await expect.poll(() => last.getBoundingClientRect().bottom).toBeLessThan(notice.top)
+})
