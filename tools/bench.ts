@@ -5,6 +5,8 @@ import { openBenchPages } from './bench/benchPage'
 import { measureCall } from './bench/call'
 import {
   measureAssistant,
+  measureBurst,
+  measureCorrections,
   measureFloating,
   measureFrame,
   measureLookup,
@@ -44,6 +46,8 @@ const measurements: Record<string, () => Promise<Figure[]>> = {
   sound: () => measureSound(pages),
   frame: () => measureFrame(pages),
   transcript: () => measureTranscript(pages),
+  burst: () => measureBurst(pages),
+  corrections: () => measureCorrections(pages),
   floating: () => measureFloating(pages),
   records: () => measureRecords(pages),
   speech: () => measureSpeech(pages),

@@ -8,6 +8,7 @@ import { build, preview } from 'vite'
 const MODULES = {
   uplink: 'client/realtime/worker/bench/uplinkBench.ts',
   transcript: 'client/features/transcript/bench/index.ts',
+  burst: 'client/features/transcript/bench/burstBench.ts',
   floating: 'client/features/floating/bench/floatingBench.ts',
   records: 'client/features/records/detail/bench/index.ts',
   speech: 'client/features/speech/player/bench/speechBench.ts',

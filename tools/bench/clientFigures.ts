@@ -83,6 +83,21 @@ export async function measureTranscript(pages: BenchPages): Promise<Figure[]> {
   ]
 }
 
+export async function measureBurst(pages: BenchPages): Promise<Figure[]> {
+  const times = await pages.run<{ ours: number; rival: number }>('burst', 'runBurstBench')
+  const what = 'A burst of 1,400 results until it is painted, against its last state alone'
+  return [{ what, unit: 'ms', ...times, aim: { ratio: 1.5 } }]
+}
+
+export async function measureCorrections(pages: BenchPages): Promise<Figure[]> {
+  const { short, long } = await pages.run<Record<'short' | 'long', number>>(
+    'transcript',
+    'runCorrectionBench',
+  )
+  const what = 'A late correction among 10,000 sentences, against 100'
+  return [{ what, unit: 'µs', ours: long, rival: short, aim: { ratio: 1.2 } }]
+}
+
 export async function measureFloating(pages: BenchPages): Promise<Figure[]> {
   const { short, long } = await pages.run<Record<'short' | 'long', number>>('floating', 'runFloatingBench')
   const what = 'A result for the floating window among 10,000 paragraphs, against 100'

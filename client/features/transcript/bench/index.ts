@@ -7,6 +7,8 @@ import PlainList from './PlainList.vue'
 import SpokenList from './SpokenList.vue'
 import ViewportList from './ViewportList.vue'
 
+export { runCorrectionBench } from './correctionBench'
+
 export interface TranscriptBenchOptions {
   /** Paragraphs that are there from the start. */
   readonly paragraphs?: number

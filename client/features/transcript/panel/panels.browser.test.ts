@@ -78,7 +78,7 @@ test('speech stands in the panel of its direction, as text and in its own langua
 
 test('a panel follows until the reader scrolls back, and again from the end or by the button', async () => {
   for (let id = 0; id < 30; id++) await say({ target: '安装队已经确认，下周三可以进场。' })
-  expect(isAtEnd()).toBe(true)
+  await expect.poll(isAtEnd).toBe(true)
 
   view().dispatchEvent(new WheelEvent('wheel'))
   view().scrollTop -= 400
@@ -158,6 +158,11 @@ test('before the first sentence, a split pane gives up its placeholder for final
   const [source, target] = panel(0).querySelectorAll('.transcript-viewport')
   expect(source!.textContent).toContain('Source Language')
   expect(target!.textContent).toBe('你好。')
+
+  config.setShowChinesePinyin(true)
+  await expect
+    .poll(() => [...target!.querySelectorAll('rt')].map((one) => one.textContent))
+    .toEqual(['nǐ', 'hǎo'])
 })
 
 test.each([

@@ -49,3 +49,12 @@ test('a multilingual paragraph has a line for each language, but none for the on
   ])
   expect(hasShownText(paragraph(createSentence(3, { pair: 'zh-en', target: ' ' })), selection)).toBe(false)
 })
+
+test('what is read in the language that was spoken stands there once', () => {
+  const one = paragraph(createSentence(1, { pair: 'en-en', source: 'Good.', target: 'Good.' }))
+  for (const mode of ['mixed', 'translation-only', 'original-only'] as const) {
+    expect(linesOf(one, { ...MIXED, mode })).toEqual([['en', 'ltr', 'Good.']])
+  }
+  const unheard = paragraph(createSentence(2, { pair: 'en-en', source: '', target: 'Good.' }))
+  expect(linesOf(unheard, MIXED)).toEqual([['en', 'ltr', 'Good.']])
+})

@@ -104,6 +104,9 @@ export function buildTextLines(
 ): TextLine[] {
   const { mode, audienceLangs, mainLang } = selection
   const lines: (TextLine | null)[] = []
+  /** Whoever reads the language that is spoken gets the same words as their translation. */
+  const isRepeated = (one: SentenceRecord): boolean =>
+    mode === 'mixed' && hasText(one.source) && langMatches(sourceLanguage(one), targetLanguage(one))
   if (mode !== 'translation-only') {
     lines.push(buildLine(paragraph, 'source', 'source', script, (one) => [one.source, sourceLanguage(one)]))
   }
@@ -113,7 +116,8 @@ export function buildTextLines(
       lines.push(buildLine(paragraph, 'target', language, script, read))
     }
   } else if (mode !== 'original-only') {
-    lines.push(buildLine(paragraph, 'target', 'target', script, (one) => [one.target, targetLanguage(one)]))
+    const read: ReadSide = (one) => [isRepeated(one) ? null : one.target, targetLanguage(one)]
+    lines.push(buildLine(paragraph, 'target', 'target', script, read))
   }
   return lines.filter((line) => line !== null)
 }

@@ -2,6 +2,7 @@
 import { inject, type InjectionKey, provide, watch } from 'vue'
 import { isUiForeground } from '@/core/platform'
 import { getSentenceRevisionIndex, type SentenceRecord } from '@/realtime/results'
+import { oncePerFrame } from './oncePerFrame'
 
 export interface RevealedText {
   readonly id: string
@@ -13,47 +14,43 @@ export interface RevealedText {
 /** Long enough for the view to draw the row that a change has called for. */
 const JUST_CHANGED_MS = 300
 
+/** More at once were made up for, after a lost connection or while the page was hidden. */
+const MOST_CHANGES = 20
+
 const HAS_JUST_CHANGED: InjectionKey<(sentence: SentenceRecord) => boolean> = Symbol('hasJustChanged')
 
-/** Lets a paragraph that is drawn for the first time tell new text from text that was scrolled to. */
+/** Lets a paragraph tell new text from text that was scrolled to, or that came while nobody could see it. */
 export function provideSentenceChanges(sentenceList: () => readonly SentenceRecord[]): void {
   const changedAt = new WeakMap<SentenceRecord, number>()
-  watch(
-    [sentenceList, () => getSentenceRevisionIndex(sentenceList()).revision],
-    ([list], [listBefore, seen]) => {
-      if (list !== listBefore || !isUiForeground.value) return
-      const { changes } = getSentenceRevisionIndex(list)
-      const firstNew = changes.findLastIndex(({ revision }) => revision <= seen) + 1
-      for (const { index } of changes.slice(firstNew)) changedAt.set(list[index]!, performance.now())
-    },
-  )
+  const revision = oncePerFrame(() => getSentenceRevisionIndex(sentenceList()).revision)
+  watch([sentenceList, revision], ([list], [listBefore, seen]) => {
+    if (list !== listBefore || !isUiForeground.value) return
+    const { changes } = getSentenceRevisionIndex(list)
+    const firstNew = changes.findLastIndex(({ revision }) => revision <= seen) + 1
+    if (changes.length - firstNew > MOST_CHANGES) return
+    for (const { index } of changes.slice(firstNew)) changedAt.set(list[index]!, performance.now())
+  })
   provide(
     HAS_JUST_CHANGED,
     (sentence) => performance.now() - (changedAt.get(sentence) ?? -Infinity) < JUST_CHANGED_MS,
   )
 }
 
-/**
- * Answers the count of each text, in their order. What stood there before the first call, or came while the
- * interface was in the background, isn't new.
- */
+/** Answers the count of each text, in their order. */
 export function useReveals(): (texts: readonly RevealedText[]) => number[] {
   let known = new Map<string, { text: string; count: number }>()
-  let isBaseline = true
   const hasJustChanged = inject(HAS_JUST_CHANGED, () => false)
-  watch(isUiForeground, () => (isBaseline = true), { flush: 'sync' })
 
   return (texts) => {
     const next = new Map<string, { text: string; count: number }>()
     const counts = texts.map(({ id, text, isFinal, sentence }) => {
       const before = known.get(id) ?? { text: '', count: 0 }
       const now = isFinal ? text : ''
-      const hasGrown = (!isBaseline || hasJustChanged(sentence)) && now.length > before.text.length
+      const hasGrown = now.length > before.text.length && hasJustChanged(sentence)
       next.set(id, { text: now, count: before.count + (hasGrown ? 1 : 0) })
       return next.get(id)!.count
     })
     known = next
-    isBaseline = false
     return counts
   }
 }

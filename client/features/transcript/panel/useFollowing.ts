@@ -20,10 +20,13 @@ export const HOLD_TEXT: InjectionKey<(reason: string, isHeld: boolean) => void> 
 
 const BOTTOM_PX = 2
 
+export type Following = ReturnType<typeof useFollowing>
+
 const distanceToBottom = ({ element }: FollowedPane): number =>
   element ? element.scrollHeight - element.clientHeight - element.scrollTop : 0
 
-export function useFollowing(panes: () => readonly FollowedPane[]) {
+/** A pane that is at most `bottomPx` away from its end counts as at its end. */
+export function useFollowing(panes: () => readonly FollowedPane[], bottomPx = BOTTOM_PX) {
   const wantsNewest = ref(true)
   const holds = shallowReactive(new Set<string>())
   const isFollowing = computed(() => wantsNewest.value && holds.size === 0)
@@ -31,10 +34,12 @@ export function useFollowing(panes: () => readonly FollowedPane[]) {
   const isAway = ref(false)
   let frame = 0
 
+  const isAnyAway = (): boolean => panes().some((pane) => distanceToBottom(pane) > bottomPx)
+
   /** Text that shrinks may bring its end into view. That is no reason to pull the reader along again. */
   function updateAway(mayFollow: boolean): void {
     if (!isUiForeground.value) return
-    isAway.value = panes().some((pane) => distanceToBottom(pane) > BOTTOM_PX)
+    isAway.value = isAnyAway()
     if (!isAway.value && mayFollow) wantsNewest.value = true
   }
 
@@ -55,10 +60,11 @@ export function useFollowing(panes: () => readonly FollowedPane[]) {
     wantsNewest.value = true
   }
 
-  provide(HOLD_TEXT, (reason, isHeld) => {
+  function hold(reason: string, isHeld: boolean): void {
     if (isHeld) holds.add(reason)
     else holds.delete(reason)
-  })
+  }
+  provide(HOLD_TEXT, hold)
 
   watch(isFollowing, (isOn) => {
     if (isOn) isAway.value = false
@@ -70,7 +76,10 @@ export function useFollowing(panes: () => readonly FollowedPane[]) {
 
     onScroll: (): void => updateAway(true),
 
+    hold,
+
     onUserScrollAway(): void {
+      if (!isAnyAway()) return
       wantsNewest.value = false
       updateAway(false)
     },

@@ -4,6 +4,7 @@ import { freezeWhileBackground } from '@/core/platform'
 import { useTransRecordStore } from '@/realtime/task'
 import { createIncrementalParagraphBuilder } from '../paragraphs/paragraphBuilder'
 import { createParagraphRevealFilter, type RevealFilterResult } from '../paragraphs/revealFilter'
+import { oncePerFrame } from './oncePerFrame'
 import { hasShownText, type TextSelection } from './paragraphText'
 import type { PanelState } from './usePanelState'
 
@@ -24,7 +25,7 @@ export function usePanelParagraphs(panel: PanelState): Readonly<Record<PaneName,
   const paragraphIdMap = new Map<string, string>()
   const resets: (() => void)[] = [buildParagraphs.reset]
 
-  const paragraphs = freezeWhileBackground(() =>
+  const newest = freezeWhileBackground(() =>
     buildParagraphs({
       sentenceList: transcript.sentenceList,
       langPair: panel.panelPair.value,
@@ -35,6 +36,7 @@ export function usePanelParagraphs(panel: PanelState): Readonly<Record<PaneName,
       segmentationPolicy: transcript.paragraphSegmentationPolicy,
     }),
   )
+  const paragraphs = oncePerFrame(() => newest.value)
 
   function createPane(name: PaneName): PaneContent {
     const filter = createParagraphRevealFilter()

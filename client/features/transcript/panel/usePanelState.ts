@@ -10,6 +10,7 @@ import { useTransRecordStore } from '@/realtime/task'
 import { useSpokenReading } from '../reading/useSpokenReading'
 import { usePanelChineseScript } from '../text/panelChineseScript'
 import { DEFAULT_FONT_SIZE, DESKTOP_FONT_SIZES, MOBILE_FONT_SIZES, SHOWN_SMALLER_BY_PX } from './fontSizes'
+import { oncePerFrame } from './oncePerFrame'
 import type { PanelProps } from './panelProps'
 import { useTranscriptSource } from './transcriptSource'
 
@@ -57,7 +58,7 @@ export function createPanelState(props: PanelProps) {
   })
 
   /** The newest sentence while it is being spoken. There is one in the whole task. */
-  const hearingKey = computed(() => {
+  const hearingKey = oncePerFrame(() => {
     const { sentenceList } = transcript
     void getSentenceRevisionIndex(sentenceList).revision
     const newest = sentenceList.at(-1)

@@ -37,6 +37,11 @@ test('new speech regroups the last paragraphs, text alone regroups nothing', () 
   expect(reworded).toMatchObject({ changedFrom: 501, visited: 0, changedParagraphs: [10] })
   expect(reworded.paragraphs.flatMap((one, at) => (one === before[at] ? [] : at))).toEqual([10])
 
+  list[10]!.source = { ...list[10]!.source!, text: 'Heard better.' }
+  markSentenceChanged(list, list[10]!.key)
+  expect(build(options)).toMatchObject({ generation: 1, visited: 0, changedParagraphs: [10] })
+
+  list[10]!.startTime = list[9]!.endTime
   markSentenceChanged(list, list[10]!.key)
   expect(build(options)).toMatchObject({ generation: 2, changedFrom: 0, changedParagraphs: undefined })
 })
@@ -86,6 +91,12 @@ test('whatever a task brings, the paragraphs are those of a grouping from scratc
       reworded.target = { ...reworded.source!, text: `translation ${step}` }
       markSentenceChanged(list, reworded.key, false)
       continue
+    } else if (random(5) === 0) {
+      const corrected = list[random(list.length)]!
+      const text = 'Heard better. '.repeat(random(20))
+      corrected.source = { ...corrected.source!, text, sentenceEnd: random(5) > 0 || corrected === newest }
+      if (random(6) === 0) corrected.startTime += random(3 * APART_MS) - APART_MS
+      markSentenceChanged(list, corrected.key)
     } else newest.source = { ...newest.source!, text: `${newest.source!.text} and more.` }
     markSentenceChanged(list, list.at(-1)!.key)
 

@@ -84,6 +84,42 @@ export function createIncrementalParagraphBuilder(): IncrementalParagraphBuilder
     return changed
   }
 
+  /** Whether a paragraph and those beside it come out the same when they are grouped again. */
+  function keepsBorders(place: number, options: ParagraphBuildOptions): boolean {
+    const from = Math.max(0, place - 1)
+    const around = paragraphs.slice(from, place + 2)
+    const sentenceList = around.flatMap(({ sentences }) => sentences)
+    const again = buildTranscriptParagraphs({ ...options, sentenceList, paragraphIdMap: undefined })
+    const isSame =
+      again.length === around.length && again.every((one, at) => hasSameSentences(one, around[at]!))
+    if (isSame) paragraphs[place] = again[place - from]!
+    return isSame
+  }
+
+  /** A sentence that is recognised anew long after might move a border, but hardly ever does. */
+  function findUnmovedBorders(
+    list: readonly SentenceRecord[],
+    changed: Map<number, boolean>,
+    options: ParagraphBuildOptions,
+  ): void {
+    const checked = new Map<number, boolean>()
+    const newest = paragraphs.at(-1)?.sentences.at(-1)
+    for (const [index, movesBorder] of changed) {
+      if (!movesBorder || index >= seenLength) continue
+      const sentence = list[index]!
+      const place = places.get(sentence.key)
+      if (place === undefined) {
+        // It waits for its end behind later ones, and isn't shown before.
+        const isWaiting = sentence.source?.sentenceEnd === false
+        if (isWaiting && newest && compareSentences(sentence, newest) < 0) changed.set(index, false)
+      } else if (place < paragraphs.length - TAIL_PARAGRAPHS) {
+        if (!checked.has(place)) checked.set(place, keepsBorders(place, options))
+        if (!checked.get(place)) return
+        changed.set(index, false)
+      }
+    }
+  }
+
   /** The sentences to be grouped again, or null when the change reaches further back than the tail. */
   function collectTail(
     list: readonly SentenceRecord[],
@@ -151,6 +187,7 @@ export function createIncrementalParagraphBuilder(): IncrementalParagraphBuilder
     if (!isFull && revision === seenRevision && list.length === seenLength) return result!
 
     const changed = isFull ? new Map<number, boolean>() : collectChanges(list)
+    findUnmovedBorders(list, changed, options)
     const isTextOnly = !isFull && list.length === seenLength && ![...changed.values()].includes(true)
     let from = isTextOnly ? paragraphs.length : Math.max(0, paragraphs.length - TAIL_PARAGRAPHS)
     const tail = isFull || isTextOnly ? null : collectTail(list, changed, from)

@@ -13,6 +13,7 @@ import {
   type SpokenRange,
 } from '@/realtime/results'
 import { useTransRecordStore } from '@/realtime/task'
+import { oncePerFrame } from '../panel/oncePerFrame'
 import type { PanelProps } from '../panel/panelProps'
 import type { TranscriptSource } from '../panel/transcriptSource'
 import { type ChineseScript, convertChineseScript } from '../text/chineseScript'
@@ -55,7 +56,7 @@ function useSharedReading({ props, transcript, isPresenter, script }: SpokenRead
   )
   onScopeDispose(poller.stop)
 
-  const spoken = freezeWhileBackground(() => {
+  const newest = freezeWhileBackground(() => {
     const { currentPlayingText: text, currentPlayingTransType: pair } = playing.value ?? {}
     const keys = playing.value?.currentPlayingSentenceKeys ?? []
     const language = pair?.split('-')[1]
@@ -70,6 +71,7 @@ function useSharedReading({ props, transcript, isPresenter, script }: SpokenRead
       .map((one) => ({ key: one.key, text: shown((findTargetForLang(one, language) ?? one.target)?.text) }))
     return { language, ranges: alignTextToSentences(sentences, shown(text), keys) }
   })
+  const spoken = oncePerFrame(() => newest.value)
 
   return {
     isCoarse: computed(() =>

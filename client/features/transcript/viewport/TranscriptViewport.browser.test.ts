@@ -1,4 +1,5 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { cdp } from 'vitest/browser'
 import type { TranscriptParagraph } from '@/realtime/launch'
 import type { SentenceRecord } from '@/realtime/results'
 import {
@@ -11,8 +12,16 @@ import {
   textOf,
 } from './testing/liveList'
 
+const setMotion = (value: 'reduce' | 'no-preference') =>
+  cdp().send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-reduced-motion', value }] })
+
 let list: LiveList
-afterEach(() => list.unmount())
+// Places are compared in each frame, and new lines would still be gliding in.
+beforeEach(() => setMotion('reduce'))
+afterEach(async () => {
+  list.unmount()
+  await setMotion('no-preference')
+})
 
 async function scrollBack(top: number): Promise<void> {
   list.view.scrollTop = top
@@ -131,6 +140,34 @@ test('followed text stands at its end in every frame, also when its last line co
   list.host.style.font = '34px/50px sans-serif'
   await painted()
   expect(list.distanceToEnd()).toBeLessThanOrEqual(1)
+})
+
+test('new lines glide in, and the reader can stop them halfway', async () => {
+  await setMotion('no-preference')
+  list = mountList(paragraphs(50))
+  await painted()
+  expect(list.distanceToEnd()).toBeLessThanOrEqual(1)
+  const glide = async (): Promise<number[]> => {
+    list.change((items) => items.push(paragraph(sentence(`new${items.length}`, textOf(60)))))
+    const distances: number[] = []
+    do {
+      await painted()
+      distances.push(list.distanceToEnd())
+    } while (distances.at(-1)! > 1 && distances.length < 200)
+    return distances
+  }
+  const distances = await glide()
+  expect(distances.length).toBeGreaterThan(3)
+  expect(distances).toEqual(distances.toSorted((a, b) => b - a))
+  expect([distances.at(-1)! <= 1, list.events.away]).toEqual([true, 0])
+
+  list.change((items) => items.push(paragraph(sentence('last', textOf(60)))))
+  await painted()
+  list.wheel(-10)
+  const top = list.view.scrollTop
+  await painted()
+  await painted()
+  expect([list.view.scrollTop, list.events.away > 0]).toEqual([top, true])
 })
 
 test('text is followed although its earliest rows leave the page', async () => {

@@ -1,14 +1,18 @@
 /**
- * Where the drawn rows stand in the scrolling view. Two rules: text that is followed stands at its end,
+ * Where the drawn rows stand in the scrolling view. Two rules: text that is followed glides to its end,
  * and for a reader who has scrolled back the same words stay at the same place, whatever grows, shrinks
  * or regroups around them. Each correction is made after the browser laid the page out and before it
  * paints, so that nobody sees the difference.
  */
+import { prefersReducedMotion } from '@/kit'
 import type { MeasuredRows } from './measuredRows'
 import { anchorsInView, findAnchor, moveAnchor, type ReadingAnchor } from './readingAnchor'
 
 /** A newest line that is taken back keeps its room free, up to this share of the view. */
 const KEPT_ROOM = 0.25
+/** New lines glide in, and are there after about three times as long. */
+const GLIDE_PACE_MS = 70
+const FRAME_MS = 1000 / 60
 
 export interface PlacementOptions {
   readonly view: HTMLElement
@@ -39,6 +43,8 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
   let isProvisional = false
   /** Where followed text was last put. */
   let endTop = -Infinity
+  /** When the view last took a step towards the end; null while it rests. */
+  let glidedAt: number | null = null
   /** Where the last correction left the view, until its scroll event has come. */
   let placedTop: number | null = null
   /** Where the view stood when it was last put right or reported as moved. */
@@ -60,6 +66,18 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
     if (after !== before) placedTop = after
     knownTop = after
     record(kind, before, top, after)
+  }
+
+  /** From far away, or from where another layout left the view, a glide would only be a blur. */
+  function stepTowards(end: number): number {
+    const distance = end - view.scrollTop
+    const glides =
+      endTop > -Infinity && distance > 1 && distance <= view.clientHeight && !prefersReducedMotion()
+    const now = performance.now()
+    const elapsed = glidedAt === null ? FRAME_MS : now - glidedAt
+    const step = glides ? Math.ceil(distance * (1 - Math.exp(-elapsed / GLIDE_PACE_MS))) : distance
+    glidedAt = step < distance ? now : null
+    return view.scrollTop + step
   }
 
   /** Room below the text that lets the view stay where it is although the text became shorter. */
@@ -133,11 +151,17 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
       keepRoomFor(endTop, view.scrollHeight - room)
       placeSpacers()
       const end = view.scrollHeight - view.clientHeight
-      if (Math.abs(view.scrollTop - end) >= 1) scrollTo(end, kind)
-      endTop = knownTop = view.scrollTop
+      const top = stepTowards(end)
+      if (Math.abs(view.scrollTop - top) >= 1) scrollTo(top, kind)
+      knownTop = view.scrollTop
+      endTop = glidedAt === null ? knownTop : end
     },
 
+    /** The view is on its way to the end, and wants to be pinned again in the next frame. */
+    isGliding: (): boolean => glidedAt !== null,
+
     hold(isByHand: boolean, kind: number): void {
+      glidedAt = null
       if (!anchor) remember()
       const moved = unreportedMove()
       const places = anchor ? [anchor, ...neighbours] : []

@@ -101,6 +101,7 @@ export function useTranscriptViewport(
   let gestureTop = 0
   let glideUntil = -Infinity
   let frame = 0
+  let glideFrame = 0
   let mustSettle = false
   let hasSelection = false
 
@@ -169,6 +170,12 @@ export function useTranscriptViewport(
     const { pinned, held } = PLACED_BY[cause]
     if (!isPinned()) placement.hold(userScrolling(), held)
     else if (now() >= glideUntil) placement.pin(pinned)
+    if (placement.isGliding()) glideFrame ||= requestAnimationFrame(glideOn)
+  }
+
+  function glideOn(): void {
+    glideFrame = 0
+    settle()
   }
 
   /** What belongs to a new picture, once a frame. */
@@ -295,6 +302,7 @@ export function useTranscriptViewport(
   )
 
   watch(isUiForeground, (isForeground) => {
+    placement?.forgetEnd()
     if (isForeground) schedule()
   })
 
@@ -342,6 +350,7 @@ export function useTranscriptViewport(
 
   onBeforeUnmount(() => {
     cancelAnimationFrame(frame)
+    cancelAnimationFrame(glideFrame)
     view.value?.removeEventListener('scroll', onScroll)
     document.removeEventListener('selectionchange', onSelection)
     if (hasSelection) events.selectionChange(false)

@@ -8,18 +8,47 @@ import { openStores } from '../../testing/stores'
 import type { SpeechShareViewer } from '../useSpeechShareViewer'
 import { useViewerEntry } from './useViewerEntry'
 
-it('offers the languages although the shell does not say what it can do', async () => {
+function signInAsViewer(): void {
   openStores()
   fakeService(ok())
   const token = tokenOf({ id: 7, region: 'global' })
   useAuthStore().syncCredentials({ version: 1, token, userId: '7', region: 'global' })
-  vi.spyOn(useVersionStore(), 'initVersionInfo').mockRejectedValue(new Error('platform_unknown'))
-  const viewer = { reset() {}, loadPublicSession: async () => true } as unknown as SpeechShareViewer
+}
+
+/** Opens a share that offers these languages. */
+function arrive(languages: string[] = []) {
+  const setSelectedTargetLang = vi.fn()
+  const viewer = {
+    reset() {},
+    loadPublicSession: async () => true,
+    availableTargetLangs: ref(languages),
+    setSelectedTargetLang,
+  }
   const scope = effectScope()
   onTestFinished(() => scope.stop())
+  const options = { viewer: viewer as unknown as SpeechShareViewer, shareCode: ref('ROOM'), goHome() {} }
+  const { phase } = scope.run(() => useViewerEntry(options))!
+  return { phase, setSelectedTargetLang }
+}
 
-  const { phase } = scope.run(() => useViewerEntry({ viewer, shareCode: ref('ROOM'), goHome() {} }))!
+it('offers the languages although the shell does not say what it can do', async () => {
+  signInAsViewer()
+  vi.spyOn(useVersionStore(), 'initVersionInfo').mockRejectedValue(new Error('platform_unknown'))
+  const { phase } = arrive()
   await expect.poll(() => phase.value).toBe('choosing')
+})
+
+it.each([
+  [['ar-EG', 'en-US'], [['ar']]],
+  [['sw', 'nb-NO'], [['no']]],
+  [['zh-TW'], [['zh']]],
+  [['sw-KE'], []],
+])('offers a device set to %j first of all %j', async (device, chosen) => {
+  signInAsViewer()
+  vi.spyOn(navigator, 'languages', 'get').mockReturnValue(device)
+  const { phase, setSelectedTargetLang } = arrive(['zh', 'ja', 'no', 'ar'])
+  await expect.poll(() => phase.value).toBe('choosing')
+  expect(setSelectedTargetLang.mock.calls).toEqual(chosen)
 })
 
 it('sends the host of a call back to it', () => {

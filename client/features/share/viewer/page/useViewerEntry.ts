@@ -13,6 +13,7 @@ import { t } from '@/locales'
 import { useTransRecordStore } from '@/realtime/task'
 import { SPEECH_SHARE_CODE_PATTERN } from '../../join/shareCode'
 import type { SpeechShareViewer } from '../useSpeechShareViewer'
+import { findReaderLanguage } from './readerLanguage'
 
 const JOIN_LOADING_MAX_MS = 30_000
 
@@ -55,6 +56,8 @@ export function useViewerEntry({ viewer, shareCode, goHome }: ViewerEntryOptions
     const [isFound] = await Promise.all([viewer.loadPublicSession(shareCode.value), learnShell()])
     if (own !== generation) return
     overlay.stop()
+    const language = findReaderLanguage(viewer.availableTargetLangs.value)
+    if (language) viewer.setSelectedTargetLang(language)
     phase.value = isFound ? 'choosing' : 'failed'
   }
 
