@@ -33,6 +33,7 @@ const ask = (faults: Faults) => applyFaults(stage.service.world, faults)
 const original = () => page.getByRole('region', { name: 'Original', exact: true })
 const summary = () => page.getByRole('region', { name: 'AI Summary' })
 const tool = (name: string) => original().getByRole('button', { name, exact: true })
+const speaker = (name: string) => original().getByRole('button', { name }).first()
 const field = (name: string) => page.getByRole('textbox', { name })
 const entry = (name: string | RegExp) =>
   page.getByRole('menu').last().getByText(name, { exact: true }).locator('..')
@@ -104,6 +105,18 @@ describe('a record', { timeout: 120_000 }, () => {
     expect(await original().textContent()).not.toContain('A mistake')
   })
 
+  it('is searched and printed by the browser to its end', async () => {
+    await arrive()
+    const target = 'ada@example.com'
+    const [id] = seedRecords(stage.service.world, { target, library: 'long', paragraphs: 600 })
+    await openRecord(`id=${id}`)
+    const lastTime = '1:29:51'
+    await expect.poll(() => page.evaluate(`find('${lastTime}')`)).toBe(true)
+    const pdf = (await page.pdf()).toString('latin1')
+    const sheets = pdf.match(/\/Type\s*\/Page\b/g)
+    expect(sheets!.length).toBeGreaterThan(20)
+  })
+
   it('is not left with unsaved edits until they are given up', async () => {
     await arrive()
     await openRecord(`id=${ids[0]}&from=translation-end`)
@@ -142,13 +155,13 @@ describe('a record', { timeout: 120_000 }, () => {
   it('renames a speaker for good, and copies what its filters show', async () => {
     await arrive({ colorScheme: 'dark' })
     await openRecord()
-    await tool('Hannah').first().click()
+    await speaker('Hannah').click()
     const row = page.getByRole('radio', { name: 'Hannah' }).locator('..')
     await row.getByRole('button', { name: 'Rename' }).click()
     await field('Rename').fill('Grace')
     await Promise.all([page.waitForResponse(/detail\/speaker/), page.keyboard.press('Enter')])
     await openRecord()
-    await tool('Grace').first().waitFor()
+    await speaker('Grace').waitFor()
 
     await choose(/^Text filters/, 'Chinese zh')
     await expect.poll(() => entry('Chinese zh').getAttribute('aria-checked')).toBe('false')
@@ -222,7 +235,7 @@ describe('a record', { timeout: 120_000 }, () => {
     page.on('dialog', (dialog) => visitor.problems.push(dialog.message()))
     await openRecord()
     await original().getByRole('heading', { name: MARKUP }).waitFor()
-    await tool(MARKUP).first().waitFor()
+    await speaker(MARKUP).waitFor()
     await summary().getByRole('button', { name: 'Start Summary' }).click()
     await told('Summary Completed')
     await expect.poll(() => summary().textContent()).toContain(MARKUP)

@@ -10,8 +10,8 @@ export default {
     translationStopped: 'Übersetzung beendet',
     unknownError: 'Es ist ein Fehler aufgetreten',
     noTaskIdToStop: 'Es läuft keine Übersetzung, die beendet werden kann',
-    resumeFailedInvalidState: 'Die Übersetzung konnte nicht fortgesetzt werden: ungültiger Status',
-    pauseFailedInvalidState: 'Die Übersetzung konnte nicht pausiert werden: ungültiger Status',
+    resumeFailedInvalidState: 'Die Übersetzung lässt sich gerade nicht fortsetzen',
+    pauseFailedInvalidState: 'Die Übersetzung lässt sich gerade nicht pausieren',
     audioInitFailed: 'Der Ton konnte nicht gestartet werden. Bitte versuchen Sie es erneut.',
     selectAudioSource: 'Bitte wählen Sie zuerst eine Audioquelle aus',
     taskAlreadyRunning: 'Die Übersetzung läuft bereits',
@@ -37,8 +37,9 @@ export default {
     reason: 'Grund',
     connectionFailedDuringStart: 'Verbindung beim Start fehlgeschlagen [Code: {code}] {reason}',
     autoReconnectSuccess: 'Die Verbindung steht wieder, die Übersetzung läuft weiter',
+    noAnswerYet: 'Der Dienst hat noch nicht geantwortet. Prüfen Sie Ihre Internetverbindung.',
     endNotSent:
-      'Das Beenden ist noch nicht beim Dienst angekommen. Es wird nachgeholt, sobald die Verbindung wieder steht.',
+      'Keine Verbindung: Die Übersetzung ist noch nicht beendet. Sie endet, sobald die Verbindung wieder steht.',
     recordOutOfReach:
       'Das Protokoll dieses Meetings ist nicht mehr zugänglich. Der Text bleibt hier, bis die nächste Übersetzung beginnt.',
     reconnectingBanner: 'Verbindung instabil, wird wiederhergestellt…',
@@ -390,6 +391,8 @@ export default {
       'Für Echtzeitübersetzung und Sprachausgabe braucht diese App Zugriff auf Ihr Mikrofon.',
     microphoneDeniedMessage:
       'Zum Übersetzen wird das Mikrofon benötigt. Erlauben Sie den Zugriff in den Systemeinstellungen und versuchen Sie es erneut.',
+    microphoneDeniedInBrowser:
+      'Zum Übersetzen wird das Mikrofon benötigt. Klicken Sie auf das Symbol in der Adressleiste, erlauben Sie das Mikrofon und versuchen Sie es erneut.',
     microphonePermissionDenied:
       'Der Zugriff auf das Mikrofon wurde abgelehnt. Sie können ihn in den Einstellungen Ihres Smartphones erlauben.',
     microphoneStreamFailed: 'Das Mikrofon liefert keinen Ton',

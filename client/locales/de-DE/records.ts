@@ -222,6 +222,9 @@ export default {
       'Gelöschte Protokolle lassen sich nicht wiederherstellen. Die KI verwendet sie auch nicht mehr, um Ihre Übersetzungen zu verbessern.',
     meetingRunning:
       'Das Protokoll eines laufenden Meetings lässt sich nicht löschen. Beenden Sie zuerst das Meeting.',
+    elsewhere: 'Das hier geöffnete Protokoll wurde in einem anderen Fenster gelöscht.',
+    whileEdited:
+      'Dieses Protokoll wurde in einem anderen Fenster gelöscht. Ihr Text bleibt hier, bis Sie es verlassen.',
     confirm: 'Löschen',
     success: 'Gelöscht',
     failed: 'Löschen fehlgeschlagen',

@@ -9,8 +9,8 @@ export default {
     translationStopped: 'Translation stopped',
     unknownError: 'An error occurred',
     noTaskIdToStop: 'There is no task to stop',
-    resumeFailedInvalidState: 'Failed to resume task: invalid state',
-    pauseFailedInvalidState: 'Failed to pause task: invalid state',
+    resumeFailedInvalidState: "This task can't be resumed right now",
+    pauseFailedInvalidState: "This task can't be paused right now",
     audioInitFailed: 'Audio initialization failed, please try again',
     selectAudioSource: 'Please select an audio source first',
     taskAlreadyRunning: 'Task is already running',
@@ -35,7 +35,8 @@ export default {
     reason: 'Reason',
     connectionFailedDuringStart: 'Connection failed during startup [Code: {code}] {reason}',
     autoReconnectSuccess: 'Network restored, translation resumed',
-    endNotSent: 'The end has not reached the service yet. It will be sent when the connection is back.',
+    noAnswerYet: 'The service has not answered yet. Please check your connection.',
+    endNotSent: 'No connection: the task has not ended yet. It ends as soon as the connection is back.',
     recordOutOfReach:
       'You can no longer open the record of this meeting. Its text stays here until you start another task.',
     reconnectingBanner: 'Network unstable, reconnecting…',
@@ -388,6 +389,8 @@ export default {
       'To provide you with smooth real-time translation and voice broadcast services, this application needs to obtain your microphone permission.',
     microphoneDeniedMessage:
       'Microphone permission is required for voice translation. Please enable microphone permission in system settings and try again.',
+    microphoneDeniedInBrowser:
+      'Microphone permission is required for voice translation. Click the icon in the address bar, allow the microphone and try again.',
     microphonePermissionDenied:
       'User denied microphone permission request. You can go to phone settings to manually enable permission',
     microphoneStreamFailed: 'Failed to get microphone audio stream',
@@ -422,8 +425,8 @@ export default {
     audioTrackEnded: 'Audio input stopped. Please select the audio source again',
     safariSystemAudioUnsupported: "Safari doesn't support computer audio yet. Please try another browser",
     loginCancelled: 'Sign-in was cancelled',
-    loginTryAgain: 'Sign-in failed. Please try again',
-    loginTokenMissing: 'Sign-in failed: no credential was received. Please try again',
+    loginTryAgain: 'Something went wrong. Please try again',
+    loginTokenMissing: 'The sign-in service did not answer. Please try again',
     moveToFolderFailed: "Couldn't move to folder",
     starFailed: "Couldn't update star",
     moveBackFailed: "Couldn't move the record back",

@@ -37,8 +37,9 @@ export default {
     reason: 'Motivo',
     connectionFailedDuringStart: 'No se ha podido conectar al iniciar [código: {code}] {reason}',
     autoReconnectSuccess: 'Se ha recuperado la conexión y la traducción continúa',
+    noAnswerYet: 'El servicio aún no ha respondido. Comprueba la conexión.',
     endNotSent:
-      'El servicio aún no sabe que has finalizado la traducción. Se le avisará cuando vuelva la conexión.',
+      'Sin conexión: la traducción aún no ha finalizado. Finalizará en cuanto vuelva la conexión.',
     recordOutOfReach:
       'Ya no se puede abrir el registro de esta reunión. El texto seguirá aquí hasta que empiece otra traducción.',
     reconnectingBanner: 'Conexión inestable. Reconectando…',
@@ -388,6 +389,8 @@ export default {
       'Para traducir en tiempo real y leer la traducción en voz alta, la app necesita tu permiso para usar el micrófono.',
     microphoneDeniedMessage:
       'La traducción de voz necesita el micrófono. Permite el acceso en los ajustes del sistema e inténtalo de nuevo.',
+    microphoneDeniedInBrowser:
+      'Para traducir la voz hace falta el micrófono. Haz clic en el icono de la barra de direcciones, permite el micrófono e inténtalo de nuevo.',
     microphonePermissionDenied:
       'No has permitido el acceso al micrófono. Puedes hacerlo en los ajustes del móvil.',
     microphoneStreamFailed: 'No se ha podido recibir el audio del micrófono',

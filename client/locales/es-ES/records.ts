@@ -115,7 +115,7 @@ export default {
     originalAndTranslation: 'Original + traducción',
     copyOriginal: 'Copiar original',
     copySummary: 'Copiar resumen',
-    batchUnstar: 'No destacar',
+    batchUnstar: 'Quitar de destacados',
     batchNoSelection: 'Selecciona al menos un registro',
     batchSelectAction: 'Elige una acción',
     batchActionNotSupported: 'Esta acción no está disponible para los registros seleccionados',
@@ -216,6 +216,9 @@ export default {
     recordMessage:
       'El registro no se podrá recuperar y la IA dejará de usarlo para mejorar tus traducciones. ¿Quieres eliminarlo?',
     meetingRunning: 'No se puede eliminar el registro de una reunión en curso. Finaliza antes la reunión.',
+    elsewhere: 'El registro que estaba abierto aquí se ha eliminado en otra ventana.',
+    whileEdited:
+      'Este registro se ha eliminado en otra ventana. Tu texto seguirá aquí hasta que salgas de él.',
     confirm: 'Eliminar',
     success: 'Eliminado',
     failed: 'No se ha podido eliminar',

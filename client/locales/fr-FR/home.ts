@@ -37,8 +37,9 @@ export default {
     reason: 'Raison',
     connectionFailedDuringStart: 'La connexion a échoué au démarrage [code : {code}] {reason}',
     autoReconnectSuccess: 'Réseau rétabli, la traduction a repris',
+    noAnswerYet: 'Le service n’a pas encore répondu. Vérifiez votre connexion.',
     endNotSent:
-      'L’arrêt n’est pas encore parvenu au service. Il sera transmis dès le retour de la connexion.',
+      'Pas de connexion : la traduction n’est pas encore terminée. Elle le sera dès le retour de la connexion.',
     recordOutOfReach:
       'Le compte rendu de cette réunion n’est plus accessible. Son texte reste ici jusqu’à la prochaine traduction.',
     reconnectingBanner: 'Réseau instable, reconnexion…',
@@ -390,6 +391,8 @@ export default {
       'Pour traduire en temps réel et lire la traduction à voix haute, l’application a besoin d’accéder à votre micro.',
     microphoneDeniedMessage:
       'La traduction de la voix nécessite l’accès au micro. Autorisez-le dans les réglages du système, puis réessayez.',
+    microphoneDeniedInBrowser:
+      'La traduction vocale a besoin du micro. Cliquez sur l’icône dans la barre d’adresse, autorisez le micro, puis réessayez.',
     microphonePermissionDenied:
       'L’accès au micro a été refusé. Vous pouvez l’autoriser dans les réglages du téléphone.',
     microphoneStreamFailed: 'Impossible de recevoir le son du micro',

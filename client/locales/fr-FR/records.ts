@@ -221,6 +221,9 @@ export default {
       'Le compte rendu sera supprimé définitivement. L’IA ne s’en servira plus pour améliorer vos traductions.',
     meetingRunning:
       'Le compte rendu d’une réunion en cours ne peut pas être supprimé. Terminez d’abord la réunion.',
+    elsewhere: 'Le compte rendu ouvert ici a été supprimé dans une autre fenêtre.',
+    whileEdited:
+      'Ce compte rendu a été supprimé dans une autre fenêtre. Votre texte reste ici jusqu’à ce que vous le quittiez.',
     confirm: 'Supprimer',
     success: 'Suppression effectuée',
     failed: 'La suppression a échoué',

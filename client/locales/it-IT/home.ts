@@ -10,8 +10,8 @@ export default {
     translationStopped: 'Traduzione terminata',
     unknownError: 'Si è verificato un errore',
     noTaskIdToStop: 'Non c’è alcuna sessione da terminare',
-    resumeFailedInvalidState: 'Impossibile riprendere la sessione: stato non valido',
-    pauseFailedInvalidState: 'Impossibile mettere in pausa la sessione: stato non valido',
+    resumeFailedInvalidState: 'In questo momento non puoi riprendere la sessione',
+    pauseFailedInvalidState: 'In questo momento non puoi mettere in pausa la sessione',
     audioInitFailed: 'Impossibile avviare l’audio. Riprova.',
     selectAudioSource: 'Prima scegli una sorgente audio',
     taskAlreadyRunning: 'La sessione è già in corso',
@@ -37,8 +37,9 @@ export default {
     reason: 'Motivo',
     connectionFailedDuringStart: 'Connessione non riuscita durante l’avvio [Codice: {code}] {reason}',
     autoReconnectSuccess: 'Rete ripristinata, la traduzione continua',
+    noAnswerYet: 'Il servizio non ha ancora risposto. Controlla la connessione.',
     endNotSent:
-      'La fine della sessione non è ancora arrivata al servizio. Verrà inviata quando torna la connessione.',
+      'Nessuna connessione: la sessione non è ancora terminata. Terminerà appena torna la connessione.',
     recordOutOfReach:
       'Il resoconto di questa riunione non è più accessibile. Il testo resta qui fino alla prossima sessione.',
     reconnectingBanner: 'Rete instabile, riconnessione…',
@@ -391,6 +392,8 @@ export default {
       'Per offrirti la traduzione in tempo reale e la lettura vocale, l’app deve poter usare il microfono.',
     microphoneDeniedMessage:
       'Per tradurre la voce serve l’autorizzazione a usare il microfono. Attivala nelle impostazioni di sistema e riprova.',
+    microphoneDeniedInBrowser:
+      'Per tradurre la voce serve il microfono. Fai clic sull’icona nella barra degli indirizzi, consenti il microfono e riprova.',
     microphonePermissionDenied:
       'L’accesso al microfono è stato negato. Puoi consentirlo nelle impostazioni del telefono.',
     microphoneStreamFailed: 'Impossibile ricevere l’audio del microfono',

@@ -218,6 +218,9 @@ export default {
     recordMessage:
       'Il resoconto non si potrà recuperare e l’IA non lo userà più per migliorare le tue traduzioni. Vuoi continuare?',
     meetingRunning: 'Non puoi eliminare il resoconto di una riunione in corso. Termina prima la riunione.',
+    elsewhere: 'Il resoconto aperto qui è stato eliminato in un’altra finestra.',
+    whileEdited:
+      'Questo resoconto è stato eliminato in un’altra finestra. Il tuo testo resta qui finché non lo chiudi.',
     confirm: 'Elimina',
     success: 'Eliminazione riuscita',
     failed: 'Eliminazione non riuscita',

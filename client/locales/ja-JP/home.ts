@@ -35,7 +35,8 @@ export default {
     reason: '理由',
     connectionFailedDuringStart: '開始時に接続できませんでした［コード：{code}］{reason}',
     autoReconnectSuccess: 'ネットワークが復旧し、翻訳を再開しました',
-    endNotSent: 'タスクの終了がまだサービスに届いていません。接続が戻りしだい送信します。',
+    noAnswerYet: 'サービスからまだ応答がありません。接続を確認してください。',
+    endNotSent: '接続がないため、タスクはまだ終了していません。接続が戻りしだい終了します。',
     recordOutOfReach:
       'この会議の記録は開けなくなりました。テキストは次のタスクを開始するまでここに残ります。',
     reconnectingBanner: 'ネットワークが不安定です。再接続しています…',
@@ -382,6 +383,8 @@ export default {
       'リアルタイム翻訳と読み上げを使うには、このアプリにマイクの使用を許可してください。',
     microphoneDeniedMessage:
       '音声の翻訳にはマイクの使用許可が必要です。システム設定でマイクを許可して、もう一度お試しください。',
+    microphoneDeniedInBrowser:
+      '音声の翻訳にはマイクが必要です。アドレスバーのアイコンをクリックしてマイクを許可し、もう一度お試しください。',
     microphonePermissionDenied: 'マイクの使用が許可されませんでした。スマホの設定で許可できます。',
     microphoneStreamFailed: 'マイクの音声を取得できませんでした',
     microphoneDeniedTitle: 'マイクの使用が許可されていません',

@@ -34,7 +34,8 @@ export default {
     reason: '이유',
     connectionFailedDuringStart: '시작하는 중에 연결하지 못했습니다 [코드: {code}] {reason}',
     autoReconnectSuccess: '네트워크가 복구되어 번역을 재개했습니다',
-    endNotSent: '작업 종료가 아직 서비스에 전달되지 않았습니다. 연결이 복구되면 전달합니다.',
+    noAnswerYet: '서비스가 아직 응답하지 않습니다. 네트워크 연결을 확인하세요.',
+    endNotSent: '연결이 끊겨 작업이 아직 종료되지 않았습니다. 연결이 복구되면 바로 종료됩니다.',
     recordOutOfReach:
       '이 회의의 기록은 더 이상 열 수 없습니다. 텍스트는 다음 작업을 시작할 때까지 여기에 남아 있습니다.',
     reconnectingBanner: '네트워크가 불안정합니다. 다시 연결하는 중…',
@@ -378,6 +379,8 @@ export default {
     microphoneDescription: '실시간 번역과 음성 재생을 원활하게 제공하려면 마이크 권한이 필요합니다.',
     microphoneDeniedMessage:
       '음성을 번역하려면 마이크 권한이 필요합니다. 시스템 설정에서 마이크 권한을 켜고 다시 시도하세요.',
+    microphoneDeniedInBrowser:
+      '음성을 번역하려면 마이크가 필요합니다. 주소창의 아이콘을 눌러 마이크를 허용한 다음 다시 시도하세요.',
     microphonePermissionDenied: '마이크 권한이 거부되었습니다. 휴대폰 설정에서 직접 권한을 켤 수 있습니다.',
     microphoneStreamFailed: '마이크의 소리를 가져오지 못했습니다',
     microphoneDeniedTitle: '마이크 권한이 거부되었습니다',

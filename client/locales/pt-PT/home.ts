@@ -36,7 +36,8 @@ export default {
     reason: 'Motivo',
     connectionFailedDuringStart: 'A ligação falhou ao iniciar [Código: {code}] {reason}',
     autoReconnectSuccess: 'Rede restabelecida, tradução retomada',
-    endNotSent: 'O fim da tradução ainda não chegou ao serviço. Será enviado quando a ligação voltar.',
+    noAnswerYet: 'O serviço ainda não respondeu. Verifique a sua ligação.',
+    endNotSent: 'Sem ligação: a tradução ainda não terminou. Termina assim que a ligação voltar.',
     recordOutOfReach:
       'O registo desta reunião já não está acessível. O texto fica aqui até começar outra tradução.',
     reconnectingBanner: 'Rede instável, a restabelecer a ligação…',
@@ -385,6 +386,8 @@ export default {
       'Para traduzir em tempo real e ler as traduções em voz alta, a app precisa de aceder ao microfone.',
     microphoneDeniedMessage:
       'A tradução de voz precisa do microfone. Ative a permissão nas definições do sistema e tente novamente.',
+    microphoneDeniedInBrowser:
+      'A tradução de voz precisa do microfone. Clique no ícone da barra de endereço, permita o microfone e tente novamente.',
     microphonePermissionDenied:
       'O acesso ao microfone foi recusado. Pode ativá-lo nas definições do telemóvel.',
     microphoneStreamFailed: 'Não foi possível obter o áudio do microfone',

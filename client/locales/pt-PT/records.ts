@@ -219,6 +219,8 @@ export default {
     recordMessage:
       'Depois de eliminado, o registo não pode ser recuperado e a IA deixa de o usar para melhorar as suas traduções. Pretende eliminá-lo?',
     meetingRunning: 'Não é possível eliminar o registo de uma reunião em curso. Termine primeiro a reunião.',
+    elsewhere: 'O registo que estava aberto aqui foi eliminado noutra janela.',
+    whileEdited: 'Este registo foi eliminado noutra janela. O seu texto fica aqui até sair dele.',
     confirm: 'Eliminar',
     success: 'Eliminado',
     failed: 'Não foi possível eliminar',

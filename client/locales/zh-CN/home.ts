@@ -32,7 +32,8 @@ export default {
     reason: '原因',
     connectionFailedDuringStart: '启动时连接失败 [代码：{code}] {reason}',
     autoReconnectSuccess: '网络已恢复，翻译已继续',
-    endNotSent: '服务端尚未收到结束请求，网络恢复后会自动结束任务。',
+    noAnswerYet: '服务尚未响应，请检查网络连接。',
+    endNotSent: '网络已断开，任务尚未结束。网络恢复后会自动结束。',
     recordOutOfReach: '本次会议的记录已无法打开。文字会保留在这里，直到下一个任务开始。',
     reconnectingBanner: '网络不稳定，正在重新连接…',
     reconnectingBannerWithProgress: '网络不稳定，正在重新连接…（第 {current}/{total} 次）',
@@ -366,6 +367,8 @@ export default {
     microphoneTitle: '麦克风权限使用说明',
     microphoneDescription: '为了提供流畅的实时翻译和语音播报，此应用需要获取麦克风权限。',
     microphoneDeniedMessage: '语音翻译需要麦克风权限。请在系统设置中开启麦克风权限，然后重试。',
+    microphoneDeniedInBrowser:
+      '语音翻译需要使用麦克风。点击地址栏中的图标，允许使用麦克风，然后重试。',
     microphonePermissionDenied: '麦克风权限已被拒绝，你可以在手机设置中手动开启',
     microphoneStreamFailed: '获取麦克风音频失败',
     microphoneDeniedTitle: '麦克风权限被拒绝',

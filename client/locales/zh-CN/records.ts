@@ -209,6 +209,8 @@ export default {
     ownedRecordMessage: '删除后，会议记录及其录音都无法恢复，AI 也不再用此记录为你提升翻译质量。确定删除吗？',
     recordMessage: '删除后，记录无法恢复，AI 也不再用此记录为你提升翻译质量。确定删除吗？',
     meetingRunning: '会议正在进行，结束后才能删除记录。',
+    elsewhere: '此处打开的记录已在另一个窗口中删除。',
+    whileEdited: '此记录已在另一个窗口中删除。你的文字会保留在这里，直到你离开。',
     confirm: '删除',
     success: '删除成功',
     failed: '删除失败',

@@ -32,7 +32,8 @@ export default {
     reason: '原因',
     connectionFailedDuringStart: '啟動時連線失敗 [代碼：{code}] {reason}',
     autoReconnectSuccess: '網路已恢復，翻譯已繼續',
-    endNotSent: '服務端尚未收到結束要求，網路恢復後會自動結束任務。',
+    noAnswerYet: '服務尚未回應，請檢查網路連線。',
+    endNotSent: '網路已中斷，任務尚未結束。網路恢復後會自動結束。',
     recordOutOfReach: '本次會議的紀錄已無法開啟。文字會保留在這裡，直到下一個任務開始。',
     reconnectingBanner: '網路不穩，正在重新連線…',
     reconnectingBannerWithProgress: '網路不穩，正在重新連線…（第 {current}/{total} 次）',
@@ -365,6 +366,8 @@ export default {
     microphoneTitle: '麥克風權限用途說明',
     microphoneDescription: '為了提供流暢的即時翻譯和語音播報，這個 App 需要使用你的麥克風。',
     microphoneDeniedMessage: '語音翻譯需要麥克風權限。請在系統設定中開啟麥克風權限，然後再試一次。',
+    microphoneDeniedInBrowser:
+      '語音翻譯需要使用麥克風。按一下網址列中的圖示，允許使用麥克風，然後再試一次。',
     microphonePermissionDenied: '你已拒絕麥克風權限，可以到手機設定中手動開啟',
     microphoneStreamFailed: '無法取得麥克風音訊',
     microphoneDeniedTitle: '麥克風權限遭拒',

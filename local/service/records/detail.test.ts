@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { type LocalService, startService } from '../server'
 import { clientOf, Line } from '../testing'
+import { samplesOf } from './meetings'
 import { seedRecords } from './samples'
 
 const ADA = 'ada@example.com'
@@ -62,6 +63,19 @@ it('summarises and exports nothing of another account, and refuses a record that
     body: { paragraphEdits, sourceEdits: [], targetEdits: [], speakerProfileEdits: [] },
   })
   expect(await (await startSummary()).hears('error')).toMatchObject({ data: { params: { minChars: 50 } } })
+})
+
+it('calls a record that nobody named by its time, as the caller’s clock shows it', async () => {
+  const id = seedRecords(service.world, { target: ADA, library: 'dozen' })[2]!
+  samplesOf(service.world).get(id)!.startedAt = Date.UTC(2026, 2, 9, 14, 5)
+  const { response } = await client.call('POST', `/api/trans_task/${id}/export`, {
+    token,
+    headers: { 'x-timezone': 'Asia/Tokyo', 'accept-language': 'en-US' },
+    body: { content: 'original', format: 'md' },
+  })
+  expect(decodeURIComponent(response.headers.get('content-disposition')!)).toMatch(
+    /''03\.09\.2026, 11_05\sPM\.md$/,
+  )
 })
 
 it('takes a list of speaker profiles', async () => {

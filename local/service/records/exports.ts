@@ -2,7 +2,7 @@
 import * as detailCalls from '../../../src/shared/service/recordDetail'
 import * as recordCalls from '../../../src/shared/service/records'
 import { serve } from '../contract'
-import type { Answer, Routes } from '../http'
+import { type Answer, type AnyCall, type Call, type Routes, text } from '../http'
 import type { World } from '../world'
 import { invalid, ofRecord } from './access'
 import { type Block, fromMarkdown, toMarkdown } from './files/blocks'
@@ -21,6 +21,20 @@ const FORMATS = {
   md: { type: 'text/markdown; charset=utf-8', write: toMarkdown },
   docx: { type: DOCX_TYPE, write: toDocx },
   pdf: { type: 'application/pdf', write: toPdf },
+}
+
+/** A record that nobody named is called by the time when it began, as the caller's clock shows it. */
+function startOf({ startedAt }: Meeting, headers: AnyCall['headers']): string {
+  const [locale] = text(headers['accept-language']).split(/[,;]/)
+  const time = new Date(startedAt).toLocaleString(locale || 'en-US', {
+    timeZone: text(headers['x-timezone']) || undefined,
+    year: 'numeric',
+    month: '2-digit',
+    day: '2-digit',
+    hour: '2-digit',
+    minute: '2-digit',
+  })
+  return time.replaceAll('/', '.')
 }
 
 const clock = (ms = 0): string => new Date(ms).toISOString().slice(11, 19).replace(/^00:/, '')
@@ -65,9 +79,14 @@ const attachment = (name: string, type: string, plain: Buffer | string): Answer<
   headers: { 'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}` },
 })
 
-function exportRecord(world: World, meeting: Meeting, request: Request, ownName?: string): Answer<never> {
+function exportRecord(
+  world: World,
+  meeting: Meeting,
+  { body: request, headers }: Pick<Call<Request>, 'body' | 'headers'>,
+  ownName?: string,
+): Answer<never> {
   const { content, format } = request
-  const title = ownName || listedRecord(world, meeting).name || `Record ${meeting.id}`
+  const title = ownName || listedRecord(world, meeting).name || startOf(meeting, headers)
   const base = title.replace(/[\\/:*?"<>|\p{Cc}\p{Cs}]/gu, '_')
   const { type, write } = FORMATS[format]
   const toFile = (blocks: Block[]) => write([{ kind: 'title', text: title }, ...blocks])
@@ -86,12 +105,10 @@ export const exportRoutes = (world: World): Routes =>
   serve(
     { ...recordCalls, ...detailCalls },
     {
-      'POST /trans_task/{id}/export': ofRecord(world, (meeting, { body }) =>
-        exportRecord(world, meeting, body),
-      ),
-      'POST /speech_share/records/{grantId}/export': ofGrant(world, (meeting, grant, { body }) => {
+      'POST /trans_task/{id}/export': ofRecord(world, (meeting, call) => exportRecord(world, meeting, call)),
+      'POST /speech_share/records/{grantId}/export': ofGrant(world, (meeting, grant, call) => {
         summariesForAudience(world, meeting)
-        return exportRecord(world, meeting, body, grant.name)
+        return exportRecord(world, meeting, call, grant.name)
       }),
     },
   )

@@ -10,10 +10,12 @@ import {
 } from '@shared/service/onboarding'
 import { createLatest, type IsCurrent } from '@shared/util/latest'
 import { reconcile } from '@shared/util/reconcile'
+import { plainTimers } from '@shared/util/timers'
 import { useAuthStore } from '@/core/account'
 import { trackOnboardingTrialStarted } from '@/core/analytics'
 import { recordExperiment } from '@/core/flags'
 import { useTransRecordStore } from '@/realtime/task'
+import { ensureOnboardingUploadConsent } from '../consent/uploadGate'
 import type { OnboardingKnowledge } from '../knowledge/keywords'
 import { isTrialError, OnboardingTrialError } from '../service/errors'
 import { isUnanswered, onboardingRequest, unlessAborted } from '../service/request'
@@ -34,6 +36,8 @@ export interface RunParts {
   speech: { enqueue(sentenceId: string): void; stop(): void; forgetHandled(): void }
 }
 
+const TELL_AFTER_MS = 6000
+
 interface Condition {
   state: TrialState
   /** Why it doesn't run, when that is not what the person wished. */
@@ -46,14 +50,6 @@ async function isReachable(session: OnboardingSession, timeoutMs: number): Promi
     return true
   } catch (error) {
     return !isUnanswered(error)
-  }
-}
-
-async function answered<Answer>(request: Promise<Answer>): Promise<Answer> {
-  try {
-    return await request
-  } catch (error) {
-    throw isUnanswered(error) ? new OnboardingTrialError('connection_lost') : error
   }
 }
 
@@ -72,6 +68,21 @@ export function createTrialRuns(parts: RunParts) {
 
   function enter(state: TrialState, trouble: unknown = null): void {
     condition.value = { state, trouble }
+  }
+
+  /** Says so while an answer is late. A start waits for several, each of them patiently. */
+  async function answered<Answer>(request: Promise<Answer>): Promise<Answer> {
+    const delay = new OnboardingTrialError('no_answer_yet')
+    const callOff = plainTimers.after(TELL_AFTER_MS, () => isAt('starting') && enter('starting', delay))
+    try {
+      const answer = await request
+      if (isAt('starting') && condition.value.trouble === delay) enter('starting')
+      return answer
+    } catch (error) {
+      throw isUnanswered(error) ? new OnboardingTrialError('connection_lost') : error
+    } finally {
+      callOff()
+    }
   }
 
   function silence(): void {
@@ -113,7 +124,7 @@ export function createTrialRuns(parts: RunParts) {
     function hear(samples: Int16Array): void {
       if (socket.send(samples)) return
       void pause()
-      enter('paused', new OnboardingTrialError('connection_lost'))
+      enter('paused', new OnboardingTrialError('line_too_slow'))
     }
 
     async function onEvent(event: TrialEvent): Promise<void> {
@@ -145,6 +156,8 @@ export function createTrialRuns(parts: RunParts) {
   /** From a start to the end of its pause. */
   async function run(signal: AbortSignal): Promise<void> {
     try {
+      // Who is still being asked for consent doesn't wait for the service.
+      await unlessAborted(ensureOnboardingUploadConsent(false), signal)
       const session = await answered(unlessAborted(getOrCreateOnboardingSession(source(), target()), signal))
       signal.throwIfAborted()
       transcript.adopt(session)

@@ -13,6 +13,7 @@ import { getCurrentWsBaseUrl } from '@/core/region'
 import { openServiceSocket } from '@/core/socket'
 import { OnboardingTrialError } from '../service/errors'
 import { type QuietLineOptions, watchQuietLine } from './quietLine'
+import { watchSlowLine } from './slowLine'
 
 const FRAME_SAMPLES = 8000
 const BACKLOG_LIMIT_MS = 2000
@@ -22,7 +23,7 @@ const PAUSE_TIMEOUT_MS = 12_000
 export interface TrialSocketOptions {
   /** A failure in here ends the connection. */
   onEvent(event: TrialEvent): void | Promise<void>
-  /** Whether the service can be reached, asked while it says nothing. */
+  /** Whether the service answers within the time. */
   isReachable: QuietLineOptions['ask']
 }
 
@@ -47,6 +48,7 @@ export function openTrialSocket(
   let phase: 'connecting' | 'ready' | 'probed' | 'running' | 'pausing' | 'ended' = 'connecting'
   let callOffPause: () => void = () => undefined
   let lastWord = 'trial_paused'
+  let isBehind = false
   let settle!: { resolve(code: string): void; reject(error: unknown): void }
   const ended = new Promise<string>((resolve, reject) => (settle = { resolve, reject }))
 
@@ -54,6 +56,7 @@ export function openTrialSocket(
     ask: isReachable,
     onLost: () => fail(new OnboardingTrialError('connection_lost')),
   })
+  const slow = watchSlowLine({ ask: isReachable, onSlow: () => (isBehind = true) })
   const line = openServiceSocket({
     url: `${getCurrentWsBaseUrl()}/api${wsEndpoint}?ticket=${encodeURIComponent(ticket)}`,
     timers: plainTimers,
@@ -63,6 +66,7 @@ export function openTrialSocket(
     onOpen: quiet.hear,
     onText(text) {
       quiet.hear()
+      slow.hear()
       receive(text).catch(fail)
     },
     onEnd({ wasClean }) {
@@ -75,6 +79,7 @@ export function openTrialSocket(
     phase = 'ended'
     callOffPause()
     quiet.stop()
+    slow.stop()
     line.close()
   }
 
@@ -98,6 +103,7 @@ export function openTrialSocket(
     if (event.event === 'ready' || event.event === 'running') {
       if (phase === 'pausing' || (event.event === 'ready' && phase !== 'connecting')) return
       phase = event.event
+      if (phase === 'running') slow.start()
     }
     await onEvent(event)
     if (event.event !== 'stopped') return
@@ -108,6 +114,7 @@ export function openTrialSocket(
   return {
     send(samples) {
       if (phase !== 'ready' && phase !== 'running') return true
+      if (isBehind) return false
       // The service starts on one frame, and takes no more until it says that it runs.
       const isProbe = phase === 'ready'
       const length = isProbe ? Math.min(samples.length, FRAME_SAMPLES) : samples.length
@@ -120,6 +127,7 @@ export function openTrialSocket(
     pause() {
       if (phase === 'ended') return
       phase = 'pausing'
+      slow.stop()
       if (!line.sendText(TRIAL_PAUSE_COMMAND)) return end('trial_paused')
       callOffPause = plainTimers.after(PAUSE_TIMEOUT_MS, () => end('trial_paused'))
     },

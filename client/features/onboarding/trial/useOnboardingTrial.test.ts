@@ -173,7 +173,7 @@ it.each<[string, (socket: TrialSocket) => void, string, string]>([
       socket.closes(1000)
     },
     'paused',
-    'connection was lost',
+    'too slow',
   ],
 ])('releases the microphone and says why after %s', async (_, happen, expected, words) => {
   const { socket, state, message } = await setUpRunning()
@@ -193,7 +193,7 @@ const neverAnswer = () =>
       ),
   )
 
-it.each<[string, () => unknown, number, string, string]>([
+it.each<[string, (socket: TrialSocket) => unknown, number, string, string]>([
   ['goes on for a silent speaker', () => {}, 120_000, 'running', ''],
   [
     'goes on while the service refuses to say more',
@@ -203,10 +203,20 @@ it.each<[string, () => unknown, number, string, string]>([
     '',
   ],
   ['notices a line that stands', neverAnswer, 12_000, 'error', 'connection was lost'],
+  [
+    'notices that the sound arrives too late, although results come',
+    (socket) => {
+      neverAnswer()
+      for (let ms = 0; ms < 20_000; ms += 1000) setTimeout(() => socket.translate(1, false), ms)
+    },
+    12_000,
+    'paused',
+    'too slow',
+  ],
 ])('%s', async (_, happen, afterMs, expected, words) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
-  const { state, message } = await setUpRunning()
-  happen()
+  const { state, message, socket } = await setUpRunning()
+  happen(socket)
   for (let passedMs = 0; passedMs < afterMs; passedMs += 500) {
     if (state.value === 'running') audio.listener(new Int16Array(8000))
     await vi.advanceTimersByTimeAsync(500)
@@ -283,6 +293,32 @@ it.each<[string, () => unknown, string, string]>([
   start()
   await expect.poll(() => [state.value, sockets, isGivenBack()]).toEqual([expected, [], true])
   expect(message.value).toContain(words)
+})
+
+it('says that the service is silent while it starts, and lets the person stop waiting', async () => {
+  vi.useFakeTimers()
+  neverAnswer()
+  const { start, pause, state, message, canRetry } = setUp()
+  start()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(message.value).toBe('')
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([state.value, message.value, canRetry.value]).toEqual([
+    'starting',
+    expect.stringContaining('not answered yet'),
+    false,
+  ])
+  void pause()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([state.value, canRetry.value, isGivenBack()]).toEqual(['paused', true, true])
+  // The next try asks anew.
+  vi.unstubAllGlobals()
+  service = await fakeOnboardingService()
+  vi.stubGlobal('WebSocket', TrialSocket)
+  acceptAiDataConsent()
+  start()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(sockets).toHaveLength(1)
 })
 
 it('opens no socket for a step that was left while it started', async () => {

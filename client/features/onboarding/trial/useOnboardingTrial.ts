@@ -138,7 +138,10 @@ export function useOnboardingTrial(options: TrialOptions) {
     model,
     message: computed(() => describe(state.value, trouble.value)),
     canRetry: computed(
-      () => state.value !== 'ended' && trouble.value !== null && isWorthRetrying(trouble.value),
+      () =>
+        !['starting', 'ended'].includes(state.value) &&
+        trouble.value !== null &&
+        isWorthRetrying(trouble.value),
     ),
     paragraphs: transcript.paragraphs,
     remainingMs: transcript.remainingMs,

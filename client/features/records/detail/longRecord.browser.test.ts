@@ -1,16 +1,14 @@
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { h, ref, shallowRef } from 'vue'
-import type { TransTask } from '@shared/service/records'
-import { useUserConfigStore } from '@/core/config'
+import { h, nextTick, shallowRef } from 'vue'
 import { painted, put, type Stage } from '@/kit/testing/stage'
 import { loadLocale } from '@/locales'
 import type { RecordDetail } from '../stores/recordDetail'
 import TaskDetailView from './TaskDetailView.vue'
-import { longParagraphs, offlineDetail, paragraph, storedTask, TITLE } from './testing/records'
+import { longParagraphs, offlineDetail, storedTask, TITLE } from './testing/records'
 
+const LENGTH = 5000
 const detail = shallowRef<RecordDetail>()
-const heightPx = ref(600)
 let stage: Stage
 
 const view = () => document.querySelector<HTMLElement>('.detail-transcript')!
@@ -34,11 +32,10 @@ function copied(): string {
 }
 
 beforeEach(async () => {
-  heightPx.value = 600
   await loadLocale('en-US')
-  detail.value = offlineDetail(storedTask({ paragraphList: longParagraphs(5000) }))
+  detail.value = offlineDetail(storedTask({ paragraphList: longParagraphs(LENGTH) }))
   stage = put(() =>
-    h('div', { style: `height: ${heightPx.value}px; width: 872px` }, [
+    h('div', { style: 'height: 600px; width: 872px' }, [
       h(TaskDetailView, { detail: detail.value!, recordTitle: TITLE, mode: 'split' }),
     ]),
   )
@@ -46,9 +43,13 @@ beforeEach(async () => {
 })
 afterEach(() => stage.clear())
 
-it('draws what is in view and little else, reaches its end, and holds still while rows come in above', async () => {
-  await scrollTo(view().scrollHeight)
-  expect(rowAt(0.95)?.dataset.row).toBe('4999')
+const isWhole = () => expect.poll(() => row(LENGTH - 1), { interval: 20 }).not.toBeNull()
+
+it('reaches its end, and holds still while rows come in above', async () => {
+  await isWhole()
+  view().focus()
+  await userEvent.keyboard('{End}')
+  await expect.poll(() => rowAt(0.95)?.dataset.row).toBe(String(LENGTH - 1))
   await scrollTo(200_000)
   for (let step = 0; step < 8; step++) {
     const watched = rowAt(0.01)!
@@ -57,126 +58,62 @@ it('draws what is in view and little else, reaches its end, and holds still whil
     expect(Math.abs(watched.getBoundingClientRect().top - before - 250)).toBeLessThan(2)
     expect(rowAt(0.99)).toBeTruthy()
   }
-  expect(view().querySelectorAll('[data-row]').length).toBeLessThan(20)
 })
 
-it('keeps a selection and the field being typed in when they leave the view', async () => {
-  document.getSelection()!.setBaseAndExtent(row(1)!, 0, row(3)!, 1)
-  const selected = copied()
-  await scrollTo(50_000)
-  expect(copied()).toBe(selected)
+it('is searched, copied and printed as a whole, and keeps the mark on what was found', async () => {
+  const length = 1000
+  detail.value = offlineDetail(storedTask({ paragraphList: longParagraphs(length) }))
+  await nextTick()
+  window.dispatchEvent(new Event('beforeprint'))
+  await nextTick()
+  expect(row(length - 1)).not.toBeNull()
 
+  await painted()
+  expect((window as unknown as { find(text: string): boolean }).find('777: The crew')).toBe(true)
+  row(777)!.scrollIntoView({ block: 'center' })
+  await painted()
+  await painted()
+  expect(String(document.getSelection())).toBe('777: The crew')
+  expect(rowAt(0.5)?.dataset.row).toMatch(/^77[678]$/)
+
+  document.getSelection()!.selectAllChildren(document.body)
+  const text = copied()
+  expect(text.match(/^\d+(?=: The crew)/gm)).toEqual(Array.from({ length }, (_, order) => `${order}`))
+  expect(text.match(/^Das Team/gm)).toHaveLength(length)
+})
+
+it('shows readings and fields only near the view, and keeps the field being typed in', async () => {
+  const fields = () => view().querySelectorAll('textarea').length
+  await isWhole()
   await page.getByRole('button', { name: 'Edit' }).click()
   await expect.element(page.getByRole('textbox', { name: 'Original 00:00' })).toHaveFocus()
-  await scrollTo(50_000)
   await userEvent.keyboard('New ')
-  expect(row(0)!.querySelector('textarea')!.value).toMatch(/^New 0: /)
-})
+  await scrollTo(50_000)
+  await expect.poll(() => rowAt(0.5)!.querySelector('textarea')).not.toBeNull()
+  await userEvent.keyboard('text ')
+  expect(row(0)!.querySelector('textarea')!.value).toMatch(/^New text 0: /)
+  expect(fields()).toBeLessThan(200)
 
-it('copies the whole record with the page, at once', async () => {
+  const other = rowAt(0.5)!
+  await userEvent.fill(other.querySelector('textarea')!, 'Second')
   await scrollTo(200_000)
-  let text = ''
-  async function copyAll(): Promise<number> {
-    document.getSelection()!.removeAllRanges()
-    await painted()
-    const begin = performance.now()
-    document.getSelection()!.selectAllChildren(document.body)
-    await painted()
-    text = copied()
-    return performance.now() - begin
-  }
-  // A busy machine may need another try.
-  await expect.poll(copyAll).toBeLessThan(300)
-  expect(text.match(/^\d+(?=: The crew)/gm)).toEqual(Array.from({ length: 5000 }, (_, order) => `${order}`))
-  expect(text.match(/^Das Team/gm)).toHaveLength(5000)
-  expect(text).toMatch(/^Weekly\n[^]*\nAI Summary\n/)
-  expect(view().querySelectorAll('[data-row]').length).toBeLessThan(20)
-})
-
-const paragraphList = longParagraphs(60)
-it.each<[string, Partial<TransTask>, hidden?: string[]]>([
-  ['speakers', { paragraphList }],
-  ['no speakers', { paragraphList, diarizationEnabled: false }],
-  [
-    'several languages',
-    {
-      paragraphList,
-      targetLangList: ['fr', 'ja'],
-      multiTargetParagraphList: paragraphList.flatMap(({ paragraphOrder: order = 0 }) =>
-        (order % 2 ? ['ja'] : ['ja', 'en', 'fr']).map((targetLang) =>
-          paragraph(order, { targetLang, targetText: `${targetLang} ${order}` }),
-        ),
-      ),
-    },
-  ],
-  [
-    'filtered texts',
-    { paragraphList: paragraphList.map((one, at) => ({ ...one, targetLang: at % 3 ? 'ja' : 'de' })) },
-    ['Original', 'German de'],
-  ],
-  [
-    'readings and another Chinese script',
-    {
-      chineseScript: 'traditional',
-      paragraphList: paragraphList.map((one) => ({
-        ...one,
-        sourceLang: 'zh',
-        sourceText: ' 银行\n\n发展  很快 ',
-      })),
-    },
-  ],
-])('copies part of a record with %s as if all of it were drawn', async (_name, fields, hidden = []) => {
-  useUserConfigStore().config.global.showChinesePinyin = true
-  heightPx.value = 20_000
-  detail.value = offlineDetail(storedTask(fields))
-  await expect.poll(() => view().querySelectorAll('[data-row]').length).toBe(60)
-  for (const name of hidden) {
-    await page.getByRole('button', { name: 'More' }).click()
-    await page.getByRole('menuitem', { name: /^Text filters/ }).click()
-    await page.getByRole('menuitemcheckbox', { name }).click()
-    await userEvent.keyboard('{Escape}{Escape}')
-  }
-  if (fields.chineseScript) await expect.poll(() => row(59)!.querySelector('ruby')?.textContent).toBe('銀yín')
-  const textIn = (index: number, line: string) =>
-    document.createTreeWalker(row(index)!.querySelector(line)!, NodeFilter.SHOW_TEXT).nextNode()!
-  document.getSelection()!.setBaseAndExtent(textIn(37, 'p:last-child'), 3, textIn(2, 'p'), 1)
-  const selected = String(document.getSelection())
-
-  heightPx.value = 600
-  await expect.poll(() => view().querySelectorAll('[data-row]').length).toBeLessThan(20)
-  expect(copied()).toBe(selected)
-  await scrollTo(2500)
-  expect(copied()).toBe(selected)
-})
-
-it('copies what was typed into fields, drawn or not', async () => {
-  await page.getByRole('button', { name: 'Edit' }).click()
-  await userEvent.keyboard('{Control>}a{/Control}First')
-  await userEvent.keyboard('{Control>}a{/Control}')
-  expect(copied()).toBe('First')
-  await scrollTo(200_000)
-  const field = rowAt(0.5)!.querySelector('textarea')!
-  await userEvent.fill(field, 'Second')
   view().focus()
+  await scrollTo(250_000)
   document.getSelection()!.selectAllChildren(view())
-  const selected = copied()
-  expect(selected).toMatch(
-    /^Speaker 1\n00:00\nFirst\nDas Team .*\n\nSpeaker 2\n00:09\n1: The crew[^]*\nSecond\nDas Team/,
-  )
-  await scrollTo(0)
-  expect(field.isConnected).toBe(false)
-  expect(copied()).toBe(selected)
+  expect(copied()).toMatch(/^Speaker 1\s+00:00\s+New text 0: [^]*\nSecond\n/)
 })
 
 it('goes to a far field that cannot be saved, and drops the edit with the record', async () => {
+  await isWhole()
   await page.getByRole('button', { name: 'Edit' }).click()
   await scrollTo(200_000)
+  await expect.poll(() => rowAt(0.5)!.querySelector('textarea')).not.toBeNull()
   const field = rowAt(0.5)!.querySelector('textarea')!
   await userEvent.clear(field)
   field.blur()
   document.getSelection()!.removeAllRanges()
   await scrollTo(0)
-  expect(field.isConnected).toBe(false)
+  await expect.poll(() => field.isConnected).toBe(false)
   await page.getByRole('button', { name: 'Confirm' }).click()
   await expect.poll(() => document.activeElement?.getAttribute('data-draft')).toBe(field.dataset.draft)
   await expect.element(page.elementLocator(document.activeElement!)).toBeInViewport()
@@ -187,4 +124,27 @@ it('goes to a far field that cannot be saved, and drops the edit with the record
   detail.value = offlineDetail(storedTask({ id: 8 }))
   await painted()
   expect([view().querySelector('textarea'), view().scrollTop]).toEqual([null, 0])
+})
+
+it('is one stop of the Tab key, from which the arrows go to the names', async () => {
+  await isWhole()
+  const name = () => document.activeElement!.getAttribute('aria-label')
+  await scrollTo(100_000)
+  view().focus()
+  await userEvent.keyboard('{ArrowDown}')
+  const first = document.activeElement!.closest<HTMLElement>('[data-row]')!
+  await expect.element(page.elementLocator(document.activeElement!)).toBeInViewport()
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowUp}')
+  const next = Number(first.dataset.row) + 1
+  expect(document.activeElement!.closest<HTMLElement>('[data-row]')!.dataset.row).toBe(String(next))
+  expect(name()).toMatch(/^Speaker \d \d/)
+
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => document.activeElement!.getAttribute('role')).toBe('dialog')
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(name).toMatch(/^Speaker \d \d/)
+  await userEvent.keyboard('{Tab}')
+  expect(view().contains(document.activeElement)).toBe(false)
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}')
+  expect(document.activeElement).toBe(view())
 })

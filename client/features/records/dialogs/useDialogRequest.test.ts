@@ -1,14 +1,15 @@
-import { afterEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { ref } from 'vue'
 import { toast } from '@/kit/toast'
 import { useDialogRequest } from './useDialogRequest'
 
 const TOLD = { done: 'delete.success', failed: 'delete.failed' } as const
 
-afterEach(() => vi.restoreAllMocks())
+vi.spyOn(toast, 'success').mockReturnValue(undefined as never)
+const error = vi.spyOn(toast, 'error').mockReturnValue(undefined as never)
+beforeEach(() => void error.mockClear())
 
 it('leaves a dialog open that was closed while it waited, and opened for something else', async () => {
-  for (const type of ['success', 'error'] as const) vi.spyOn(toast, type).mockReturnValue(undefined as never)
   const isOpen = ref(true)
   const { isBusy, run } = useDialogRequest(isOpen)
   let answer!: () => void
@@ -25,4 +26,17 @@ it('leaves a dialog open that was closed while it waited, and opened for somethi
   expect(isOpen.value).toBe(true)
   await run(async () => {}, TOLD)
   expect(isOpen.value).toBe(false)
+})
+
+it('tells of a failure until it is read when its dialog has gone', async () => {
+  const isOpen = ref(true)
+  const { run } = useDialogRequest(isOpen)
+  await run(() => Promise.reject(new Error('offline')), TOLD)
+  const late = run(() => Promise.reject(new Error('offline')), TOLD)
+  isOpen.value = false
+  await late
+  expect(error.mock.calls.map(([content]) => (content as { duration?: number }).duration)).toEqual([
+    undefined,
+    0,
+  ])
 })

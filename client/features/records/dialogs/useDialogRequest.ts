@@ -22,24 +22,25 @@ export function useDialogRequest(isOpen: Ref<boolean>, { closesOnFailure = false
     { flush: 'sync' },
   )
 
-  async function succeeds(request: () => Promise<unknown>, told: { done: MessageKey; failed: MessageKey }) {
-    try {
-      await request()
-      toast.success(t(told.done))
-      return true
-    } catch (error) {
-      console.error('[TransTask]', t(told.failed), error)
-      toast.error(t(told.failed))
-      return false
-    }
-  }
-
   /** Whether it succeeded. */
-  async function run(...request: Parameters<typeof succeeds>): Promise<boolean> {
+  async function run(
+    request: () => Promise<unknown>,
+    told: { done: MessageKey; failed: MessageKey },
+  ): Promise<boolean> {
     if (isBusy.value) return false
     isBusy.value = true
     const isSameOpening = openings.hold()
-    const isDone = await succeeds(...request)
+    let isDone = true
+    try {
+      await request()
+      toast.success(t(told.done))
+    } catch (error) {
+      isDone = false
+      const message = t(told.failed)
+      console.error('[TransTask]', message, error)
+      // Whoever has closed the dialog takes it for done, and may be looking elsewhere.
+      toast.error(isSameOpening() ? message : { message, duration: 0, showClose: true })
+    }
     if (isSameOpening()) {
       isBusy.value = false
       if (isDone || closesOnFailure) isOpen.value = false

@@ -4,6 +4,7 @@ import { useAuthStore } from '@/core/account'
 import { tokenOf } from '@/core/http/testing/fakeService'
 import { loadChineseScripts } from '@/features/transcript'
 import { transTaskApi } from '../api/transTaskApi'
+import { transTaskSpeakerProfileApi } from '../detail/detailApi'
 import { longParagraphs, offlineDetail, paragraph, storedTask } from '../detail/testing/records'
 import { collectNotices, openView, pending } from '../detail/testing/view'
 import { useTransTaskStore } from '../stores/transTaskStore'
@@ -138,6 +139,20 @@ describe('confirming', () => {
     expect([editing.isUnsaved.value, editing.isSaving.value]).toEqual([false, false])
   })
 
+  it.each([
+    ['has none', () => Promise.resolve([]), [{ speakerId: '0', alias: 'Default Speaker', color: '#000000' }]],
+    ['has another', () => Promise.resolve([{ speakerId: '0', alias: 'Ada', color: '#112233' }]), []],
+    ['doesn’t say', () => Promise.reject(new Error('offline')), []],
+  ])('names the default speaker only in a record that %s', async (_how, answer, expected) => {
+    vi.spyOn(transTaskSpeakerProfileApi, 'getByTaskId').mockImplementation(answer as never)
+    const { speakers, speakerChanges, type, save } = edit({
+      paragraphList: [paragraph(0, { speakerId: '0' })],
+    })
+    speakerChanges.stageSpeakerList(speakers.list.value)
+    type('source:0', 'New')
+    expect((await save())?.speakerProfileEdits).toEqual(expected)
+  })
+
   it('asks which text stands where another window has changed the same one, and keeps its others', async () => {
     const { editing, newest, type, read, save } = edit()
     const theirs = [paragraph(0, { sourceText: 'Theirs' }), paragraph(1, { sourceText: 'Theirs too' })]
@@ -191,6 +206,21 @@ describe('corrections that were left unsaved', () => {
       speakerProfileEdits: [{ speakerId: '1', alias: 'Ada Lovelace' }],
     })
     expect(openAgain().editing.offer.value).toBeNull()
+  })
+
+  it('keep a speaker’s new name, also when they are resumed before the stored names have arrived', async () => {
+    signIn('7')
+    const named = { speakerId: '1', alias: 'Ada', color: '#112233' }
+    const first = edit()
+    first.speakers.baseProfiles.value = new Map([['1', named]])
+    await first.speakerChanges.saveSpeakerProfile('1', { alias: 'Ada Lovelace' })
+    first.close()
+
+    const { editing, speakers } = openAgain()
+    expect(editing.offer.value).not.toBeNull()
+    editing.enter()
+    speakers.baseProfiles.value = new Map([['1', named]])
+    expect(speakers.currentProfile('1').alias).toBe('Ada Lovelace')
   })
 
   it.each([

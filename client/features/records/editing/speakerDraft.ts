@@ -28,7 +28,10 @@ export function speakerChangesOf({ moves, profiles }: SpeakerEdits, speakers: Re
   return changes
 }
 
-/** Without those whose speaker has been changed elsewhere since: that was the later choice. */
+/**
+ * Without those whose speaker has been changed elsewhere since: that was the later choice. The names that the service
+ * has may not be there yet, so a missing one says nothing.
+ */
 export function stagedSpeakers(
   changes: Changes,
   paragraphs: readonly TransTaskParagraph[],
@@ -42,7 +45,8 @@ export function stagedSpeakers(
   const profiles = Object.entries(changes).flatMap(([key, { from, to }]) => {
     if (!key.startsWith(PROFILE)) return []
     const speakerId = key.slice(PROFILE.length)
-    return from === textOf(baseProfiles.get(speakerId)) ? [profileFrom(speakerId, to)] : []
+    const stored = baseProfiles.get(speakerId)
+    return !stored || from === textOf(stored) ? [profileFrom(speakerId, to)] : []
   })
   return { overrides, profiles: profiles.filter(isValidProfile) }
 }

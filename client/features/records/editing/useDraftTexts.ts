@@ -2,7 +2,8 @@
 import { computed, shallowReactive } from 'vue'
 import type { Change, Changes } from '@/core/drafts'
 import type { RecordContent } from '../detail/useRecordContent'
-import { buildParagraphDrafts, type ParagraphDraft } from './drafts'
+import type { DisplayParagraph } from '../detail/paragraphs'
+import { buildParagraphDrafts, draftKey, type DraftSide, type ParagraphDraft } from './drafts'
 
 const UNDO_STEPS = 30
 
@@ -28,6 +29,20 @@ export function useDraftTexts({
   function isDisputed(draft: ParagraphDraft): boolean {
     const change = typed.get(draft.key)
     return change !== undefined && change.from !== draft.storedText && change.to !== originalTextOf(draft)
+  }
+
+  function corrected(paragraph: DisplayParagraph): DisplayParagraph {
+    const textFor = (side: DraftSide, of = paragraph): string | undefined => typed.get(draftKey(of, side))?.to
+    const translations = [...(paragraph.translations ?? [])].map(
+      ([language, one]) =>
+        [language, { ...one, targetText: textFor('translation', one) ?? one.targetText }] as const,
+    )
+    return {
+      ...paragraph,
+      sourceText: textFor('source') ?? paragraph.sourceText,
+      targetText: textFor('target') ?? paragraph.targetText,
+      translations: paragraph.translations && new Map(translations),
+    }
   }
 
   function addUndoStep(): void {
@@ -57,6 +72,7 @@ export function useDraftTexts({
     originalTextOf,
     textOf,
     isDisputed,
+    corrected,
     type,
     keepOwn: (draft: ParagraphDraft): void =>
       void typed.set(draft.key, { from: draft.storedText, to: textOf(draft) }),

@@ -3,15 +3,18 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import type { Changes } from '@/core/drafts'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
+import { DEFAULT_REALTIME_SPEAKER_ID } from '@/realtime/speakers'
 import { transTaskApi } from '../api/transTaskApi'
+import { transTaskSpeakerProfileApi } from '../detail/detailApi'
 import { failureText } from '../detail/failureText'
-import { withProfiles } from '../detail/speakerProfiles'
+import { profileOf, withProfiles } from '../detail/speakerProfiles'
 import type { RecordContent } from '../detail/useRecordContent'
 import type { RecordSpeakers } from '../detail/useRecordSpeakers'
 import type { TextFilters } from '../detail/useTextFilters'
+import { buildRecordPlainText } from '../export/plainText'
 import { openRecordDraft } from '../stores/recordDraft'
 import type { ParagraphDraft } from './drafts'
-import { areValidSpeakerEdits, buildParagraphEdits, collectSpeakerEdits } from './edits'
+import { areValidSpeakerEdits, buildParagraphEdits, collectSpeakerEdits, type SpeakerEdits } from './edits'
 import { speakerChangesOf, stagedSpeakers } from './speakerDraft'
 import { useDraftTexts } from './useDraftTexts'
 
@@ -108,11 +111,38 @@ export function useRecordEditing({ content, speakers, filters }: Edited) {
     return true
   }
 
+  /** What is shown, as it has been corrected so far. */
+  const plainText = (): string =>
+    buildRecordPlainText({
+      ...filters,
+      paragraphs: filters.visibleParagraphs.value.map(texts.corrected),
+      convertText: content.convertText,
+      getSpeakerPrefix(paragraph) {
+        const speakerId = speakers.labelledSpeakerOf(paragraph)
+        return speakerId && `${speakers.currentProfile(speakerId).alias} :`
+      },
+    })
+
+  /**
+   * Without the default speaker's profile that nobody has changed, unless the record really has none: the names may
+   * only have failed to load, and it would replace one that was given.
+   */
+  async function withoutGuesses(edits: SpeakerEdits): Promise<SpeakerEdits> {
+    const chosen = edits.profiles.filter(({ speakerId, alias, color }) => {
+      const before = profileOf(speakerId, baseProfiles.value, speakers.inUse.value)
+      return alias !== before.alias || color !== before.color
+    })
+    if (chosen.length === edits.profiles.length) return edits
+    const stored = await transTaskSpeakerProfileApi.getByTaskId(detail.taskId).catch(() => null)
+    const isNamed = stored?.some(({ speakerId }) => speakerId.trim() === DEFAULT_REALTIME_SPEAKER_ID) ?? true
+    return isNamed ? { ...edits, profiles: chosen } : edits
+  }
+
   async function save(): Promise<void> {
     // Another window may have corrected the same text since this record was loaded.
     content.takeAnswer(await transTaskApi.getTransTaskById(detail.taskId))
     if (refuse()) return
-    const edits = speakerEdits.value
+    const edits = await withoutGuesses(speakerEdits.value)
     const body = buildParagraphEdits(transcript.value.paragraphs, texts.changedDrafts(), edits)
     content.takeAnswer(await transTaskApi.confirmParagraphEdits(detail.taskId, body))
     baseProfiles.value = withProfiles(baseProfiles.value, edits.profiles)
@@ -143,6 +173,7 @@ export function useRecordEditing({ content, speakers, filters }: Edited) {
     offer,
     discardOffer,
     focusRequest,
+    plainText,
     enter,
     cancel,
     confirmRecordEdits,

@@ -1,9 +1,13 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, it, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, nextTick, ref, shallowRef } from 'vue'
 import { BusinessError } from '@/core/http'
+import { toast } from '@/kit/toast'
 import { sharedRecordApi } from '../api/sharedRecordApi'
-import { sharedLocator } from '../stores/titles'
+import { transTaskApi } from '../api/transTaskApi'
+import { storedTask } from '../detail/testing/records'
+import type { WatchedEdit } from '../editing/editWatch'
+import { ownedLocator, sharedLocator } from '../stores/titles'
 import { useOpenRecord } from './useOpenRecord'
 
 afterEach(() => vi.restoreAllMocks())
@@ -21,9 +25,40 @@ it.each([
     vi.spyOn(console, 'error').mockReturnValue()
     vi.spyOn(sharedRecordApi, 'getSharedRecord').mockRejectedValue(error)
     const scope = effectScope()
-    const record = scope.run(useOpenRecord)!
+    const record = scope.run(() => useOpenRecord(shallowRef(null)))!
     await record.open(sharedLocator(3))
     expect(record.sharedFailure.value).toBe(key)
     scope.stop()
   },
 )
+
+function deleteElsewhere(...taskIds: number[]): void {
+  const newValue = JSON.stringify({ taskIds, sentAt: 1 })
+  window.dispatchEvent(new StorageEvent('storage', { key: 'transTaskDeleted', newValue }))
+}
+
+it('leaves the record that another window deletes, but not before what was corrected in it is given up', async () => {
+  setActivePinia(createPinia())
+  vi.spyOn(transTaskApi, 'getTransTaskById').mockResolvedValue(storedTask())
+  const told = vi.spyOn(toast, 'info').mockReturnValue(undefined as never)
+  const scope = effectScope()
+  const [isEditing, isUnsaved] = [ref(true), ref(true)]
+  const edit = { isEditing, isUnsaved } as unknown as WatchedEdit
+  const record = scope.run(() => useOpenRecord(shallowRef(edit)))!
+  const state = () => [record.detail.value?.taskId, record.isDeleted.value, told.mock.calls.length]
+  await record.open(ownedLocator(7))
+  deleteElsewhere(8)
+  expect(state()).toEqual([7, false, 0])
+  deleteElsewhere(7, 8)
+  isUnsaved.value = false
+  await nextTick()
+  expect(state()).toEqual([7, true, 0])
+  isEditing.value = false
+  await nextTick()
+  expect(state()).toEqual([undefined, false, 0])
+
+  await record.open(ownedLocator(7))
+  deleteElsewhere(7)
+  expect(state()).toEqual([undefined, false, 1])
+  scope.stop()
+})

@@ -1,7 +1,9 @@
 /** The record that the page shows: choosing one, its title, and what follows its deletion. */
-import { computed, onScopeDispose, shallowRef } from 'vue'
-import type { MessageKey } from '@/locales'
+import { computed, onScopeDispose, ref, type ShallowRef, shallowRef, watch } from 'vue'
+import { toast } from '@/kit/toast'
+import { type MessageKey, t } from '@/locales'
 import { isUnanswered } from '../detail/failureText'
+import type { WatchedEdit } from '../editing/editWatch'
 import { locatorOf, type RecordDetail, recordSelectionFromLocator } from '../stores/recordDetail'
 import { useSharedRecordStore } from '../stores/sharedRecordStore'
 import { ownedLocator, type RecordLocator, sharedLocator, titleStateOf } from '../stores/titles'
@@ -11,12 +13,14 @@ import { deletedNotice, sharedDeletedNotice } from '../stores/windowNotices'
 
 const NO_SELECTION = { selectedTaskId: null, selectedSharedGrantId: null }
 
-export function useOpenRecord() {
+export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
   const tasks = useTransTaskStore()
   const shared = useSharedRecordStore()
   const loader = useRecordDetail()
   const { detail, loading } = loader
   const locator = shallowRef<RecordLocator | null>(null)
+  /** It stays for the sake of what is being corrected in it. */
+  const isDeleted = ref(false)
   const selection = computed(() => (locator.value ? recordSelectionFromLocator(locator.value) : NO_SELECTION))
 
   /** From the stores, so that a rename or an automatic title shows without a reload. */
@@ -53,6 +57,7 @@ export function useOpenRecord() {
   /** Null when another record has been chosen meanwhile. Rejects when it can't be loaded. */
   async function load(wanted: RecordLocator): Promise<RecordDetail | null> {
     locator.value = wanted
+    isDeleted.value = false
     tasks.selectTask(selection.value.selectedTaskId)
     const loaded = await loader.load(wanted)
     if (detail.value !== loaded) return null
@@ -82,6 +87,7 @@ export function useOpenRecord() {
 
   function close(): void {
     locator.value = null
+    isDeleted.value = false
     loader.clear()
   }
   onScopeDispose(close)
@@ -92,14 +98,27 @@ export function useOpenRecord() {
     close()
     if (gone.accessType === 'owned_task') void openSelected()
   }
-  deletedNotice.listen(({ taskIds }) => forget(taskIds.map(ownedLocator)))
-  sharedDeletedNotice.listen(({ grantId }) => forget([sharedLocator(grantId)]))
+  function forgetUnlessEdited(deleted: RecordLocator[]): void {
+    if (!deleted.some(isOpen)) return
+    isDeleted.value = edit.value?.isUnsaved.value === true
+    if (isDeleted.value) return
+    // Another record takes its place.
+    toast.info(t('delete.elsewhere'))
+    forget(deleted)
+  }
+  deletedNotice.listen(({ taskIds }) => forgetUnlessEdited(taskIds.map(ownedLocator)))
+  sharedDeletedNotice.listen(({ grantId }) => forgetUnlessEdited([sharedLocator(grantId)]))
+  watch(
+    () => isDeleted.value && !edit.value?.isEditing.value,
+    (isGivenUp) => isGivenUp && locator.value && forget([locator.value]),
+  )
 
   return {
     detail,
     title,
     loading,
     selection,
+    isDeleted,
     /** Why a shared record doesn't show. An owned one's request has told that by itself. */
     sharedFailure: computed((): MessageKey | null => {
       if (selection.value.selectedSharedGrantId === null || !loader.error.value) return null

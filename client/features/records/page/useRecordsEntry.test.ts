@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, it, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, shallowRef } from 'vue'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { BusinessError } from '@/core/http'
 import { tokenOf } from '@/core/http/testing/fakeService'
@@ -30,7 +30,7 @@ async function follow(found: Promise<never>) {
   const scope = effectScope()
   const manager = { initialize: async () => {} } as never
   const { record, entry } = scope.run(() => {
-    const opened = useOpenRecord()
+    const opened = useOpenRecord(shallowRef(null))
     return { record: opened, entry: useRecordsEntry(manager, opened) }
   })!
   await vi.waitFor(() => expect(entry.entryLoading.value).toBe(false))

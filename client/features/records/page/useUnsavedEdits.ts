@@ -47,5 +47,5 @@ export function useUnsavedEdits() {
   )
   onScopeDispose(() => answer(false))
 
-  return { question, answer, mayLeave }
+  return { edit, question, answer, mayLeave }
 }

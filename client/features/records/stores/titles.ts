@@ -20,13 +20,13 @@ export interface RecordTitleState {
 
 export const titleStateOf = (
   locator: RecordLocator,
-  record: Pick<TransTask, 'name' | 'useCustomName' | 'startTime'>,
+  record: Pick<TransTask, 'name' | 'useCustomName' | 'startTime' | 'createTime'>,
   revision: number,
 ): RecordTitleState => ({
   locator,
   name: record.name ?? '',
   useCustomName: record.useCustomName === true,
-  startTime: record.startTime ?? 0,
+  startTime: record.startTime || parseRecordTime(record.createTime) || 0,
   revision,
 })
 

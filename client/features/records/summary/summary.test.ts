@@ -124,6 +124,32 @@ describe('a streamed summary', () => {
     expect([summary.isCutOff.value, ...notices]).toEqual([false, 'success: Summary Completed'])
   })
 
+  it('counts as unfinished once its service has fallen silent, and can be started again', async () => {
+    vi.useFakeTimers()
+    const { summary } = open()
+    await connected(summary.startRecordSummary())
+    async function answerPingsFor(seconds: number): Promise<void> {
+      for (let at = 0; at < seconds; at += 5) {
+        await vi.advanceTimersByTimeAsync(5000)
+        FakeSocket.last.says({ action: 'pong' })
+      }
+    }
+    streams('The')
+    await answerPingsFor(20)
+    streams('The crew')
+    await answerPingsFor(20)
+    expect(summary.isStreaming.value).toBe(true)
+    await answerPingsFor(10)
+    expect([summary.isStreaming.value, summary.isCutOff.value, summary.text.value]).toEqual([
+      false,
+      true,
+      'The crew',
+    ])
+    expect(notices.splice(0)).toEqual(['error: Connection failed, please try again'])
+    await connected(summary.startRecordSummary())
+    expect([FakeSocket.all.length, summary.isStreaming.value]).toEqual([2, true])
+  })
+
   it('gives up a handshake that nobody answers, and says so', async () => {
     vi.useFakeTimers()
     const { summary } = open()

@@ -92,6 +92,7 @@ export function useRecordSummary(detail: RecordDetail, actions: RecordActions) {
     isIdle,
     isLoading: computed(() => isListing.value || stored.isLoading.value),
     isBusy: computed(() => !isIdle.value || isHostGenerating.value || stored.isBeingWritten.value),
+    isStreaming: computed(() => streamed.value !== '' && !isIdle.value),
     isCutOff: computed(() => streamed.value !== '' && isIdle.value && !task.isFinished.value),
     open,
     chooseLanguage,

@@ -6,6 +6,10 @@ export interface Block {
   lang?: string
 }
 
+/** As the first letter says. */
+export const isRightToLeft = (text: string): boolean =>
+  /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}]/u.test(text)
+
 /** What people said or named must not read as Markdown or HTML. */
 export const escapeMarkdown = (text: string): string =>
   text

@@ -1,4 +1,4 @@
-import type { Block } from './blocks'
+import { type Block, isRightToLeft } from './blocks'
 import { toZip } from './zip'
 
 const XML = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
@@ -16,25 +16,31 @@ const RELATIONSHIPS =
   'Target="word/document.xml"/></Relationships>'
 
 /** Sizes are in half points, the space above a block in twentieths of a point. */
-const LOOKS: Record<Block['kind'], { run: string; above: number }> = {
-  title: { run: '<w:b/><w:sz w:val="36"/>', above: 0 },
-  heading: { run: '<w:b/><w:sz w:val="26"/>', above: 320 },
-  label: { run: '<w:b/><w:sz w:val="18"/>', above: 240 },
-  text: { run: '<w:sz w:val="22"/>', above: 60 },
-  item: { run: '<w:sz w:val="22"/>', above: 60 },
+const LOOKS: Record<Block['kind'], { size: number; above: number; isBold?: boolean }> = {
+  title: { size: 36, above: 0, isBold: true },
+  heading: { size: 26, above: 320, isBold: true },
+  label: { size: 18, above: 240, isBold: true },
+  text: { size: 22, above: 60 },
+  item: { size: 22, above: 60 },
 }
 
 /** XML has no way to write control characters. */
 const escapeXml = (text: string): string =>
   text.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`).replace(/\p{Cc}/gu, ' ')
 
+/** The scripts that are written from right to left have looks of their own, hence everything twice. */
 function paragraph({ kind, text }: Block): string {
-  const { run, above } = LOOKS[kind]
+  const { size, above, isBold } = LOOKS[kind]
+  const [direction, side] = isRightToLeft(text) ? ['<w:bidi/>', '<w:rtl/>'] : ['', '']
+  const look = `${isBold ? '<w:b/><w:bCs/>' : ''}<w:sz w:val="${size}"/><w:szCs w:val="${size}"/>${side}`
   const lines = `${kind === 'item' ? '• ' : ''}${text}`
     .split('\n')
     .map((line) => `<w:t xml:space="preserve">${escapeXml(line)}</w:t>`)
     .join('<w:br/>')
-  return `<w:p><w:pPr><w:spacing w:before="${above}"/></w:pPr><w:r><w:rPr>${run}</w:rPr>${lines}</w:r></w:p>`
+  return (
+    `<w:p><w:pPr>${direction}<w:spacing w:before="${above}"/></w:pPr>` +
+    `<w:r><w:rPr>${look}</w:rPr>${lines}</w:r></w:p>`
+  )
 }
 
 export const toDocx = (blocks: readonly Block[]): Buffer =>
