@@ -1,4 +1,5 @@
 /** The models that the client knows by itself, before the service has published any. */
+import { productNameIn } from '@shared/productName'
 import type {
   AiAssistantCapability,
   LocalizedText,
@@ -19,9 +20,6 @@ export const FULL_AI_ASSISTANT_CAPABILITY: AiAssistantCapability = {
 
 /** Models with the AI assistant where the catalogue says nothing about it. */
 export const BUILT_IN_AI_ASSISTANT_MODELS: readonly string[] = ['1.1', '1.1B2']
-
-/** The product's name for Chinese readers, as on the window's title. */
-const PRODUCT_NAME_ZH = 'Dozoviro'
 
 type Texts = Readonly<Record<'en-US' | 'zh-CN' | 'zh-TW' | 'ja-JP' | 'ko-KR', string>>
 
@@ -49,7 +47,7 @@ function model(code: string, displayName: string, descriptions: Texts): Realtime
 /** Models that carry the product's name write it in Chinese for Chinese readers, without a space. */
 function ownModel(code: string, descriptions: Texts): RealtimeModelEntry {
   const name = `Rovuze ${code}`
-  const chinese = `${PRODUCT_NAME_ZH}${code}`
+  const chinese = `${productNameIn('zh')}${code}`
   return {
     ...model(code, name, descriptions),
     displayNames: { ...sameName(name), 'zh-CN': chinese, 'zh-TW': chinese },

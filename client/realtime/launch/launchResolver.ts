@@ -1,5 +1,6 @@
 /** Resolves the launch before every start and resume, and keeps what came of it in the store's fields. */
 import { toValue, type MaybeRefOrGetter } from 'vue'
+import { answerOr } from '@shared/util/time'
 import { AUTO_LANGUAGE } from '../catalogue/languageCodes'
 import { getSpeechShareModel } from '../catalogue/modelChoice'
 import {
@@ -40,6 +41,9 @@ export type AppliedLaunch = Omit<RealtimeLaunchResolution, 'requestedPublicModel
 
 type LaunchMode = 'speech_share' | 'multi_target' | 'pair'
 
+/** The catalogues at hand serve too, so a line that stands delays nothing for longer. */
+const CATALOGUES_WITHIN_MS = 2000
+
 export function createRealtimeLaunchResolver(options: RealtimeLaunchResolverOptions) {
   const { state } = options
   let latest = 0
@@ -60,7 +64,6 @@ export function createRealtimeLaunchResolver(options: RealtimeLaunchResolverOpti
       await Promise.allSettled([refreshRealtimeCatalog(), ...refreshVoices()])
     } else {
       await Promise.all([refreshRealtimeCatalog(), refreshProductTtsCatalog(true)])
-      options.reconcileSelectionWithCatalog()
     }
   }
 
@@ -119,7 +122,8 @@ export function createRealtimeLaunchResolver(options: RealtimeLaunchResolverOpti
     const isCurrent = (): boolean => attempt === latest && owns()
     const mode = currentMode()
     onStage('catalog_refresh')
-    await refreshCatalogues(mode)
+    await answerOr(CATALOGUES_WITHIN_MS, refreshCatalogues(mode), undefined)
+    if (mode === 'pair') options.reconcileSelectionWithCatalog()
     onStage('launch_resolve')
     const question = buildRequest(mode, taskId)
     const askedModel = question.preferredPublicModelCode
@@ -134,7 +138,7 @@ export function createRealtimeLaunchResolver(options: RealtimeLaunchResolverOpti
         await resolveRealtimeLaunch(question),
       )
     } catch (error) {
-      await refreshRealtimeCatalog()
+      await answerOr(CATALOGUES_WITHIN_MS, refreshRealtimeCatalog(), undefined)
       if (isCurrent()) resetLaunch(mode, askedModel)
       throw error
     }

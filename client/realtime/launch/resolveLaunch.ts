@@ -4,7 +4,7 @@ import {
   type RealtimeResolveRequest,
   resolveLaunch,
 } from '@shared/service/realtime'
-import { callService } from '@/core/http'
+import { askPatiently, callService, type ServiceCallOptions } from '@/core/http'
 import { isServiceAddress } from '@/core/region'
 import { t } from '@/locales'
 import { getModelWsEndpoint } from '../catalogue/modelInfo'
@@ -30,11 +30,11 @@ export interface RealtimeLaunchResolution {
 export async function resolveRealtimeLaunch(
   question: RealtimeResolveRequest,
 ): Promise<RealtimeResolveAnswer> {
-  const answer = await callService(resolveLaunch, { body: question }, { showError: false })
+  const ask = (how: ServiceCallOptions): Promise<RealtimeResolveAnswer> =>
+    askPatiently((timeout) => callService(resolveLaunch, { body: question }, { ...how, timeout }))
+  const answer = await ask({ showError: false })
   if (!answer.requiresOwnerResolve) return answer
-  return resolveSpeechShareOwnerLaunch(answer, (baseURL) =>
-    callService(resolveLaunch, { body: question }, ownerRequestConfig(baseURL, false)),
-  )
+  return resolveSpeechShareOwnerLaunch(answer, (baseURL) => ask(ownerRequestConfig(baseURL, false)))
 }
 
 /** The answer of the owner's service, which has to be the last word. */

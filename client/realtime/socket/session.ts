@@ -7,6 +7,8 @@ import { isServiceAddress } from '@/core/region'
 import { parseUrl } from '@shared/util/url'
 
 const MAX_REMEMBERED_PROBES = 16
+/** A reconnection waits for the answer, and one that stays out proves nothing. */
+const PROBE_WITHIN_MS = 2000
 
 /** Answers to "is this token still good?", by token; the oldest leaves first. */
 const probes = new Map<string, Promise<boolean>>()
@@ -53,6 +55,7 @@ async function probeSession(credentials: AuthCredentials): Promise<boolean> {
         showError: false,
         accountContextSnapshot: null,
         credentialSnapshot: credentials,
+        timeout: PROBE_WITHIN_MS,
       },
     )
   } catch (error) {

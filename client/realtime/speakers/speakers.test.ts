@@ -209,5 +209,6 @@ it('names a stored task by its own name, else by its start and mode', () => {
   const task = { name: 'Board', startTime, modeCode: 'one_way' }
   expect(getTaskDisplayName({ ...task, useCustomName: true })).toBe('Board')
   expect(getTaskDisplayName(task)).toMatch(/^03\.09\.2026, 02:05\sPM · One-way$/)
+  expect(getTaskDisplayName({ startTime: 0, createTime: startTime })).toMatch(/^03\.09\.2026, 02:05\sPM$/)
   expect(getTaskDisplayName({ startTime: 'never' })).toBe('')
 })

@@ -17,6 +17,8 @@ export interface NamedTask extends TaskModeFields {
   readonly useCustomName?: boolean | null
   /** ms since the epoch, or a date text. */
   readonly startTime?: number | string | null
+  /** Stands for the start of a task that has none. */
+  readonly createTime?: number | string | null
 }
 
 /** The words are the same in every interface language. */
@@ -30,7 +32,7 @@ export function getTaskModeNameSuffix(task: TaskModeFields): string {
 export function getTaskDisplayName(task: NamedTask): string {
   if (task.useCustomName && task.name) return task.name
   const suffix = getTaskModeNameSuffix(task)
-  return [formatStartTime(task.startTime), suffix].filter(Boolean).join(' · ')
+  return [formatStartTime(task.startTime || task.createTime), suffix].filter(Boolean).join(' · ')
 }
 
 function formatStartTime(value: NamedTask['startTime']): string {

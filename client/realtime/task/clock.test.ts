@@ -59,3 +59,24 @@ it('makes up for the time in which the system froze the timers', () => {
   expect([clock.totalElapsedTime.value, clock.remainingTime.value]).toEqual([90, 0])
   clock.stopTimer()
 })
+
+it('stands while the line is stuck, and counts that time only if the line lives again', () => {
+  const clock = createTaskClock({ taskStatus, timers })
+  let stuckMs = 0
+  clock.followLine(() => stuckMs)
+  clock.startTimer(100)
+  function pass(seconds: number, isStuck: boolean): number {
+    for (let second = 0; second < seconds; second += 1) {
+      stuckMs = isStuck ? stuckMs + 1000 : 0
+      vi.advanceTimersByTime(1000)
+    }
+    return clock.totalElapsedTime.value
+  }
+  expect([pass(10, false), pass(5, true), pass(1, false)]).toEqual([10, 10, 16])
+
+  expect(pass(15, true)).toBe(16)
+  taskStatus.value = 'paused'
+  taskStatus.value = 'running'
+  expect(pass(4, false)).toBe(20)
+  clock.stopTimer()
+})

@@ -36,18 +36,29 @@ export function createTaskClock({ taskStatus, timers, sampler, isForeground }: T
   let cancelTick: (() => void) | null = null
   /** When the task would have begun, had it never paused. */
   let begunAt = Date.now()
+  /** What the service has likely heard. The clock never goes back, so after a lost line it may wait for this. */
+  let heardSeconds = 0
+  let stuckMs = (): number => 0
+
+  const stuckSeconds = (): number => Math.floor(stuckMs() / 1000)
+
+  /** While the line is stuck the clock stands: none of this time may ever be billed. */
+  function count(seconds: number): void {
+    heardSeconds += seconds
+    totalElapsedTime.value = Math.max(totalElapsedTime.value, heardSeconds - stuckSeconds())
+  }
 
   function sampleTaskClock(running = taskStatus.value === 'running'): void {
     if (!sampler || !cancelTick) return
     const { elapsed, remaining } = sampler.sample(running)
     remainingTime.value = Math.max(0, remainingTime.value - remaining)
-    totalElapsedTime.value += elapsed
+    count(elapsed)
   }
 
   function tick(): void {
     if (sampler) return sampleTaskClock()
     if (remainingTime.value > 0) remainingTime.value -= 1
-    if (taskStatus.value === 'running') totalElapsedTime.value += 1
+    if (taskStatus.value === 'running') count(1)
   }
 
   function stopTimer(): void {
@@ -68,6 +79,7 @@ export function createTaskClock({ taskStatus, timers, sampler, isForeground }: T
   function syncElapsedTime(seconds: unknown): void {
     if (!isTime(seconds)) return
     sampleTaskClock()
+    heardSeconds = Math.max(heardSeconds, Math.floor(seconds))
     if (Math.floor(seconds) <= totalElapsedTime.value) return
     totalElapsedTime.value = Math.floor(seconds)
     sampler?.calibrate()
@@ -95,15 +107,25 @@ export function createTaskClock({ taskStatus, timers, sampler, isForeground }: T
   function reset(): void {
     remainingTime.value = 0
     totalElapsedTime.value = 0
+    heardSeconds = 0
     sampler?.clear()
   }
 
-  watch(taskStatus, (_, before) => sampleTaskClock(before === 'running'), { flush: 'sync' })
+  function followStatus(before: TaskStatus): void {
+    sampleTaskClock(before === 'running')
+    if (before === 'running') heardSeconds -= stuckSeconds()
+  }
+
+  watch(taskStatus, (_, before) => followStatus(before), { flush: 'sync' })
   if (isForeground) watch(isForeground, () => sampleTaskClock())
 
   return {
     remainingTime,
     totalElapsedTime,
+    /** Lets the clock know for how long the task's line has carried nothing. */
+    followLine(ageOfSilence: () => number): void {
+      stuckMs = ageOfSilence
+    },
     startTimer,
     stopTimer,
     sampleTaskClock,

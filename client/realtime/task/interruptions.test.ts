@@ -477,15 +477,101 @@ describe('a stop', () => {
       expect(stopCalls()).toHaveLength(before)
     })
 
-    it('is not forgotten with the page', async () => {
+    describe('in a window that was closed', () => {
+      async function reopen(): Promise<void> {
+        sessionStorage.clear()
+        await fixture.dispose()
+        fixture = await createTaskFixture({ isReopened: true })
+        ;({ store, service } = fixture)
+      }
+
+      it('is carried out by the next, once', async () => {
+        await endOffline()
+        await reopen()
+        await fixture.run(100)
+        expect([stopCalls(), store.isEndUnsent]).toEqual([['/trans_task/stop_task/1001'], false])
+        await reopen()
+        await fixture.run(20_000)
+        expect(stopCalls()).toEqual([])
+      })
+
+      it('is left to another window for as long as that sends it', async () => {
+        await endOffline()
+        await reopen()
+        // Asked for anew with the next identity.
+        fixture.signInAs(null)
+        await fixture.run(10)
+        const held = [{ name: 'rovuze-unsent-end-1001' }]
+        vi.spyOn(navigator.locks, 'query').mockImplementation(async () => ({ held }))
+        fixture.signInAs(7)
+        await fixture.run(20_000)
+        expect([stopCalls(), store.isEndUnsent]).toEqual([[], false])
+        held.length = 0
+        await fixture.run(11_000)
+        expect(stopCalls()).toEqual(['/trans_task/stop_task/1001'])
+      })
+
+      it('waits for the person who asked for it', async () => {
+        await endOffline()
+        fixture.signInAs(8)
+        await reopen()
+        fixture.signInAs(8)
+        await fixture.run(20_000)
+        expect([stopCalls(), store.isEndUnsent]).toEqual([[], false])
+        fixture.signInAs(7)
+        await fixture.run(100)
+        expect(stopCalls()).toEqual(['/trans_task/stop_task/1001'])
+      })
+
+      it('outlasts a sign-in that has expired meanwhile', async () => {
+        await endOffline()
+        await reopen()
+        fixture.http['/trans_task/stop_task'] = () => {
+          fixture.signInAs(null)
+          throw Object.assign(new Error('expired'), { response: { status: 401 } })
+        }
+        await fixture.run(100)
+        fixture.http['/trans_task/stop_task'] = () => null
+        fixture.signInAs(7)
+        await fixture.run(100)
+        expect(stopCalls()).toHaveLength(2)
+      })
+
+      it('keeps a presentation from being offered again while another window still sends it', async () => {
+        await endOffline()
+        const held = [{ name: 'rovuze-unsent-end-1001' }]
+        await reopen()
+        fixture.signInAs(null)
+        await fixture.run(10)
+        vi.spyOn(navigator.locks, 'query').mockImplementation(async () => ({ held }))
+        fixture.signInAs(7)
+        fixture.lendSpeechShare({
+          getLatestResumable: async () => ({ taskId: 1001, speechShareMode: true }) as never,
+        })
+        store.setSpeechShareModeEnabled(true)
+        void store.checkSpeechShareResumableOnOpen()
+        await fixture.run(1000)
+        expect(fixture.ui.resumableTaskConfirmPending).toBeNull()
+      })
+
+      it('says nothing when the service has ended the task by then', async () => {
+        await endOffline()
+        await reopen()
+        fixture.http['/trans_task/stop_task'] = () => {
+          throw Object.assign(new Error('over'), { response: { status: 404 } })
+        }
+        await fixture.run(100)
+        expect([fixture.said(), store.isEndUnsent]).toEqual([[], false])
+      })
+    })
+
+    it('is void once another window has resumed the task', async () => {
       await endOffline()
-      await fixture.dispose()
-      fixture = await createTaskFixture()
-      ;({ store, service } = fixture)
-      expect(store.isEndUnsent).toBe(true)
-      await fixture.run(100)
-      expect(stopCalls()).toEqual(['/trans_task/stop_task/1001'])
-      expect(store.isEndUnsent).toBe(false)
+      const before = stopCalls().length
+      localStorage.removeItem('rovuze_unsent_task_ends')
+      goOnline()
+      await fixture.run(20_000)
+      expect([stopCalls().length, store.taskStatus, store.isEndUnsent]).toEqual([before, 'paused', false])
     })
 
     it.each([408, 429, 503])('is kept while the service has no time for it (%i)', async (status) => {

@@ -19,6 +19,7 @@ export function createLiveTask() {
   const session = createTaskSession()
   const choice = createTaskChoice(session)
   const line = createTaskLine(session)
+  session.clock.followLine(line.stuckMs)
   const sound = createSound(session, choice, line)
   const speech = createTaskSpeech({
     ...session,
@@ -44,6 +45,7 @@ export function createLiveTask() {
     transcript: results.transcript,
     chineseScript: choice.script.override,
     resumeTransTask: (mode) => operations.resumeTransTask(mode, 'task_resume', 'speech_recovery'),
+    isBeingEnded: operations.unsentEnd.isOf,
   })
   watchTaskEffects({ ...below, operations, resumables })
 

@@ -89,6 +89,16 @@ describe.each(['1.1', '1.0'])('with model %s', (model) => {
     expect(said()).toEqual(['Network restored, translation resumed'])
   })
 
+  it('an outage whose first try hangs loses no speech either', async () => {
+    fixture.swallow(6000)
+    service.last.closes(1006)
+    await fixture.run(60_000)
+    expect(store.taskStatus).toBe('running')
+    expect(service.heard).toEqual(service.heard.map((_, index) => service.heard[0]! + index))
+    expect(service.heard.at(-1)).toBe(fixture.microphone.spoken)
+    expect(said()).toEqual(['Network restored, translation resumed'])
+  })
+
   it.each([
     ['a reconnection', () => cutLine(0), 2000],
     ['a change of server', () => service.last.says('system_notification', 'server_draining'), 0],

@@ -8,18 +8,16 @@ import { isActioning } from '../status'
 
 /** A healthy queue holds this much too. */
 const NOTICEABLE_MS = UPLINK_PACING.CATCH_UP_START_MS
-/** A ping that is unanswered for longer is stuck, and with it the sound that was sent behind it. */
-const STUCK_LINE_MS = 2000
 const NOTICE_MS = 10_000
 
 export interface SpeechLossOptions {
   task: TaskState
   notices: TaskNotices
-  /** Age of the oldest ping that the task's last connection has not answered. */
-  unansweredMs(): number
+  /** For how long the task's last connection has carried nothing. */
+  stuckMs(): number
 }
 
-export function createSpeechLoss({ task, notices, unansweredMs }: SpeechLossOptions) {
+export function createSpeechLoss({ task, notices, stuckMs }: SpeechLossOptions) {
   const isUntold = ref(false)
   /** What is lost a moment after the gate has shut was said before. */
   let wasOpen = false
@@ -66,7 +64,7 @@ export function createSpeechLoss({ task, notices, unansweredMs }: SpeechLossOpti
     },
     /** The connection is given up, and nothing has confirmed the sound that went into it last. */
     noteUnconfirmed(): void {
-      if (unansweredMs() > STUCK_LINE_MS) note()
+      if (stuckMs() > 0) note()
     },
   }
 }

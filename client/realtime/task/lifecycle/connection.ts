@@ -3,6 +3,8 @@
  * connecting leaves no socket behind, and a new one never travels on an old task's socket.
  */
 import type { Ref } from 'vue'
+import type { Timers } from '@shared/util/timers'
+import { PATIENCE_MS } from '@/core/http'
 
 export interface ConnectableSocket {
   readonly isConnected: Readonly<Ref<boolean>>
@@ -20,7 +22,7 @@ export interface TaskConnection {
   close(reason: string): void
 }
 
-export function createTaskConnection(socket: ConnectableSocket): TaskConnection {
+export function createTaskConnection(socket: ConnectableSocket, timers: Timers): TaskConnection {
   let newest = 0
   let isConnecting = false
 
@@ -31,7 +33,7 @@ export function createTaskConnection(socket: ConnectableSocket): TaskConnection 
     socket.disconnect(reason)
   }
 
-  async function reach(url: string): Promise<boolean> {
+  async function connect(url: string): Promise<boolean> {
     try {
       return await socket.connect(url)
     } catch (error) {
@@ -40,12 +42,27 @@ export function createTaskConnection(socket: ConnectableSocket): TaskConnection 
     }
   }
 
+  /** A handshake that went out while the line stood is never answered, so it is begun anew soon. */
+  async function reach(url: string, isWanted: () => boolean): Promise<boolean> {
+    for (const patienceMs of PATIENCE_MS) {
+      let isUnanswered = false
+      const callOff = timers.after(patienceMs, () => {
+        isUnanswered = isWanted()
+        if (isUnanswered) socket.disconnect('unanswered')
+      })
+      const isOpen = await connect(url)
+      callOff()
+      if (isOpen || !isUnanswered || !isWanted()) return isOpen
+    }
+    return false
+  }
+
   async function open(url: string): Promise<ConnectOutcome> {
     close('replaced')
     newest += 1
     const own = newest
     isConnecting = true
-    const isOpen = await reach(url)
+    const isOpen = await reach(url, () => own === newest)
     if (own !== newest) return 'abandoned'
     isConnecting = false
     return isOpen ? 'open' : 'failed'

@@ -21,7 +21,7 @@ export interface PreflightOptions {
 export interface AudioReadiness<Operation> {
   getDeviceState(): string
   /** The refused permission that keeps the sources closed. */
-  getPermissionRefusal?(): Error | null
+  getMicrophoneObstacle?(): Error | null
   whenInitialized(): Promise<void>
   forceReinitializeAudioStream(operation?: Operation, evidence?: number): Promise<boolean>
 }
@@ -61,6 +61,6 @@ export async function prepareAudioDevice<Operation>(
   if (audio.getDeviceState() === 'READY') return
   const isReopened = await audio.forceReinitializeAudioStream(operation)
   if (isReopened && audio.getDeviceState() === 'READY') return
-  const advice = userMessage(audio.getPermissionRefusal?.(), 'transRecord.selectAudioSource')
+  const advice = userMessage(audio.getMicrophoneObstacle?.(), 'transRecord.selectAudioSource')
   throw new TransError(TransErrorType.NOT_CHOOSE_DEVICE_WARNING, advice)
 }

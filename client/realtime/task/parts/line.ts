@@ -9,13 +9,16 @@ import { createTaskConnection } from '../lifecycle/connection'
 import { phoneTaskAudioPort as phone } from '../phone'
 import type { TaskSession } from './session'
 
+/** A ping that is unanswered for longer is stuck, and with it the sound that was sent behind it. */
+const SLOW_ANSWER_MS = 2000
+
 export interface LineListener {
   handlers: Partial<Record<WsAction, MessageHandler>>
   /** Answers whether the close meant something to the task. */
   onClosed(close: SocketCloseEvent, isSignInGood?: Promise<boolean>): boolean
 }
 
-export function createTaskLine({ task }: TaskSession) {
+export function createTaskLine({ task, timers }: TaskSession) {
   const socket = useWebsocket({ connectionRole: 'core-trans' })
   let listener: LineListener | null = null
   phone.attach(socket)
@@ -29,7 +32,7 @@ export function createTaskLine({ task }: TaskSession) {
 
   return {
     socket,
-    connection: createTaskConnection(socket),
+    connection: createTaskConnection(socket, timers),
     listen(next: LineListener): void {
       listener = next
     },
@@ -41,8 +44,11 @@ export function createTaskLine({ task }: TaskSession) {
       }
     },
     treatAsClosed,
-    /** Age of the oldest ping that the last connection has not answered. */
-    unansweredMs: (): number => (phone.isActive() ? 0 : socket.getUnansweredPingMs()),
+    /** For how long the last connection has carried nothing, as its unanswered pings show. */
+    stuckMs(): number {
+      const unansweredMs = phone.isActive() ? 0 : socket.getUnansweredPingMs()
+      return unansweredMs > SLOW_ANSWER_MS ? unansweredMs : 0
+    },
     report: reportWebsocketDiagnostic,
     reportPauseReason(reason: string, properties: Record<string, unknown> = {}): void {
       reportWebsocketDiagnostic('task_pause_reason', {

@@ -153,7 +153,10 @@ export function createTaskOperations(parts: OperationParts) {
     onSent(taskId) {
       if (!finishStop(taskId)) ending.events.refresh()
     },
-    onRefused: (error) => notices.fail(userMessage(error, 'transRecord.stopTaskFailed')),
+    onRefused(taskId, error) {
+      // Of a task that isn't here any more, nothing is left to try again.
+      if (task.currentTaskId.value === taskId) notices.fail(userMessage(error, 'transRecord.stopTaskFailed'))
+    },
   })
   const { stopTransTask, finishStop } = createStop({
     ...common,

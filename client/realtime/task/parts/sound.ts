@@ -15,7 +15,7 @@ import type { TaskSession } from './session'
 export function createSound(session: TaskSession, { selection, activeModel }: TaskChoice, line: TaskLine) {
   const { task, account, notices, timers } = session
   const source = createAudioSource(session.audio)
-  const loss = createSpeechLoss({ task, notices, unansweredMs: line.unansweredMs })
+  const loss = createSpeechLoss({ task, notices, stuckMs: line.stuckMs })
   const recording = createRecordingSync({
     task,
     recordings,

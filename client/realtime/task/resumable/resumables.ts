@@ -12,7 +12,7 @@ import { recordsPort, speechSharePort } from '../ports'
 import { taskApi } from '../requests/taskApi'
 import type { TaskState } from '../state'
 import type { TaskDialogs } from '../feedback/taskDialogs'
-import type { KeywordResumeMode } from '../types'
+import type { KeywordResumeMode, TaskId } from '../types'
 import type { TaskWorkspace } from '../account/workspace'
 import { createResumableSpeechShareCheck } from './resumableCheck'
 import { createResumableTaskHistory } from './resumeHistory'
@@ -29,6 +29,8 @@ export interface ResumablesOptions {
   dialogs: TaskDialogs
   notices: TaskNotices
   resumeTransTask(mode: KeywordResumeMode): Promise<unknown>
+  /** The person has ended it already, and the service is about to hear of it. */
+  isBeingEnded(taskId: TaskId): boolean
 }
 
 const knownScript = (value: unknown): ChineseScript | null =>
@@ -64,7 +66,10 @@ export function createResumables(options: ResumablesOptions) {
     task,
     timers: options.timers,
     speechShareModeEnabled: selection.speechShareModeEnabled,
-    getLatestResumable: (signal) => speechSharePort.getLatestResumable(getClientInstanceId(), signal),
+    async getLatestResumable(signal) {
+      const found = await speechSharePort.getLatestResumable(getClientInstanceId(), signal)
+      return found?.taskId && options.isBeingEnded(found.taskId) ? null : found
+    },
     confirmResumableTask: dialogs.askResumableTask,
     confirmStopTask: dialogs.askStopConfirmation,
     applyResumableTaskContext(info) {

@@ -16,7 +16,7 @@ export function createAudioSource(
 ): TaskAudioSource<AudioOperationRecord> {
   return {
     getDeviceState: () => audio.getDeviceState,
-    getPermissionRefusal: () => audio.permissionRefusal,
+    getMicrophoneObstacle: () => audio.microphoneObstacle,
     whenInitialized: () => audio.whenInitialized(),
     forceReinitializeAudioStream: (operation, evidence) =>
       audio.forceReinitializeAudioStream(operation, evidence),

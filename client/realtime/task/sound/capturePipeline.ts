@@ -3,8 +3,12 @@
  * `legacy` sends each frame as it comes. Decided once a task, before capture starts.
  */
 import { ref, type Ref } from 'vue'
+import { answerOr } from '@shared/util/time'
 
 export type CapturePipeline = 'legacy' | 'stable_v1'
+
+/** The flags at hand serve too. */
+const FLAGS_WITHIN_MS = 2000
 
 const STABLE_MODELS: ReadonlySet<string> = new Set(['1.1', '1.1C'])
 
@@ -37,7 +41,7 @@ export function createCapturePipeline(options: CapturePipelineOptions): TaskCapt
   async function freezeCapturePipelineForTask(publicModelCode: string): Promise<CapturePipeline> {
     if (isFrozen) return capturePipeline.value
     const isEligible = isEligibleForStableUplink(publicModelCode)
-    if (isEligible) await options.refreshFeatureFlags()
+    if (isEligible) await answerOr(FLAGS_WITHIN_MS, options.refreshFeatureFlags(), undefined)
     if (isFrozen) return capturePipeline.value
     const pipeline = isEligible ? 'stable_v1' : 'legacy'
     if (!options.setCaptureMode(pipeline))

@@ -6,6 +6,7 @@
  */
 import { createPinia, disposePinia, setActivePinia } from 'pinia'
 import { vi } from 'vitest'
+import { sleep } from '@shared/util/time'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { useUiStore } from '@/core/ui'
 import { ensureClientInstanceId } from '@/core/credentials'
@@ -30,6 +31,7 @@ vi.mock('@/audio', async (original) => ({
 }))
 vi.mock('@/kit/toast', async () => ({ toast: (await import('./fakeToasts')).toast }))
 
+const HTTP_TIMEOUT_MS = 10_000
 const CREDENTIALS_KEY = 'rovuze_auth_credentials_v1'
 
 export interface HttpCall {
@@ -59,9 +61,11 @@ export const current = { microphone: new FakeMicrophone() }
 export interface TaskFixtureOptions {
   /** Answers that must be there before the store is. */
   recordings?: Partial<LocalRecordingsPort>
+  /** The browser still has what the client kept there before. */
+  isReopened?: boolean
 }
 
-export async function createTaskFixture({ recordings }: TaskFixtureOptions = {}) {
+export async function createTaskFixture({ recordings, isReopened }: TaskFixtureOptions = {}) {
   const userId = 7
   const returned: (() => void)[] = []
   function lend<T extends object>(port: T, answers: Partial<T>): void {
@@ -72,6 +76,7 @@ export async function createTaskFixture({ recordings }: TaskFixtureOptions = {})
   const microphone = new FakeMicrophone()
   current.microphone = microphone
   const calls: HttpCall[] = []
+  let isSwallowing = false
   shown.length = 0
   const http: Record<string, (call: HttpCall) => unknown> = {
     '/realtime/resolve': () => ({
@@ -103,14 +108,21 @@ export async function createTaskFixture({ recordings }: TaskFixtureOptions = {})
   request.request = async (options: RequestOptions) => {
     const call = { method: options.method ?? 'get', url: options.url ?? '', data: options.data }
     calls.push(call)
+    if (isSwallowing) {
+      await sleep(options.timeout ?? HTTP_TIMEOUT_MS)
+      throw Object.assign(new Error('timeout'), { code: 'ECONNABORTED' })
+    }
     const answer = Object.entries(http).find(([url]) => call.url.startsWith(url))
     if (!answer) throw new Error(`nothing answers ${call.url}`)
     return (await answer[1](call)) as never
   }
 
-  const locks = { request: (_name: string, _how: unknown, work: () => unknown) => Promise.resolve(work()) }
+  const locks = {
+    request: (_name: string, _how: unknown, work: () => unknown) => Promise.resolve(work()),
+    query: () => Promise.resolve({ held: [] }),
+  }
   Object.defineProperty(navigator, 'locks', { value: locks, configurable: true })
-  localStorage.clear()
+  if (!isReopened) localStorage.clear()
   localStorage.setItem(CREDENTIALS_KEY, JSON.stringify(credentialsOf(userId)))
   await ensureClientInstanceId()
   const pinia = createPinia()
@@ -127,6 +139,16 @@ export async function createTaskFixture({ recordings }: TaskFixtureOptions = {})
     microphone,
     calls,
     http,
+    /** For a while, whatever is asked for and every connection that is begun is never answered. */
+    swallow(ms: number): void {
+      const { onConnect } = service
+      service.onConnect = () => undefined
+      isSwallowing = true
+      setTimeout(() => {
+        service.onConnect = onConnect
+        isSwallowing = false
+      }, ms)
+    },
     /** Puts answers of feature areas in place until disposal. */
     lendSpeechShare: (answers: Partial<SpeechSharePort>): void => lend(speechSharePort, answers),
     /** Everything that was said to the user so far. */
