@@ -153,6 +153,44 @@ it('leaves the task’s buttons in reach on a phone while it tells of a learned 
   expect(covered).toBeLessThan(0)
 })
 
+it.each([1200, 390])('shows every notice of a task in a place of its own, %i px wide', async (width) => {
+  stage.service.world.settings.notices = [
+    {
+      id: 7,
+      title: 'Maintenance on Sunday',
+      content: 'From 02:00 to 03:00.',
+      actionUrl: 'https://example.com',
+    },
+  ]
+  await page.setViewportSize({ width, height: 844 })
+  await page.reload()
+  await button('View details').waitFor()
+  await startTask()
+  await learn({ hotWord: 'Kestrel' })
+  await page.evaluate(() => {
+    const { showMessage, showPersistent } = window.__toastDemo as Record<string, (text: string) => void>
+    showMessage!('Another microphone is used.')
+    showPersistent!('Playback is behind.')
+  })
+  const notices = ['.app-header', '.service-notice', '.keyword-feedback', '.el-message', '.persistent-toast']
+  const findOverlaps = () =>
+    page.evaluate((selectors) => {
+      const boxes = selectors
+        .flatMap((selector) => [...document.querySelectorAll(selector)])
+        .map((one) => ({ name: one.className, box: one.getBoundingClientRect() }))
+      return boxes.flatMap(({ name, box }, at) =>
+        boxes
+          .slice(at + 1)
+          .filter(
+            ({ box: { left, right, top, bottom } }) =>
+              box.left < right && left < box.right && box.top < bottom && top < box.bottom,
+          )
+          .map((other) => `${name} and ${other.name}`),
+      )
+    }, notices)
+  await expect.poll(findOverlaps).toEqual([])
+})
+
 it('tells of a learned keyword, which can be undone or corrected, and remembers the task', async () => {
   await startTask()
   await learn({ hotWord: 'Kestrel' })

@@ -42,6 +42,7 @@ it('asks for a sound source after a refused microphone, and starts once it is al
   await guest.page.goto(stage.client.url)
   await signIn(guest.page)
   await startButton(guest.page).click()
+  await guest.page.getByText('Click the icon in the address bar').first().waitFor()
   await guest.page.getByRole('checkbox', { name: 'Microphone Audio' }).waitFor()
   await expectAccessible(guest.page)
   await guest.context.grantPermissions(['microphone'])
@@ -58,7 +59,7 @@ it('asks for a sound source after a refused microphone, and starts once it is al
 it('asks to sign in again after a refused token, and starts the next time', async () => {
   await cause(stage.service, { revokeSessions: true })
   await startButton(page).click()
-  const dialog = page.getByRole('dialog', { name: 'Welcome to Rovuze' })
+  const dialog = page.getByRole('dialog', { name: 'Welcome to Vavuze ZI' })
   await dialog.waitFor()
   await expectAccessible(page)
   await dialog.getByRole('button', { name: 'Close' }).click()

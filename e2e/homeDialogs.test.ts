@@ -277,3 +277,16 @@ it('creates an organisation, runs a task in it, and tells of its pause on anothe
   await cause(stage.service, { send: { action: 'error', msg: 'NoResponse' } })
   await dialog(page, 'Auto Pause').waitFor()
 })
+
+it('leads the keyboard from the end of a task on into its record, and back', async () => {
+  const page = await arrive()
+  await startButton(page).press('Enter')
+  await page.getByRole('button', { name: 'End Translation' }).press('Enter')
+  await dialog(page, 'End Translation').getByRole('button', { name: 'End', exact: true }).press('Enter')
+  await page.getByRole('heading', { name: 'Meeting Records', level: 1 }).and(page.locator(':focus')).waitFor()
+  await page.keyboard.press('Tab')
+  await page.getByRole('button', { name: 'Close', exact: true }).and(page.locator(':focus')).waitFor()
+  await page.keyboard.press('Enter')
+  await startButton(page).waitFor()
+  await page.getByRole('heading', { level: 1 }).and(page.locator(':focus')).waitFor({ state: 'attached' })
+})

@@ -24,7 +24,7 @@ it('is one person in two windows: signing in and out in one is followed by the o
   await Promise.all([first.goto(stage.client.url), second.goto(stage.client.url)])
   await signInButton(second).click()
   await second.getByRole('button', { name: 'Confirm' }).click()
-  await second.getByRole('dialog', { name: 'Welcome to Rovuze' }).waitFor()
+  await second.getByRole('dialog', { name: 'Welcome to Vavuze ZI' }).waitFor()
   await signIn(first, { again: true })
   await signInButton(second).waitFor({ state: 'detached' })
   await second.getByRole('dialog').waitFor({ state: 'detached' })

@@ -1,4 +1,4 @@
-import type { Page, Route } from 'playwright-core'
+import type { Locator, Page, Route } from 'playwright-core'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
 import { allOrganisations, removeMember } from '../local/service/organisation/model'
@@ -15,7 +15,7 @@ beforeEach(async () => {
 })
 afterEach(() => stage.close())
 
-const press = (page: Page, name: string) => button(page, name).click()
+const press = (page: Page | Locator, name: string) => button(page, name).click()
 const row = (page: Page, address: string) => page.getByRole('row').filter({ hasText: address })
 const organisation = () => allOrganisations(stage.service.world).at(-1)!
 const file = (name: string, mimeType: string, content: string | Buffer) => ({
@@ -89,7 +89,7 @@ it('takes a colleague from the invitation through a task to the removal', { time
   await press(ada, 'Next (2)')
   await press(ada, 'Confirm Invitation')
   await act(ada, 'cy@example.com', 'Cancel Invitation')
-  await press(ada, 'Confirm')
+  await press(dialog(ada, 'Cancel Invitation'), 'Cancel Invitation')
   await ada.getByText('Invitation cancelled').waitFor()
 
   const bo = await stage.arrive(BO)
@@ -309,6 +309,10 @@ it.each(['a removed member’s task ends', 'a removed member ends their task'])(
     await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
     await press(page, 'Copy')
     expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('Good morning')
+    const question = page.waitForEvent('dialog')
+    await page.evaluate(() => void setTimeout(() => location.reload()))
+    await (await question).dismiss()
+    await readUntil(page, 0, 'Good morning')
     // It belongs to this person, and to this moment.
     await startButton(page).click()
     await page.getByText('You can no longer open').waitFor({ state: 'detached' })

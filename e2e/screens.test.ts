@@ -86,7 +86,7 @@ describe.each([
     await expectAccessible(page, 'the choice of a region')
     await dialog('Select server region').getByRole('button', { name: 'Cancel' }).click()
     await dialog('Select server region').waitFor({ state: 'detached' })
-    await dialog('Welcome to Rovuze').waitFor()
+    await dialog('Welcome to Vavuze ZI').waitFor()
     await expectAccessible(page, 'the sign-in')
 
     await visit('English')
@@ -118,7 +118,7 @@ describe.each([
         await expectRoomForFinger(control)
       }
     }
-    await visit(/^Rovuze/)
+    await visit(/^Vavuze ZI/)
     await visit('Select Audio Source')
     await visit('More')
     await visit('EN ZH', async () => {

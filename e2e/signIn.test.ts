@@ -21,7 +21,7 @@ afterEach(() => visitor.close())
 
 it('asks for the code on Enter, and tells a wrong one at its field', async () => {
   const { page } = visitor
-  const dialog = page.getByRole('dialog', { name: 'Welcome to Rovuze' })
+  const dialog = page.getByRole('dialog', { name: 'Welcome to Vavuze ZI' })
   await dialog.getByRole('checkbox').check()
   await dialog.getByRole('textbox', { name: 'Email' }).fill('ada@example.com')
   await page.keyboard.press('Enter')

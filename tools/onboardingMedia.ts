@@ -63,32 +63,19 @@ const arpeggio = (
 ): Note[] =>
   chord.map((hertz, index) => ({ hertz, atSeconds: index * stepSeconds, attackSeconds, decaySeconds }))
 
-const FRAME = { width: 640, height: 400, floor: [253, 252, 250] }
-/** Patches of colour: centre and radius as parts of the frame, and the frame with which each begins. */
-const GLOWS = [
-  { x: 0.5, y: 1.1, radius: 0.42, colour: [255, 206, 160], from: 1 },
-  { x: 0.05, y: 0.95, radius: 0.32, colour: [255, 196, 186], from: 2 },
-  { x: 0.98, y: 0.8, radius: 0.3, colour: [255, 226, 160], from: 2 },
-  { x: 0.92, y: 0, radius: 0.32, colour: [214, 222, 255], from: 3 },
-  { x: 0.05, y: 0.02, radius: 0.28, colour: [244, 218, 244], from: 4 },
-]
+/** From a white sheet to the window's floor. */
+const FRAME_GREYS = [255, 253, 250, 248, 245]
 
-function writeFrame(frame: number): void {
-  const { width, height, floor } = FRAME
-  const pixels = Uint8Array.from({ length: width * height * 3 }, (_, index) => {
-    const [pixel, channel] = [Math.floor(index / 3), index % 3]
-    return GLOWS.reduce((value, { x, y, radius, colour, from }) => {
-      const strength = Math.min(0.8, Math.max(0, frame - from + 1) * 0.4)
-      const distance = Math.hypot((pixel % width) / width - x, pixel / width / height - y) / radius
-      return value + (colour[channel]! - value) * strength * Math.exp(-(distance ** 2) / 1.6)
-    }, floor[channel]!)
-  })
+function writeFrame(grey: number, frame: number): void {
   const file = `${FOLDER}/intro-background-${frame * 400}.webp`
-  const raw = ['-size', `${width}x${height}`, '-depth', '8', 'rgb:-']
-  // Lossless, since a lossy picture shows blocks in so soft a gradient.
-  execFileSync('convert', [...raw, '-resize', '25%', '-define', 'webp:lossless=true', file], {
-    input: pixels,
-  })
+  execFileSync('convert', [
+    '-size',
+    '16x10',
+    `xc:rgb(${grey},${grey},${grey})`,
+    '-define',
+    'webp:lossless=true',
+    file,
+  ])
 }
 
 mkdirSync(FOLDER, { recursive: true })
@@ -105,4 +92,4 @@ const intro = ring(arpeggio([220, 329.63, 440, 554.37, 659.25], 0.16, 0.5, 1.1),
 const completion = ring(arpeggio([523.25, 659.25, 783.99, 1046.5], 0.09, 0.006, 0.45), 1.6, 0.16)
 writeFileSync(`${FOLDER}/intro.mp3`, await encodeMp3(intro))
 writeFileSync(`${FOLDER}/completion.mp3`, await encodeMp3(completion))
-for (const frame of [0, 1, 2, 3, 4]) writeFrame(frame)
+FRAME_GREYS.forEach(writeFrame)

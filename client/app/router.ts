@@ -55,6 +55,7 @@ export function installRouter(): void {
     router.addRoute({ name, path: path ? `/:region/${path}` : '/:region', component: () => loadPage(page) })
   }
   deferSetup('the mark of a meeting', async () => announceMeeting())
+  deferSetup('the focus between pages', async () => (await import('./pageFocus')).keepFocusOnPage(router))
   deferSetup('missing parts', async () => (await import('./missingParts')).renewForMissingParts(router))
 }
 

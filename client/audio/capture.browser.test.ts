@@ -261,8 +261,15 @@ describe('refusals', () => {
 
   it('says so when there is no microphone at all', async () => {
     for (const id of ['quiet', 'loud']) devices.plugOut(id)
-    await expect(store.initialize()).rejects.toMatchObject({ userMessageKey: 'uiText.audioNoMicrophone' })
+    const reason = { userMessageKey: 'uiText.audioNoMicrophone' }
+    await expect(store.initialize()).rejects.toMatchObject(reason)
     expect(devices.requests).toEqual([])
+    expect(store.microphoneObstacle).toMatchObject(reason)
+    await expect(store.toggleMicrophone(true)).rejects.toMatchObject(reason)
+    expect(store.microphoneObstacle).toMatchObject(reason)
+    devices.plugIn(QUIET)
+    await store.toggleMicrophone(true)
+    expect(store.microphoneObstacle).toBeNull()
   })
 
   it('tries a broken microphone again until it is back', async () => {

@@ -25,6 +25,8 @@ export const nameOf = (error: unknown): string | undefined => {
 export const isPermissionRefusal = (error: unknown): boolean =>
   ['NotAllowedError', 'PermissionDeniedError'].includes(nameOf(error) ?? '')
 
+export const isMissingDevice = (error: unknown): boolean => nameOf(error) === 'NotFoundError'
+
 /** A device that may answer at the next try. */
 export const isTransientCaptureError = (error: unknown): boolean =>
   ['NotReadableError', 'AbortError', 'InvalidStateError'].includes(nameOf(error) ?? '')

@@ -14,6 +14,7 @@ export {
   type RealtimePcmCaptureOptions,
 } from './graph/captureNode'
 export { hasLabelledAudioInputs, isBluetoothOrHeadsetType, pickDefaultAudioDeviceId } from './devices/labels'
+export { refusedMicrophoneKey } from './devices/microphone'
 export { getAndroidBluetoothInputName, getAudioDevices } from './devices/audioDeviceListener'
 export { AUDIO_DEVICE_SWITCHED_EVENT, type AudioDeviceSwitched } from './changes/changeHandler'
 export { AUDIO_CONFLICT_EVENT, type AudioConflict, type AudioConflictReason } from './health/conflict'

@@ -62,8 +62,8 @@ export interface AudioStreamMembers {
   isMicrophoneRecovering: ComputedRef<boolean>
   /** The last audio conflict means that no source is left. */
   isInputLost: ComputedRef<boolean>
-  /** Why the sources are closed, where that is a refused permission. It carries the user's text. */
-  permissionRefusal: ComputedRef<Error | null>
+  /** Why the sources are closed, where that is a refused permission or a missing microphone. It carries the user's text. */
+  microphoneObstacle: ComputedRef<Error | null>
   microphoneSources: ComputedRef<AudioDeviceOption[]>
   speakerSources: ComputedRef<AudioDeviceOption[]>
   /** Null means the system's default. */

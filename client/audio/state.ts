@@ -70,8 +70,8 @@ export interface CaptureState {
   audioConflictByMuted: boolean
   /** The last conflict was raised because no source is left, not because somebody else took it. */
   isInputLost: boolean
-  /** The refused permission on which the last switch failed. */
-  permissionRefusal: Error | null
+  /** The refused permission or missing microphone on which the last opening failed. */
+  microphoneObstacle: Error | null
   /** Held while device changes must wait. */
   deviceChangeLock: boolean
   /** What the page closed and opens again when it comes back: a device id, or `DEFAULT_MICROPHONE`. */
@@ -132,7 +132,7 @@ export function createCaptureState(): CaptureState {
     isAppInBackground: false,
     audioConflictByMuted: false,
     isInputLost: false,
-    permissionRefusal: null,
+    microphoneObstacle: null,
     deviceChangeLock: false,
     pendingMicrophoneRestore: null,
     volume: 0,

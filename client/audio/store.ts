@@ -12,7 +12,7 @@ export const useAudioStreamStore = defineStore('audioStream', (): AudioStreamMem
     systemAudioAvailable: computed(() => state.systemAudioAvailable),
     isMicrophoneRecovering: computed(() => state.pendingInterruptionId !== null),
     isInputLost: computed(() => state.isInputLost),
-    permissionRefusal: computed(() => state.permissionRefusal),
+    microphoneObstacle: computed(() => state.microphoneObstacle),
     microphoneSources: computed(() => state.microphoneSources),
     speakerSources: computed(() => state.speakerSources),
     currentMicrophoneId: computed(() => state.currentMicrophoneId),

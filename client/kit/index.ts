@@ -62,6 +62,7 @@ export type { IconName } from './icons/sprite'
 export { GOOGLE_PLAY_URL, isGooglePlayDistribution } from './distribution'
 export { checkEchoRiskWarning, type EchoRiskPort, echoRiskPort } from './echoRisk'
 export { isComposing } from './isComposing'
+export { default as ChoiceTick } from './menu/ChoiceTick.vue'
 export { onboardingStatusBarMode, useNativeAppearanceSync } from './nativeAppearance'
 export {
   type EnterpriseSetupTask,

@@ -1,3 +1,4 @@
+import { productNameIn } from '@shared/productName'
 import type { Locale } from './choice'
 import bootFailure from './en-US/bootFailure'
 import type { MessageCatalogue } from './keys'
@@ -38,5 +39,7 @@ export const hasPart = (locale: Locale, part: TextPart): boolean => `./${locale}
 /** A part that a language doesn't have is empty. */
 export async function fetchTexts(locale: Locale, part: TextPart): Promise<Texts> {
   const files = (await LOADERS[`./${locale}/${part}.ts`]?.()) ?? []
-  return new Map(files.flatMap((file) => [...flattenMessages(file)]))
+  const product = productNameIn(locale)
+  const texts = files.flatMap((file) => [...flattenMessages(file)])
+  return new Map(texts.map(([key, text]) => [key, text.replaceAll('{product}', product)]))
 }

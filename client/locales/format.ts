@@ -1,4 +1,4 @@
-/** Numbers and dates as the interface language writes them. */
+/** Numbers, money and dates as the interface language writes them. */
 import { getCurrentLocale } from './current'
 
 /** Making a format costs far more than using it, and a report uses one for every cell. */
@@ -12,8 +12,23 @@ export function formatNumber(value: number, options: Intl.NumberFormatOptions = 
   return format.format(value)
 }
 
+/** With the currency's short sign, at the side where the language puts it. */
+export const formatMoney = (
+  amount: number,
+  currency: string,
+  options: Intl.NumberFormatOptions = {},
+): string =>
+  formatNumber(amount, { style: 'currency', currency, currencyDisplay: 'narrowSymbol', ...options })
+
 export const formatDate = (moment: Date | number, options: Intl.DateTimeFormatOptions): string =>
   new Date(moment).toLocaleString(getCurrentLocale(), options)
+
+/** What both ends have in common is written once. */
+export const formatDateRange = (
+  start: Date | number,
+  end: Date | number,
+  options: Intl.DateTimeFormatOptions,
+): string => new Intl.DateTimeFormat(getCurrentLocale(), options).formatRange(start, end)
 
 const SIZES = {
   kilobyte: { bytes: 1e3, digits: 1 },

@@ -9,7 +9,9 @@ export {
   withAllTexts,
   withGuestTexts,
 } from './current'
-export { formatDate, formatFileSize, formatNumber } from './format'
+export { formatDate, formatDateRange, formatFileSize, formatMoney, formatNumber } from './format'
 export type { MessageKey } from './keys'
 export { createMessageScope, hasMessage, i18n, ownMessage, t, textAround } from './lookup'
 export type { MessageValues } from './message'
+export { nameInText } from './names'
+export { productName } from './product'

@@ -27,7 +27,7 @@ export interface Placed {
   ring?: Rect | undefined
 }
 
-const GROUND = `radial-gradient(at 5% 0, #ffc3ad, transparent 75%), radial-gradient(at 100% 100%, #ffdcae, transparent 65%), #fff0eb`
+const GROUND = '#e8e8e8'
 
 async function capture(page: Page, format: 'png' | 'webp', clip: Rect, scale: number): Promise<string> {
   const session = await page.context().newCDPSession(page)
@@ -83,7 +83,7 @@ const at = ({ x, y, width, height }: Rect): string =>
   `position:absolute;left:${x}px;top:${y}px;width:${width}px;height:${height}px;`
 
 function draw({ shot, x, y, zoom, ring }: Placed): string {
-  const look = `border-radius:${shot.width < 600 ? 10 : 14}px;box-shadow:0 0 0 1px #0001,0 12px 32px -8px #7a2a0e55`
+  const look = `border-radius:${shot.width < 600 ? 10 : 14}px;box-shadow:0 0 0 1px #0001,0 12px 32px -8px #00000024`
   const box = at({ x, y, width: shot.width * zoom, height: shot.height * zoom })
   const picture = `<img src="data:image/png;base64,${shot.png}" style="${box}${look}">`
   if (!ring) return picture

@@ -20,7 +20,7 @@ export async function answerSignIn(
       .getByRole('button', { name: 'Confirm' })
       .click()
   }
-  const dialog = page.getByRole('dialog', { name: 'Welcome to Rovuze' })
+  const dialog = page.getByRole('dialog', { name: 'Welcome to Vavuze ZI' })
   await dialog.getByRole('textbox', { name: 'Email' }).fill(address)
   await dialog.getByRole('button', { name: 'Get code' }).click()
   await dialog.getByRole('textbox', { name: 'Verification code' }).fill(LOCAL_SIGN_IN_CODE)
@@ -36,7 +36,7 @@ export async function signInOnMainland(page: Page, clientUrl: string): Promise<v
   await page.goto(`${clientUrl}/cn`)
   await page.getByRole('button', { name: 'Sign Up/In' }).click()
   await page.getByRole('button', { name: 'Confirm' }).click()
-  const dialog = page.getByRole('dialog', { name: 'Welcome to Rovuze' })
+  const dialog = page.getByRole('dialog', { name: 'Welcome to Vavuze ZI' })
   await dialog.getByRole('textbox', { name: 'Phone' }).fill('13800138000')
   await dialog.getByRole('textbox', { name: 'Verification code' }).fill(LOCAL_SIGN_IN_CODE)
   await dialog.getByRole('checkbox').check()

@@ -1,6 +1,7 @@
 /** The life of the shell: one instance, its services, the main window, and an orderly end. */
 import { join } from 'node:path'
 import { app, nativeTheme, protocol, session } from 'electron'
+import { productNameIn } from '@shared/productName'
 import { RECORDING_SCHEME } from '@shared/recordingStorage'
 import { isMac } from '@shared/systemName'
 import { createChannels } from './channels'
@@ -16,9 +17,6 @@ import { applyMainWindowTheme } from './window/theme'
 interface ShellOptions {
   services: ShellService[]
 }
-
-export const applicationName = (locale: string): string =>
-  (locale || 'en-US').startsWith('zh') ? 'Dozoviro' : 'Vavuze ZI'
 
 /** Headers carry printable ASCII only. */
 export const cleanUserAgent = (userAgent: string): string =>
@@ -56,7 +54,7 @@ function createShell(): Shell {
 
 function startWhenReady(shell: Shell): void {
   shell.recordings = createRecordingStorageService(shell)
-  app.setName(applicationName(app.getLocale()))
+  app.setName(productNameIn(app.getLocale()))
   const userAgent = cleanUserAgent(app.userAgentFallback)
   app.userAgentFallback = userAgent
   session.defaultSession.setUserAgent(userAgent)

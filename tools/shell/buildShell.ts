@@ -10,10 +10,9 @@ import {
   ownAppUrl,
   PLACEHOLDER_DOMAIN,
 } from '../../src/shared/desktop/buildSettings'
+import { PRODUCT_NAME } from '../../src/shared/productName'
 
 export const inProject = (path: string): string => fileURLToPath(new URL(`../../${path}`, import.meta.url))
-
-export const PRODUCT_NAME = 'Vavuze ZI'
 
 /** The updater is a CommonJS package, and asks for Node's and Electron's modules in that way. */
 const REQUIRE = `import { createRequire as makeRequire } from "node:module";

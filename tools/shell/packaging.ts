@@ -3,7 +3,8 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Configuration } from 'electron-builder'
 import { type BuildSettings, isSwitchable, ownAppUrl } from '../../src/shared/desktop/buildSettings'
-import { inProject, PRODUCT_NAME } from './buildShell'
+import { PRODUCT_NAME } from '../../src/shared/productName'
+import { inProject } from './buildShell'
 
 const RESOURCES = 'packaging'
 const ENTITLEMENTS = `${RESOURCES}/entitlements.mac.plist`

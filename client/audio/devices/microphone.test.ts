@@ -77,10 +77,12 @@ describe('opening', () => {
   })
 
   it.each([
-    ['NotAllowedError', 'Microphone permission is required'],
-    ['NotFoundError', 'Failed to get microphone audio stream'],
-  ])('keeps the name of a %s under the text for the user', async (name, text) => {
-    getUserMedia.mockRejectedValue(failure(name))
+    ['NotAllowedError', 'Click the icon in the address bar'],
+    ['NotAllowedError', 'enable microphone permission in system settings', 'Permission denied by system'],
+    ['NotFoundError', 'No available microphone found'],
+    ['OverconstrainedError', 'Failed to get microphone audio stream'],
+  ])('keeps the name of a %s under the text for the user: %s', async (name, text, message = 'no') => {
+    getUserMedia.mockRejectedValue(new DOMException(message, name))
     const opening = opener.acquireMicrophoneStream({ deviceId: 'B', allowDefaultFallback: false })
     await expect(opening).rejects.toMatchObject({ name, message: expect.stringContaining(text) })
     expect(getUserMedia).toHaveBeenCalledOnce()

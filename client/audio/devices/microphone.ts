@@ -1,9 +1,12 @@
+import { fieldsOf } from '@shared/util/record'
 import { sleep } from '@shared/util/time'
 import { describeAudioDiagnosticError, hashDiagnosticValue, reportAudioDiagnostic } from '@/core/diagnostics'
 import { isAndroidApp, isBrowser, isDesktop, isDesktopBrowser } from '@/core/platform'
+import type { MessageKey } from '@/locales'
 import type { EvidenceRecorder } from '../evidence/recorder'
 import {
   abortReason,
+  isMissingDevice,
   isPermissionRefusal,
   isTransientCaptureError,
   localisedError,
@@ -181,7 +184,7 @@ export function createMicrophoneOpener(
         ...buildAudioDiagnosticSnapshot(request.deviceId),
         ...describeAudioDiagnosticError(error),
       })
-      throw evidence.copyError(error, mapMicrophoneError(error))
+      throw evidence.copyError(error, mapMicrophoneError(error, state.microphoneSources.length === 0))
     } finally {
       notice?.hideBanner()
     }
@@ -199,14 +202,17 @@ async function readMicrophonePermission(): Promise<string> {
   }
 }
 
+/** Where the microphone can be allowed again. A browser says when it is the system that keeps it from it. */
+export function refusedMicrophoneKey(error?: unknown): MessageKey {
+  const isBySystem = / by system/i.test(String(fieldsOf(error).message))
+  if (isDesktop() || (isDesktopBrowser() && isBySystem)) return 'permission.microphoneDeniedMessage'
+  return isDesktopBrowser() ? 'permission.microphoneDeniedInBrowser' : 'permission.microphonePermissionDenied'
+}
+
 /** The user's text, under the name of the platform's error. */
-export function mapMicrophoneError(error: unknown): Error {
+export function mapMicrophoneError(error: unknown, hasNone = false): Error {
   const name = nameOf(error) ?? 'MicrophoneStreamError'
-  if (!isPermissionRefusal(error)) return localisedError('permission.microphoneStreamFailed', error, name)
-  const onComputer = isDesktop() || isDesktopBrowser()
-  return localisedError(
-    onComputer ? 'permission.microphoneDeniedMessage' : 'permission.microphonePermissionDenied',
-    error,
-    name,
-  )
+  if (hasNone && isMissingDevice(error)) return localisedError('uiText.audioNoMicrophone', error, name)
+  const key = isPermissionRefusal(error) ? refusedMicrophoneKey(error) : 'permission.microphoneStreamFailed'
+  return localisedError(key, error, name)
 }

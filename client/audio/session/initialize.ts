@@ -136,7 +136,8 @@ export function createInitialization(state: CaptureState, needs: InitializeNeeds
       await lists.getSpeakerSources()
       if (!first && !isDesktop()) {
         stage = 'no_input_devices'
-        throw keyedError('uiText.audioNoMicrophone', 'no microphone found')
+        state.microphoneObstacle = keyedError('uiText.audioNoMicrophone', 'no microphone found')
+        throw state.microphoneObstacle
       }
       if (!isOpen()) {
         stage = 'initialize_selection'

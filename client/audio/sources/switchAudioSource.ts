@@ -11,7 +11,7 @@ import type { MicrophoneOpener } from '../devices/microphone'
 import type { MacVoiceMic } from '../desktop/macVoiceMic'
 import type { WindowsLoopback } from '../desktop/windowsLoopback'
 import type { EvidenceRecorder } from '../evidence/recorder'
-import { isPermissionRefusal, keyedError } from '../failures'
+import { isMissingDevice, isPermissionRefusal, keyedError } from '../failures'
 import type { AudioGraph } from '../graph/audioGraph'
 import type { CapturePipeline } from '../graph/pipeline'
 import type { LevelMeters } from '../levels/meters'
@@ -253,8 +253,11 @@ export function createSourceSwitch(state: CaptureState, needs: SourceSwitchNeeds
     } else if (begun && !failed) {
       evidence.note('switch_ready', { operation, word: run.stage })
     }
-    if (begun)
-      state.permissionRefusal = failure instanceof Error && isPermissionRefusal(failure) ? failure : null
+    if (begun) {
+      const hasNone = isMissingDevice(failure) && state.microphoneSources.length === 0
+      const isObstacle = isPermissionRefusal(failure) || hasNone
+      state.microphoneObstacle = isObstacle && failure instanceof Error ? failure : null
+    }
     state.isSwitchingAudioSource = false
   }
 

@@ -19,6 +19,12 @@ export {
   parseStructuredKeyword,
   PERSONAL_KEYWORDS_MAX_LENGTH,
 } from './keywords/keywords'
+export {
+  explainKeywordFaults,
+  isKeywordList,
+  splitKeywords,
+  TYPED_KEYWORD_BREAK,
+} from './keywords/keywordLists'
 export { splitCsvRows } from './keywords/keywordsCsv'
 export { default as KeywordAssistantFeedback } from './live/KeywordAssistantFeedback.vue'
 export { usePersonalizationStore } from './personalization/store'

@@ -1,21 +1,16 @@
-import { getCurrentRegion, isSupportedRegion, type Region } from '@/core/region'
+import { getCurrentRegion, isSupportedRegion, type Region, REGION_CURRENCY } from '@/core/region'
+import { formatMoney } from '@/locales'
 
-interface CurrencyFormat {
-  symbol: string
-  position: 'before' | 'after'
-  decimals: number
-}
-
-export const CURRENCY_FORMATS: Record<Region, CurrencyFormat> = {
-  cn: { symbol: '¥', position: 'before', decimals: 0 },
-  global: { symbol: '$', position: 'before', decimals: 2 },
-}
+const DECIMALS: Record<Region, number> = { cn: 0, global: 2 }
 
 /** A whole amount has no decimals: $8, $8.50. */
 export function formatCurrencyAmount(amount: number, region: string = getCurrentRegion()): string {
-  const { symbol, position, decimals } = CURRENCY_FORMATS[isSupportedRegion(region) ? region : 'global']
-  const digits = amount.toFixed(Number.isInteger(amount) ? 0 : decimals)
-  return position === 'before' ? symbol + digits : digits + symbol
+  const known = isSupportedRegion(region) ? region : 'global'
+  const digits = Number.isInteger(amount) ? 0 : DECIMALS[known]
+  return formatMoney(amount, REGION_CURRENCY[known], {
+    minimumFractionDigits: digits,
+    maximumFractionDigits: digits,
+  })
 }
 
 /** Tax invoices exist on the mainland only. */

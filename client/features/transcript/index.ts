@@ -1,4 +1,6 @@
 /** The live transcript: its panels, the list they stand on, and the subtitles made from it. */
+export type { Announcement } from './announcer/announcements'
+export { default as SentenceAnnouncer } from './announcer/SentenceAnnouncer.vue'
 export { default as SpeechShareJoinLoading } from './joining/SpeechShareJoinLoading.vue'
 export { DESKTOP_FONT_SIZES, MOBILE_FONT_SIZES, SHOWN_SMALLER_BY_PX } from './panel/fontSizes'
 export { default as FollowedText } from './panel/FollowedText.vue'

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { h, provide, reactive, ref, type VNodeChild } from 'vue'
 import { focused, painted, put, type Stage, still } from '../testing/stage'
+import { BaseSearchInput } from '../widgets'
 import { hasOpenOverlay } from '../window/overlays'
 import BaseDialog from './BaseDialog.vue'
 import { DIALOG_Z_INDEX_KEY, useDialogPopperZIndex } from './stacking'
@@ -121,6 +122,29 @@ describe('closing', () => {
     await pressMask('it')
     await still()
     expect({ mask: openOnes().length === 0, escape }).toEqual(expected)
+  })
+
+  it.each<[string, boolean, string, () => VNodeChild]>([
+    ['typed text', false, 'Ada', () => h('input')],
+    ['text that was taken back', true, 'A{Backspace}', () => h('input')],
+    ['a search', true, 'Ada', () => h(BaseSearchInput)],
+    ['a choice', false, ' ', () => h('input', { type: 'radio' })],
+  ])('with %s in it, a press beside it closes it: %s; Escape always', async (_what, closes, keys, field) => {
+    stageOf({ it: { closeOnClickModal: true } }, field)
+    await open('it')
+    box('it')!.querySelector('input')!.focus()
+    await userEvent.keyboard(keys)
+    await pressMask('it')
+    await still()
+    expect(openOnes()).toEqual(closes ? [] : ['it'])
+    await userEvent.keyboard('{Escape}')
+    await still()
+    expect(openOnes()).toEqual([])
+
+    await open('it')
+    await pressMask('it')
+    await still()
+    expect(openOnes()).toEqual([])
   })
 
   it('stays open when its trigger was clicked twice', async () => {

@@ -10,6 +10,8 @@ export interface Dismissable {
   contains(target: Node): boolean
   /** What it was opened from, if that can be dismissed too. */
   readonly parent?: Dismissable | null
+  /** Whether a press beside it would take something away that was typed in it. What it was opened from stays, too. */
+  hasFilledFields?(): boolean
   /** Whether the press that closes it does nothing else. */
   takesPress?(): boolean
   close(reason: 'outside' | 'escape'): void
@@ -23,19 +25,20 @@ const open: Dismissable[] = []
 /** The lists and calendars of Element Plus stand at the end of the page, outside what they were opened from. */
 const TELEPORTED_LIST = ':is(.el-select__popper, .el-picker__popper, .el-dropdown__popper)'
 
-const isInside = (one: Dismissable, target: Node): boolean =>
-  open.some((other) => {
-    for (let at: Dismissable | null | undefined = other; at; at = at.parent) {
-      if (at === one) return other.contains(target)
-    }
-    return false
+/** It, and all that was opened from it. */
+const familyOf = (one: Dismissable): Dismissable[] =>
+  open.filter((other) => {
+    let at: Dismissable | null | undefined = other
+    while (at && at !== one) at = at.parent
+    return at === one
   })
 
 /** Returns what it has closed. */
 function closeOutside(target: EventTarget | null): Dismissable[] {
   const at = target instanceof Node ? target : document.body
   if (at instanceof Element && at.closest(TELEPORTED_LIST)) return []
-  const outside = open.toReversed().filter((one) => !isInside(one, at))
+  const stays = (one: Dismissable): boolean => one.contains(at) || one.hasFilledFields?.() === true
+  const outside = open.toReversed().filter((one) => !familyOf(one).some(stays))
   for (const one of outside) one.close('outside')
   return outside
 }

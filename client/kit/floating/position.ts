@@ -1,5 +1,6 @@
 /** Keeps a box beside its element, with Floating UI. Loaded after the first screen. */
 import { autoUpdate, computePosition, flip, offset, platform, type Rect, shift } from '@floating-ui/dom'
+import { findKeptClear } from '../window/noticeRoom'
 import type { Placement } from './place'
 import { getTitleBarHeight } from './poppers'
 
@@ -10,6 +11,8 @@ export interface PositionOptions {
   margin: number
   /** Looks at the element in every frame. */
   everyFrame?: boolean
+  /** Comes by itself, and covers neither banners nor what stands in them. */
+  isNotice?: boolean
 }
 export interface Position {
   left: number
@@ -17,17 +20,18 @@ export interface Position {
 }
 
 /** The window without the title bar and without a strip beside the page. */
-function pageArea(): Rect {
+function pageArea(notice?: readonly Element[]): Rect {
   const { x, width } = document.body.getBoundingClientRect()
-  const y = getTitleBarHeight()
+  const keptClear = notice ? findKeptClear({ left: x, right: x + width }, notice) : 0
+  const y = Math.max(getTitleBarHeight(), keptClear)
   return { x, y, width, height: document.documentElement.clientHeight - y }
 }
 
 export async function findPosition(
   anchor: Element,
   box: HTMLElement,
-  { placement, gap, margin }: PositionOptions,
-  area: Rect = pageArea(),
+  { placement, gap, margin, isNotice }: PositionOptions,
+  area: Rect = pageArea(isNotice ? [anchor, box] : undefined),
 ): Promise<Position> {
   const limits = { boundary: [], rootBoundary: area, padding: margin }
   const { x, y } = await computePosition(anchor, box, {
@@ -66,7 +70,10 @@ export function followAnchor(
     document.addEventListener(event, onMotionEnd, { capture: true, signal })
   }
   const stop = autoUpdate(anchor, box, update, { animationFrame: options.everyFrame })
+  const banners = new MutationObserver(update)
+  if (options.isNotice) banners.observe(document.body, { childList: true, subtree: true })
   return () => {
+    banners.disconnect()
     following.abort()
     stop()
   }

@@ -39,7 +39,7 @@ afterEach(async () => {
 describe('all toasts', () => {
   it("begin below the page's controls, and at the window's top while a dialog covers those", async () => {
     const page = put(() =>
-      h('header', { 'data-above-toasts': '', style: 'position: fixed; top: 0; height: 140px' }),
+      h('header', { 'data-above-toasts': '', style: 'position: fixed; inset: 0 0 auto; height: 140px' }),
     )
     root.style.setProperty('--app-safe-top', '20px')
     toast.info({ message: 'first', ...lasting })
@@ -54,7 +54,7 @@ describe('all toasts', () => {
     found.push(tops())
     dialog.clear()
     page.clear()
-    expect(found).toEqual([{ first: 140 }, { first: 36 }, { first: 140 }])
+    expect(found).toEqual([{ first: 148 }, { first: 36 }, { first: 148 }])
   })
 
   it('let the pointer through, except at their buttons', async () => {

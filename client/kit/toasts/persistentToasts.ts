@@ -1,15 +1,15 @@
 import { computed, reactive, readonly } from 'vue'
+import { findKeptClear } from '../window/noticeRoom'
 import { hasOpenOverlay } from '../window/overlays'
 
 const GAP_PX = 8
 const DEFAULT_TOP_PX = 16
 const LEAST_HEIGHT_PX = 36
+const WIDEST_PX = 480
 /** Class of Element Plus's own toasts. */
 const KIT_TOAST = 'el-message'
 /** Root style variable that says where the first toast stands; without it, `DEFAULT_TOP_PX`. */
 export const TOAST_TOP_OFFSET = '--el-message-top-offset'
-/** A page marks with this attribute the header whose controls no toast may cover. */
-const CONTROLS_ABOVE_TOASTS = '[data-above-toasts]'
 
 export interface PersistentToast {
   id: string
@@ -38,9 +38,10 @@ function startOffset(): number {
   const root = getComputedStyle(document.documentElement)
   const offset = parseFloat(root.getPropertyValue(TOAST_TOP_OFFSET))
   const safeTop = parseFloat(root.getPropertyValue('--app-safe-top')) || 0
-  const controls = hasOpenOverlay.value ? [] : document.querySelectorAll(CONTROLS_ABOVE_TOASTS)
-  const bottoms = Array.from(controls, (one) => one.getBoundingClientRect().bottom - safeTop)
-  return Math.max(Number.isFinite(offset) ? offset : DEFAULT_TOP_PX, ...bottoms)
+  const middle = window.innerWidth / 2
+  const columns = { left: middle - WIDEST_PX / 2, right: middle + WIDEST_PX / 2 }
+  const keptClear = hasOpenOverlay.value ? 0 : findKeptClear(columns) + GAP_PX - safeTop
+  return Math.max(Number.isFinite(offset) ? offset : DEFAULT_TOP_PX, keptClear)
 }
 const measure = (element: HTMLElement): number =>
   Math.max(element.getBoundingClientRect().height, element.offsetHeight, LEAST_HEIGHT_PX)

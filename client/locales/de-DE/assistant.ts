@@ -10,7 +10,7 @@ export default {
     keywordsDescription: 'Begriffe, die beim Übersetzen vorkommen können.',
     keywordsPlaceholder: 'Telemedizin, Patientenakte, Präzisionsmedizin',
     context: 'Kontext',
-    contextDescription: 'Was sollte Vavuze ZI über Sie wissen?',
+    contextDescription: 'Was sollte {product} über Sie wissen?',
     contextPlaceholder:
       'Ich arbeite in München im Auslandsvertrieb und bin auf Medizintechnik spezialisiert.',
     modelVersion: 'Nur Modelle mit „KI“-Kennzeichnung',
@@ -39,6 +39,8 @@ export default {
     stopSuccess: 'Zusammenfassung abgebrochen',
     errorOccurred: 'Es ist ein Fehler aufgetreten',
     taskRunning: 'Die Zusammenfassung wird bereits erstellt',
+    beingWritten: 'Die Zusammenfassung wird noch geschrieben…',
+    unfinished: 'Diese Zusammenfassung ist unvollständig: Sie ist vor dem Ende abgebrochen.',
     connectionFailed: 'Verbindung fehlgeschlagen. Bitte versuchen Sie es erneut.',
     startTaskFailed: 'Die Zusammenfassung konnte nicht gestartet werden. Bitte versuchen Sie es erneut.',
     stopTaskFailed: 'Das Beenden ist fehlgeschlagen. Bitte versuchen Sie es erneut.',
@@ -61,11 +63,11 @@ export default {
   aiDataConsent: {
     title: 'Daten für die KI freigeben',
     description:
-      'Für Transkription und Übersetzung in Echtzeit, Sprachausgabe und KI-Assistent sendet Vavuze ZI den von Ihnen gewählten Ton, erkannte Texte, Übersetzungen sowie Kontext und Stichwörter des KI-Assistenten an die Server von Vavuze ZI.',
+      'Für Transkription und Übersetzung in Echtzeit, Sprachausgabe und KI-Assistent sendet {product} den von Ihnen gewählten Ton, erkannte Texte, Übersetzungen sowie Kontext und Stichwörter des KI-Assistenten an die Server von {product}.',
     dataTypes:
       'Dazu können Sprachaufnahmen, Transkripte, Übersetzungen, das gewählte Sprachpaar, Modelleinstellungen und, falls angegeben, Stichwörter oder Kontext gehören.',
     providers:
-      'Je nach Funktion und Modell werden diese Daten von Vavuze ZI und von KI- und Cloud-Anbietern verarbeitet, die wir für Transkription, Übersetzung, Sprachausgabe und KI-Assistent einsetzen. Aktuelle Anbieter und Zwecke finden Sie unter „Sicherheit & Compliance“. Die Daten dienen nur dem Dienst, den Sie anfordern, und nicht dem Training von KI-Modellen.',
+      'Je nach Funktion und Modell werden diese Daten von {product} und von KI- und Cloud-Anbietern verarbeitet, die wir für Transkription, Übersetzung, Sprachausgabe und KI-Assistent einsetzen. Aktuelle Anbieter und Zwecke finden Sie unter „Sicherheit & Compliance“. Die Daten dienen nur dem Dienst, den Sie anfordern, und nicht dem Training von KI-Modellen.',
     learnMore: 'Mehr in der Datenschutzerklärung',
     trustCenter: 'Sicherheit & Compliance',
     agreeAndStart: 'Zustimmen',
@@ -151,13 +153,13 @@ export default {
       'Ich treibe regelmäßig Sport, ernähre mich gesund und interessiere mich für Gesundheitsthemen.',
     exampleInterests: 'Ich lege Wert auf hochwertige Inhalte.',
     generatedTitle: 'Personalisierung (KI-generiert)',
-    learningDescription: 'Je öfter Sie Vavuze ZI verwenden, desto besser versteht es Sie.',
+    learningDescription: 'Je öfter Sie {product} verwenden, desto besser versteht es Sie.',
     private: 'Ihre Daten bleiben privat',
     privateTooltip:
       'Ihre Erinnerungen dienen nur dazu, Ihre eigenen Übersetzungen zu verbessern.\n\nSie werden sicher gespeichert und weder mit anderen Nutzern noch mit Ihrer Organisation geteilt.\n\nSie können die Personalisierung jederzeit ausschalten. Dabei werden alle Erinnerungen gelöscht.',
     noTraining: 'Kein KI-Training',
     noTrainingTooltip:
-      'Ihre Daten werden für diese Funktion anonym verarbeitet. Weder Vavuze ZI noch beauftragte Anbieter trainieren damit KI-Modelle.',
+      'Ihre Daten werden für diese Funktion anonym verarbeitet. Weder {product} noch beauftragte Anbieter trainieren damit KI-Modelle.',
     modelsTooltip:
       'Das Modell können Sie vor dem Start der Übersetzung bei der Auswahl des Sprachpaars wechseln.',
     loadFailed: 'Die Einstellungen der Personalisierung konnten nicht geladen werden.',
@@ -198,7 +200,7 @@ export default {
     keywordsDescription: 'Namen und Begriffe, die beim Übersetzen vorkommen können.',
     keywordsPlaceholder: 'Telemedizin, Patientenakte, Präzisionsmedizin',
     context: 'Kontext',
-    contextDescription: 'Was sollte Vavuze ZI über Ihre Organisation wissen?',
+    contextDescription: 'Was sollte {product} über Ihre Organisation wissen?',
     contextPlaceholder:
       'Wir sind ein Medizintechnikunternehmen aus München und arbeiten mit Krankenhäusern im Ausland zusammen.',
     saveSuccess: 'Gespeichert',

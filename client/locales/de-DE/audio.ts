@@ -39,13 +39,13 @@ export default {
     virtualMicWinInstallAction: 'Installieren',
     virtualMicWinInstalling: 'Wird installiert…',
     virtualMicWinInstallElevationHint:
-      'Für den Treiber des virtuellen Mikrofons von Vavuze ZI fragt Windows nach Administratorrechten.',
+      'Für den Treiber des virtuellen Mikrofons von {product} fragt Windows nach Administratorrechten.',
     virtualMicWinInstallCancelled:
       'Sie haben die Installation des Treibers abgelehnt. Das virtuelle Mikrofon ist deshalb noch nicht nutzbar. Klicken Sie erneut auf „Installieren“ und antworten Sie mit „Ja“.',
     virtualMicWinInstallFailed:
       'Der Treiber des virtuellen Mikrofons konnte nicht installiert werden (Fehlercode {code}). Starten Sie den Computer neu und versuchen Sie es noch einmal. Hilft das nicht, nennen Sie dem Support diesen Fehlercode.',
     virtualMicWinInstallElevationFailed:
-      'Windows konnte nicht nach Administratorrechten fragen, der Treiber wurde nicht installiert (Fehlercode {code}). Möglicherweise blockiert das eine Sicherheitssoftware. Lassen Sie Vavuze ZI dort zu und versuchen Sie es erneut.',
+      'Windows konnte nicht nach Administratorrechten fragen, der Treiber wurde nicht installiert (Fehlercode {code}). Möglicherweise blockiert das eine Sicherheitssoftware. Lassen Sie {product} dort zu und versuchen Sie es erneut.',
     virtualMicWinInstalledToast: 'Treiber des virtuellen Mikrofons installiert',
     virtualMicWinUnsupportedDescription:
       'Erfordert Windows 10 (64 Bit), Version 2004 (Build {build}) oder neuer. Folgen Sie auf älteren Systemen der Anleitung für ein virtuelles Kabel eines anderen Anbieters.',
@@ -55,7 +55,7 @@ export default {
     virtualMicWinStatusEnabled: 'Aktiv',
     virtualMicWinActivatedHint: 'Wählen Sie in Ihrer Meeting-App „{device}“ als Mikrofon aus.',
     virtualMicWinDescription:
-      'Installieren Sie einmalig das virtuelle Mikrofon von Vavuze ZI und wählen Sie dann in Ihrer Meeting-App „{device}“ als Mikrofon aus. Die anderen hören nur Ihre übersetzte Stimme.',
+      'Installieren Sie einmalig das virtuelle Mikrofon von {product} und wählen Sie dann in Ihrer Meeting-App „{device}“ als Mikrofon aus. Die anderen hören nur Ihre übersetzte Stimme.',
     virtualMicWinEnabledDescription:
       'Die Sprachausgabe geht an „{device}“. Wählen Sie dieses Gerät in Ihrer Meeting-App als Mikrofon aus.',
     virtualMicWinRelayFailed: 'Das virtuelle Mikrofon konnte nicht gestartet werden: {message}',
@@ -64,11 +64,11 @@ export default {
     virtualMicWinStatusLoopbackUnsupported: 'Diese Windows-Version kann den Ton von Apps nicht aufnehmen',
     virtualMicWinFallbackLink: 'Virtuelles Kabel eines anderen Anbieters verwenden',
     virtualMicWinFallbackDriverLoadFailed:
-      'Windows konnte den Treiber des virtuellen Mikrofons von Rovuze nicht laden (Code {code}). Verwenden Sie das virtuelle Kabel eines anderen Anbieters.',
+      'Windows konnte den Treiber des virtuellen Mikrofons von {product} nicht laden (Code {code}). Verwenden Sie das virtuelle Kabel eines anderen Anbieters.',
     virtualMicWinFallbackPackageMissing:
       'Diese Version enthält keinen Treiber für das virtuelle Mikrofon. Verwenden Sie das virtuelle Kabel eines anderen Anbieters.',
     virtualMicWinFallbackUnsupported:
-      'Dieses System unterstützt das virtuelle Mikrofon von Rovuze nicht. Verwenden Sie das virtuelle Kabel eines anderen Anbieters.',
+      'Dieses System unterstützt das virtuelle Mikrofon von {product} nicht. Verwenden Sie das virtuelle Kabel eines anderen Anbieters.',
     virtualMicWinStatusRebootPending: 'Neustart erforderlich',
     virtualMicWinStatusDriverLoadFailed: 'Treiber konnte nicht geladen werden',
     virtualMicDetected: 'Passende virtuelle Audiogeräte gefunden',
@@ -128,15 +128,15 @@ export default {
       'Schritt 2: Nach dem Neustart die Soundeinstellungen des Computers prüfen',
     virtualMicSetupWinAudioSettingsDescription:
       'Wählen Sie in den Soundeinstellungen von Windows CABLE Input als Ausgabe und lassen Sie die Eingabe unverändert.',
-    virtualMicSetupWinStep2Title: 'Schritt 3: In Vavuze ZI CABLE Input auswählen',
+    virtualMicSetupWinStep2Title: 'Schritt 3: In {product} CABLE Input auswählen',
     virtualMicSetupWinStep2Description:
-      'Öffnen Sie in Vavuze ZI die Auswahl der Audioquelle und wählen Sie CABLE Input als Lautsprecher.',
+      'Öffnen Sie in {product} die Auswahl der Audioquelle und wählen Sie CABLE Input als Lautsprecher.',
     virtualMicSetupWinStep3Title: 'Schritt 4: Sprachausgabe einschalten',
     virtualMicSetupWinStep3Description:
       'Schalten Sie die Sprachausgabe für die Sprache ein, die andere hören sollen, und stellen Sie die Verzögerung auf „Sofort“.',
     virtualMicSetupWinStep4Title: 'Schritt 5: Übersetzung starten',
     virtualMicSetupWinStep4Description:
-      'Starten Sie die Übersetzung und lassen Sie Vavuze ZI während des Meetings geöffnet.',
+      'Starten Sie die Übersetzung und lassen Sie {product} während des Meetings geöffnet.',
     virtualMicSetupWinStep5Title: 'Schritt 6: CABLE Output als Mikrofon einstellen',
     virtualMicSetupWinStep5Description: 'Wählen Sie in Ihrer Meeting-App CABLE Output als Mikrofon aus.',
     virtualMicSetupWinStep5LinkText: 'Anleitung: virtuelles Mikrofon unter Windows',
@@ -190,7 +190,7 @@ export default {
     virtualMicMacGuideStepVersionTitle: 'macOS-Version prüfen',
     virtualMicMacGuideStepVersionDesc: 'Sie haben macOS {current}; nötig ist Version {minimum} oder neuer.',
     virtualMicMacGuideStepMicrophoneTitle: 'Mikrofon erlauben',
-    virtualMicMacGuideStepMicrophoneDesc: 'Vavuze ZI braucht das Mikrofon, um Sie zu hören.',
+    virtualMicMacGuideStepMicrophoneDesc: '{product} braucht das Mikrofon, um Sie zu hören.',
     virtualMicMacGuideStepSystemAudioTitle: 'Aufnahme von Systemaudio erlauben',
     virtualMicMacGuideStepSystemAudioDesc: 'So gelangt Ihre übersetzte Stimme ins Meeting.',
     virtualMicMacGuideStepMeetingTitle: 'Meeting-App einstellen',

@@ -124,9 +124,9 @@ export default {
     updating: 'Update läuft…',
   },
   bootPrivacy: {
-    title: 'Datenschutzerklärung von Rovuze',
+    title: 'Datenschutzerklärung von {product}',
     description:
-      'Willkommen bei Rovuze. Bitte lesen Sie unsere Datenschutzerklärung und die Nutzungsbedingungen, bevor Sie den Dienst verwenden.',
+      'Willkommen bei {product}. Bitte lesen Sie unsere Datenschutzerklärung und die Nutzungsbedingungen, bevor Sie den Dienst verwenden.',
     disagree: 'Ablehnen',
     agree: 'Zustimmen',
     agreeRequiredMessage: 'Bitte lesen Sie die Bedingungen und stimmen Sie ihnen zu, um fortzufahren',

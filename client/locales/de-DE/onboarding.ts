@@ -194,12 +194,12 @@ export default {
       stopRecording: 'Aufnahme beenden',
     },
     rating: {
-      title: 'Gefällt Ihnen Vavuze ZI?',
+      title: 'Gefällt Ihnen {product}?',
       rateNow: 'Jetzt bewerten',
       later: 'Später',
       writeReview: 'Rezension schreiben',
       done: 'Fertig',
-      systemTitle: 'Gefällt Ihnen Vavuze ZI?',
+      systemTitle: 'Gefällt Ihnen {product}?',
       systemHint: 'Tippen Sie auf einen Stern, um die App im App-Store zu bewerten.',
       systemThankYou: 'Vielen Dank für Ihr Feedback!',
       systemReviewHint: 'Sie können auch eine Rezension schreiben.',
@@ -253,6 +253,8 @@ export default {
         'Der Test ist vorübergehend nicht verfügbar. Versuchen Sie es erneut oder überspringen Sie ihn.',
       connectionLost:
         'Die Verbindung ist abgebrochen. Versuchen Sie es erneut oder überspringen Sie den Test.',
+      lineTooSlow:
+        'Die Verbindung ist zu langsam für die Live-Übersetzung. Versuchen Sie es erneut oder überspringen Sie den Test.',
     },
   },
   welcome: {

@@ -5,6 +5,7 @@ export default {
     selfInvoice: 'Support/Erstattung',
     transactionVoucher: 'Buchungsbeleg',
     noOrders: 'Keine Bestellungen',
+    noOrdersHint: 'Bezahlte Bestellungen erscheinen hier.',
     viewStripeInvoice: 'Stripe-Rechnung ansehen',
     stripeInvoiceUnavailable: 'Die Stripe-Rechnung ist noch nicht verfügbar',
     stripeInvoiceOpenFailed:
@@ -13,6 +14,8 @@ export default {
   usage: {
     title: 'Nutzungsverlauf',
     noRecords: 'Noch keine Nutzung',
+    noRecordsHint: 'Jedes Meeting erscheint hier, sobald es beendet ist.',
+    noRecordsInDatesHint: 'Hier erscheinen die Meetings aus dem gewählten Zeitraum.',
     rawDuration: 'Tatsächliche Dauer',
     billingMultiplier: 'Faktor',
     status: 'Status',
@@ -253,7 +256,7 @@ export default {
     alertThresholdLabel: 'Warnschwelle',
     balanceAlertConfigSaved: 'Guthabenwarnung gespeichert',
     balanceAlertDescription:
-      'Sinkt das Guthaben der Organisation unter diesen Wert, benachrichtigt Vavuze ZI den Inhaber der Organisation per E-Mail.',
+      'Sinkt das Guthaben der Organisation unter diesen Wert, benachrichtigt {product} den Inhaber der Organisation per E-Mail.',
     balanceAlertSet: 'Guthabenwarnung aktiv',
     balanceAlertSettings: 'Guthabenwarnung einstellen',
     enableBalanceAlert: 'Guthabenwarnung einschalten',

@@ -179,6 +179,7 @@ export default {
       '{count} weitere Aufnahme liegt in einem anderen Arbeitsbereich. Wechseln Sie dorthin, um sie anzusehen. | {count} weitere Aufnahmen liegen in anderen Arbeitsbereichen. Wechseln Sie dorthin, um sie anzusehen.',
     missing: 'Datei fehlt',
     unreadable: 'Datei nicht lesbar',
+    incomplete: 'Unvollständig',
     deleteHeld: 'Löschen fehlgeschlagen: Datei in Gebrauch oder geschützt',
     active: 'Aufnahme läuft',
     more: 'Weitere Aktionen',

@@ -2,7 +2,7 @@ export default {
   settings: {
     general: 'Allgemein',
     audioOptions: 'Erweiterte Audioeinstellungen',
-    rateApp: 'Vavuze ZI bewerten',
+    rateApp: '{product} bewerten',
     personal: 'Persönlich',
     title: 'Einstellungen',
     navigation: 'Navigation der Einstellungen',
@@ -79,7 +79,7 @@ export default {
     aiReport: 'Unangemessene KI-Inhalte melden',
     aiReportHint: 'Schreiben Sie uns bei Problemen mit KI-Übersetzungen oder ‑Zusammenfassungen',
     aiReportBody: 'Zeitpunkt:\nName des Protokolls:\nBeschreibung:\n',
-    intro: 'So holen Sie das meiste aus Vavuze ZI heraus.',
+    intro: 'So holen Sie das meiste aus {product} heraus.',
     docs: 'Dokumentation',
     videos: 'Videos',
     feedbackHint: 'Sagen Sie uns, was wir besser machen können',
@@ -196,6 +196,8 @@ export default {
     unavailable: 'Zum lokalen Speichern von Aufnahmen brauchen Sie die aktuelle Desktop-App für Mac.',
     active: 'Aufnahme läuft. Laufende Aufnahmen werden nicht gelöscht.',
     failed: 'Das hat nicht funktioniert. Bitte versuchen Sie es erneut.',
+    diskFull:
+      'Es ist weniger als 1 GB Speicherplatz frei. Schaffen Sie Platz, damit Aufnahmen gespeichert werden.',
     preferencesReset:
       'Die Einstellungen für Aufnahmen waren beschädigt und wurden zurückgesetzt. Prüfen Sie, ob Aufnahmen gespeichert werden.',
     recordingFailed:
@@ -231,7 +233,7 @@ export default {
     privacyAgreement: 'Datenschutzerklärung',
     trustCenter: 'Sicherheit & Compliance',
     refreshRecordFailed: 'Die Protokolle konnten nicht aktualisiert werden',
-    aboutRovuze: 'Über Rovuze',
+    aboutRovuze: 'Über {product}',
     organization: 'Organisation',
     personalSpace: 'Persönlicher Arbeitsbereich',
     createOrganization: 'Organisation erstellen',
@@ -265,7 +267,7 @@ export default {
       'Hier oder in einem anderen Fenster läuft noch eine Übersetzung, ein Anruf oder eine Präsentation. Der Wechsel beendet sie.',
     regionGlobal: 'Global',
     regionChina: 'China',
-    rateApp: 'Vavuze ZI bewerten',
+    rateApp: '{product} bewerten',
     advancedAudioSettings: 'Erweiterte Audioeinstellungen',
     nativeMacVoiceProcessing: 'Lautsprecherecho verringern',
     nativeMacVoiceProcessingDescription:
@@ -273,12 +275,12 @@ export default {
     nativeMacVoiceProcessingEnabledToast: 'Lautsprecherecho wird verringert (Sprachverarbeitung von macOS)',
     nativeMacVoiceProcessingDisabledToast:
       'Lautsprecherecho wird nicht mehr verringert; das Web-Mikrofon wird verwendet',
-    windowsSystemAudioExcludeSelf: 'Rovuze vom Computeraudio ausnehmen',
+    windowsSystemAudioExcludeSelf: '{product} vom Computeraudio ausnehmen',
     windowsSystemAudioExcludeSelfDescription:
-      'Nimmt die Sprachausgabe von Rovuze nicht mit auf. Der Ton mancher Desktop-Apps, etwa Teams, kann dann fehlen.',
-    windowsSystemAudioExcludeSelfEnabledToast: 'Rovuze wird vom Computeraudio ausgenommen',
+      'Nimmt die Sprachausgabe von {product} nicht mit auf. Der Ton mancher Desktop-Apps, etwa Teams, kann dann fehlen.',
+    windowsSystemAudioExcludeSelfEnabledToast: '{product} wird vom Computeraudio ausgenommen',
     windowsSystemAudioExcludeSelfDisabledToast:
-      'Rovuze wird nicht mehr ausgenommen; die Aufnahme läuft im Kompatibilitätsmodus',
+      '{product} wird nicht mehr ausgenommen; die Aufnahme läuft im Kompatibilitätsmodus',
     contactCustomerService: 'Support kontaktieren',
     feedback: 'Feedback',
     aiSummary: 'KI-Zusammenfassung',
@@ -321,7 +323,7 @@ export default {
     interface: 'Oberfläche',
     language: 'Sprache',
     title: 'Darstellung',
-    description: 'Wählen Sie, wie Vavuze ZI auf diesem Gerät aussieht.',
+    description: 'Wählen Sie, wie {product} auf diesem Gerät aussieht.',
     light: 'Hell',
     dark: 'Dunkel',
     system: 'System',
@@ -371,8 +373,8 @@ export default {
     submitSuccess: 'Vielen Dank für Ihr Feedback',
   },
   update: {
-    versionTitle: 'Update auf Vavuze ZI v{version}',
-    plainTitle: 'Update für Vavuze ZI',
+    versionTitle: 'Update auf {product} v{version}',
+    plainTitle: 'Update für {product}',
     preview: 'Vorschau des Updates',
     confirmUpdate: 'Jetzt aktualisieren',
     updateSuccess: 'Das Update ist installiert. Bitte starten Sie die App neu.',

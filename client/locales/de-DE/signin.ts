@@ -1,6 +1,6 @@
 export default {
   auth: {
-    welcome: 'Willkommen bei Rovuze',
+    welcome: 'Willkommen bei {product}',
     phone: 'Telefonnummer',
     email: 'E-Mail',
     verifyCode: 'Bestätigungscode',

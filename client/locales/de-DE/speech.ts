@@ -58,7 +58,7 @@ export default {
     flow: {
       instructionsTitle: 'So entsteht Ihr Stimmklon',
       instructionsDescription:
-        'Sie nehmen etwa 10–20 Sekunden Ihrer Stimme auf. Daraus lernt Vavuze ZI, wie Sie klingen. Nehmen Sie in einer ruhigen Umgebung auf und achten Sie darauf, dass nur eine Stimme zu hören ist.',
+        'Sie nehmen etwa 10–20 Sekunden Ihrer Stimme auf. Daraus lernt {product}, wie Sie klingen. Nehmen Sie in einer ruhigen Umgebung auf und achten Sie darauf, dass nur eine Stimme zu hören ist.',
       abuseProhibited: 'Missbrauch verboten',
       abuseTooltip:
         'Wenn Sie den Stimmklon verwenden, bestätigen Sie, dass die Person, der die Stimme gehört, zugestimmt hat. Verwenden Sie die Funktion nicht für Betrug, Identitätsmissbrauch, Belästigung, irreführende Inhalte, Rechtsverletzungen oder andere rechtswidrige Zwecke.',
@@ -69,7 +69,7 @@ export default {
       audioTooShort: 'Die Aufnahme ist zu kurz.',
       learningTitle: 'Ihr Stimmklon entsteht',
       learningDescription:
-        'Das dauert 10–20 Sekunden. Vavuze ZI lernt Ihre Stimme und speichert sie verschlüsselt.',
+        'Das dauert 10–20 Sekunden. {product} lernt Ihre Stimme und speichert sie verschlüsselt.',
       learningStepLearning: 'Wird gelernt…',
       learningStepAnalyzing: 'Wird analysiert…',
       learningStepCloning: 'Wird geklont…',

@@ -41,13 +41,13 @@ export default {
     virtualMicWinInstallAction: 'Install',
     virtualMicWinInstalling: 'Installing…',
     virtualMicWinInstallElevationHint:
-      'Windows will ask for administrator permission to install the Vavuze ZI virtual microphone driver.',
+      'Windows will ask for administrator permission to install the {product} virtual microphone driver.',
     virtualMicWinInstallCancelled:
       'You declined the driver installation, so the virtual microphone can\'t be used yet. Click "Install" again and choose "Yes" in the prompt.',
     virtualMicWinInstallFailed:
       'Failed to install the virtual microphone driver (error code {code}). Restart your computer and try again. If it still fails, contact support with this error code.',
     virtualMicWinInstallElevationFailed:
-      'Could not request administrator permission, so the driver was not installed (error code {code}). Security software may be blocking it; allow Vavuze ZI in your security software and try again.',
+      'Could not request administrator permission, so the driver was not installed (error code {code}). Security software may be blocking it; allow {product} in your security software and try again.',
     virtualMicWinInstalledToast: 'Virtual microphone driver installed.',
     virtualMicWinUnsupportedDescription:
       'Requires 64-bit Windows 10 version 2004 (build {build}) or later. On older systems, follow the third-party virtual cable tutorial instead.',
@@ -57,7 +57,7 @@ export default {
     virtualMicWinStatusEnabled: 'Enabled',
     virtualMicWinActivatedHint: 'Select “{device}” as the microphone in your meeting app.',
     virtualMicWinDescription:
-      'Install the Vavuze ZI virtual microphone once, then choose “{device}” as the microphone in your meeting app. Other participants hear only your translated voice.',
+      'Install the {product} virtual microphone once, then choose “{device}” as the microphone in your meeting app. Other participants hear only your translated voice.',
     virtualMicWinEnabledDescription:
       'Translated speech is being sent to “{device}”. Choose it as the microphone in your meeting app.',
     virtualMicWinRelayFailed: 'Failed to start the virtual microphone: {message}',
@@ -130,14 +130,14 @@ export default {
       "Step 2: After restarting, make sure your computer's audio settings are correct",
     virtualMicSetupWinAudioSettingsDescription:
       'In the sound settings of Windows, set the output to CABLE Input and leave the input unchanged.',
-    virtualMicSetupWinStep2Title: 'Step 3: Select CABLE Input in Vavuze ZI',
+    virtualMicSetupWinStep2Title: 'Step 3: Select CABLE Input in {product}',
     virtualMicSetupWinStep2Description:
-      'Open the audio source menu in Vavuze ZI and select CABLE Input as the speaker.',
+      'Open the audio source menu in {product} and select CABLE Input as the speaker.',
     virtualMicSetupWinStep3Title: 'Step 4: Turn On Voice Playback',
     virtualMicSetupWinStep3Description:
       'Turn on voice playback for the language that others should hear, and set the playback delay to instant.',
     virtualMicSetupWinStep4Title: 'Step 5: Start Translation',
-    virtualMicSetupWinStep4Description: 'Start translating and keep Vavuze ZI running during the meeting.',
+    virtualMicSetupWinStep4Description: 'Start translating and keep {product} running during the meeting.',
     virtualMicSetupWinStep5Title: 'Step 6: Set CABLE Output as Your Microphone',
     virtualMicSetupWinStep5Description: 'Choose CABLE Output as the microphone in your meeting software.',
     virtualMicSetupWinStep5LinkText: 'How to Set Up Virtual Microphone on Windows',
@@ -159,7 +159,7 @@ export default {
     virtualMicOutputSelected: 'Virtual audio output selected',
     virtualMicRoutingUpdated: 'Audio routing updated',
     virtualMicEnableMissing: 'Install a virtual audio device first',
-    virtualMicEnabledToast: 'Meeting virtual mic relay enabled',
+    virtualMicEnabledToast: 'Your translated voice now goes to the meeting',
     virtualMicSetupPermissionMockTitle: 'Allow Vavuze ZI to record system audio?',
     virtualMicSetupPermissionMockDesc: 'This is needed to pass your translated voice on to the meeting.',
     virtualMicSetupAllow: 'Allow',
@@ -190,7 +190,7 @@ export default {
     virtualMicMacGuideStepVersionTitle: 'Check your macOS version',
     virtualMicMacGuideStepVersionDesc: 'You have macOS {current}; version {minimum} or later is needed.',
     virtualMicMacGuideStepMicrophoneTitle: 'Allow the microphone',
-    virtualMicMacGuideStepMicrophoneDesc: 'Vavuze ZI needs the microphone to hear you.',
+    virtualMicMacGuideStepMicrophoneDesc: '{product} needs the microphone to hear you.',
     virtualMicMacGuideStepSystemAudioTitle: 'Allow system audio recording',
     virtualMicMacGuideStepSystemAudioDesc: 'This passes your translated voice on to the meeting.',
     virtualMicMacGuideStepMeetingTitle: 'Set up your meeting app',

@@ -19,8 +19,7 @@ export default {
       'Unable to access computer audio. Allow audio or screen sharing, or enable the related permission in browser/system settings and try again.',
     systemAudioMacPermissionDenied:
       'Unable to access computer audio. Check in System Settings whether System Audio Only and microphone permissions are enabled.',
-    systemAudioHelperMissing:
-      'This installation lacks the helper for computer sound. Install the application again.',
+    systemAudioHelperMissing: 'A part that computer audio needs is missing. Please install the app again.',
     systemAudioSourceNotFound: 'No available system audio source found',
     systemAudioBrowserNotSupported:
       'This feature is not supported by your browser. Please use the latest version of Chrome.',

@@ -187,12 +187,12 @@ export default {
       stopRecording: 'Stop recording',
     },
     rating: {
-      title: 'Enjoying Vavuze ZI?',
+      title: 'Enjoying {product}?',
       rateNow: 'Rate now',
       later: 'Later',
       writeReview: 'Write a review',
       done: 'Done',
-      systemTitle: 'Enjoying Vavuze ZI?',
+      systemTitle: 'Enjoying {product}?',
       systemHint: 'Tap a star to rate it in the app store.',
       systemThankYou: 'Thank you for your feedback!',
       systemReviewHint: 'You can also write a review.',
@@ -238,6 +238,8 @@ export default {
       busy: 'A trial is already active. Please retry shortly or skip the trial.',
       unavailable: 'The trial is temporarily unavailable. You can retry or skip it and continue.',
       connectionLost: 'The connection was lost. You can retry or skip the trial and continue.',
+      lineTooSlow:
+        'The connection is too slow for live translation. You can retry or skip the trial and continue.',
     },
   },
   welcome: {

@@ -5,6 +5,7 @@ export default {
     selfInvoice: 'Customer service/Refund',
     transactionVoucher: 'Transaction voucher',
     noOrders: 'No order records',
+    noOrdersHint: 'Orders appear here once they are paid.',
     viewStripeInvoice: 'View Stripe invoice',
     stripeInvoiceUnavailable: 'Stripe invoice is not available yet',
     stripeInvoiceOpenFailed: 'Unable to open the Stripe invoice. Please try again later.',
@@ -12,6 +13,8 @@ export default {
   usage: {
     title: 'Usage Records',
     noRecords: 'No usage records',
+    noRecordsHint: 'Each meeting appears here once it has ended.',
+    noRecordsInDatesHint: 'Meetings of the chosen dates appear here.',
     rawDuration: 'Raw duration',
     billingMultiplier: 'Multiplier',
     status: 'Status',
@@ -251,7 +254,7 @@ export default {
     alertThresholdLabel: 'Balance alert threshold',
     balanceAlertConfigSaved: 'Balance alert settings saved',
     balanceAlertDescription:
-      'When the balance in the organization falls below this value, Vavuze ZI will send an email notification to the organization owner.',
+      'When the balance in the organization falls below this value, {product} will send an email notification to the organization owner.',
     balanceAlertSet: 'Balance Alert is set',
     balanceAlertSettings: 'Balance Alert settings',
     enableBalanceAlert: 'Enable Balance Alert',

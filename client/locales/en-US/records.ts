@@ -177,6 +177,7 @@ export default {
       '{count} more recording is in another workspace. Switch workspaces to view it. | {count} more recordings are in other workspaces. Switch workspaces to view them.',
     missing: 'File missing',
     unreadable: 'File cannot be read',
+    incomplete: 'Incomplete',
     deleteHeld: 'Could not be deleted: the file is in use or protected',
     active: 'Recording in progress',
     more: 'More actions',

@@ -39,7 +39,7 @@ export default {
     howToJoinTrigger: 'How to join?',
     howToJoinTitle: 'How to join',
     howToJoinStep1: '1. Scan the QR code or open the link.',
-    howToJoinStep2: '2. Or open Rovuze, choose "Join" and enter the room ID.',
+    howToJoinStep2: '2. Or open {product}, choose "Join" and enter the room ID.',
     howToJoinStep3: '3. Choose your language to read and hear the translation.',
     onlineAudience: 'Online audience',
     copyLinkShort: 'Copy',

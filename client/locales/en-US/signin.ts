@@ -1,6 +1,6 @@
 export default {
   auth: {
-    welcome: 'Welcome to Rovuze',
+    welcome: 'Welcome to {product}',
     phone: 'Phone number',
     email: 'Email',
     verifyCode: 'Verification code',
@@ -128,7 +128,7 @@ export default {
     title: 'Account found in another region',
     switch: 'Switch region',
     confirm: 'Stay here',
-    detected: 'You also have an account in another service region.',
+    detected: 'You also have an account in another region.',
     cn: 'China',
     global: 'Global',
     current: 'Current',
@@ -141,7 +141,7 @@ export default {
     cn: 'China',
     global: 'Global',
     cnSubtitle: 'Recommended in mainland China',
-    globalSubtitle: 'Recommended everywhere else',
+    globalSubtitle: 'Recommended outside mainland China',
   },
   deviceLimit: {
     title: 'Device limit reached',

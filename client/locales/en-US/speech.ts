@@ -28,7 +28,7 @@ export default {
     speechShareVoiceCloneTitle: 'Voice clone',
     speechShareVoiceCloneSupported: 'Clone supported',
     speechShareVoiceCloneSummary: 'Cloned voice: {clone}. Selected voice: {fallback}.',
-    playbackDelayHint: '0s: broadcast at once. 1s, 2s, 3s: broadcast after a pause in speaking.',
+    playbackDelayHint: '0s: read aloud at once. 1s, 2s, 3s: read aloud after a pause in speaking.',
   },
   voiceClone: {
     entry: 'Voice clone',
@@ -58,7 +58,7 @@ export default {
     flow: {
       instructionsTitle: 'Voice clone instructions',
       instructionsDescription:
-        'You need to record a voice clip of about 10 to 20 seconds. Vavuze ZI will learn from it to replicate your voice. Please record in a quiet environment and ensure there is only one voice.',
+        'You need to record a voice clip of about 10 to 20 seconds. {product} will learn from it to replicate your voice. Please record in a quiet environment and ensure there is only one voice.',
       abuseProhibited: 'Abuse prohibited',
       abuseTooltip:
         'By using the voice cloning service, you confirm that you have obtained proper authorization from the voice owner. Do not use this feature for fraud, impersonation, harassment, misleading content, infringement, or any illegal abusive purpose.',
@@ -69,7 +69,7 @@ export default {
       audioTooShort: 'Audio is too short.',
       learningTitle: 'Learning voice',
       learningDescription:
-        'Please wait 10-20 seconds, Vavuze ZI is learning your voice and keeping it encrypted',
+        'Please wait 10-20 seconds, {product} is learning your voice and keeping it encrypted',
       learningStepLearning: 'Learning...',
       learningStepAnalyzing: 'Analyzing...',
       learningStepCloning: 'Cloning...',
@@ -94,7 +94,7 @@ export default {
     },
     modalTitle: 'Voice clone',
     modalDescription:
-      'Speak for 10 to 20 seconds after the task starts, and the broadcast will switch to your own voice.',
+      'Speak for 10 to 20 seconds after the task starts, and translations are read aloud in your own voice.',
     confirm: 'Confirm',
     disabledToast: 'Voice cloning is disabled.',
   },

@@ -10,7 +10,7 @@ export default {
     keywordsDescription: 'que pueden aparecer durante la traducción.',
     keywordsPlaceholder: 'Telemedicina, historia clínica electrónica, medicina de precisión',
     context: 'Contexto',
-    contextDescription: '¿Qué debería saber Vavuze ZI sobre ti?',
+    contextDescription: '¿Qué debería saber {product} sobre ti?',
     contextPlaceholder:
       'Trabajo en comercio exterior en Valencia y me especializo en la venta de equipos médicos.',
     modelVersion: 'Solo modelos con la marca IA',
@@ -40,6 +40,8 @@ export default {
     stopSuccess: 'Resumen detenido',
     errorOccurred: 'Se ha producido un error',
     taskRunning: 'Ya se está creando el resumen',
+    beingWritten: 'El resumen aún se está escribiendo…',
+    unfinished: 'Este resumen está incompleto: se interrumpió antes de terminar.',
     connectionFailed: 'No se ha podido conectar. Inténtalo de nuevo.',
     startTaskFailed: 'No se ha podido iniciar el resumen. Inténtalo de nuevo.',
     stopTaskFailed: 'No se ha podido detener el resumen. Inténtalo de nuevo.',
@@ -62,11 +64,11 @@ export default {
   aiDataConsent: {
     title: 'Datos compartidos con la IA',
     description:
-      'Para transcribir y traducir en tiempo real, leer en voz alta y ofrecerte el asistente de IA, Vavuze ZI envía a sus servidores el audio que elijas, el texto reconocido, las traducciones y el contexto y las palabras clave del asistente.',
+      'Para transcribir y traducir en tiempo real, leer en voz alta y ofrecerte el asistente de IA, {product} envía a sus servidores el audio que elijas, el texto reconocido, las traducciones y el contexto y las palabras clave del asistente.',
     dataTypes:
       'Estos datos pueden incluir el audio de la voz, la transcripción, la traducción, el par de idiomas elegido, los ajustes del modelo y, si los usas, las palabras clave y el contexto del asistente de IA.',
     providers:
-      'Según la función y el modelo que elijas, estos datos pueden tratarlos Vavuze ZI y los proveedores externos de IA y de servicios en la nube que usamos para la transcripción, la traducción, la lectura en voz alta y el asistente de IA. En Seguridad y cumplimiento puedes ver los proveedores actuales y para qué los usamos. Los datos solo sirven para prestar el servicio que pides y no se usan para entrenar modelos de IA.',
+      'Según la función y el modelo que elijas, estos datos pueden tratarlos {product} y los proveedores externos de IA y de servicios en la nube que usamos para la transcripción, la traducción, la lectura en voz alta y el asistente de IA. En Seguridad y cumplimiento puedes ver los proveedores actuales y para qué los usamos. Los datos solo sirven para prestar el servicio que pides y no se usan para entrenar modelos de IA.',
     learnMore: 'Más información en la política de privacidad',
     trustCenter: 'Seguridad y cumplimiento',
     agreeAndStart: 'Aceptar',
@@ -150,13 +152,13 @@ export default {
       'Hace ejercicio con regularidad, sigue una dieta sana y se interesa por los temas de salud.',
     exampleInterests: 'Le interesan los contenidos de calidad.',
     generatedTitle: 'Personalización (generada por IA)',
-    learningDescription: 'Cuanto más lo usas, mejor te entiende Vavuze ZI.',
+    learningDescription: 'Cuanto más lo usas, mejor te entiende {product}.',
     private: 'Tus datos son privados',
     privateTooltip:
       'Tus recuerdos personales solo se usan para mejorar tus propias traducciones.\n\nSe guardan de forma segura y no se comparten con otros usuarios ni con tu organización.\n\nPuedes desactivar la personalización cuando quieras y se eliminarán todos los recuerdos guardados.',
     noTraining: 'No entrenan la IA',
     noTrainingTooltip:
-      'Tus datos se tratan de forma anónima para ofrecerte esta función. Ni Vavuze ZI ni sus proveedores los usan para entrenar modelos de IA.',
+      'Tus datos se tratan de forma anónima para ofrecerte esta función. Ni {product} ni sus proveedores los usan para entrenar modelos de IA.',
     modelsTooltip:
       'Antes de iniciar la traducción puedes cambiar de modelo donde se elige el par de idiomas.',
     loadFailed: 'No se han podido cargar los ajustes de personalización',
@@ -197,7 +199,7 @@ export default {
     keywordsDescription: 'Nombres y términos que pueden aparecer durante la traducción.',
     keywordsPlaceholder: 'Telemedicina, historia clínica electrónica, medicina de precisión',
     context: 'Contexto',
-    contextDescription: '¿Qué debería saber Vavuze ZI sobre tu organización?',
+    contextDescription: '¿Qué debería saber {product} sobre tu organización?',
     contextPlaceholder:
       'Somos una empresa de equipos médicos de Valencia que trabaja con hospitales de otros países.',
     saveSuccess: 'Cambios guardados',

@@ -39,13 +39,13 @@ export default {
     virtualMicWinInstallAction: 'Instalar',
     virtualMicWinInstalling: 'Instalando…',
     virtualMicWinInstallElevationHint:
-      'Windows pedirá permiso de administrador para instalar el controlador del micrófono virtual de Vavuze ZI.',
+      'Windows pedirá permiso de administrador para instalar el controlador del micrófono virtual de {product}.',
     virtualMicWinInstallCancelled:
       'No has permitido instalar el controlador, así que el micrófono virtual aún no se puede usar. Haz clic otra vez en «Instalar» y elige «Sí» cuando Windows te pregunte.',
     virtualMicWinInstallFailed:
       'No se ha podido instalar el controlador del micrófono virtual (código de error {code}). Reinicia el ordenador e inténtalo de nuevo. Si sigue fallando, envía este código al equipo de soporte.',
     virtualMicWinInstallElevationFailed:
-      'No se ha podido pedir permiso de administrador, así que el controlador no se ha instalado (código de error {code}). Puede que lo bloquee tu programa de seguridad: permite en él Vavuze ZI e inténtalo de nuevo.',
+      'No se ha podido pedir permiso de administrador, así que el controlador no se ha instalado (código de error {code}). Puede que lo bloquee tu programa de seguridad: permite en él {product} e inténtalo de nuevo.',
     virtualMicWinInstalledToast: 'Controlador del micrófono virtual instalado',
     virtualMicWinUnsupportedDescription:
       'Se necesita Windows 10 de 64 bits, versión 2004 (compilación {build}) o posterior. En sistemas más antiguos, sigue el tutorial del cable de audio virtual de otro fabricante.',
@@ -55,7 +55,7 @@ export default {
     virtualMicWinStatusEnabled: 'Activado',
     virtualMicWinActivatedHint: 'Elige «{device}» como micrófono en tu app de reuniones.',
     virtualMicWinDescription:
-      'Instala una sola vez el micrófono virtual de Vavuze ZI y elige «{device}» como micrófono en tu app de reuniones. Los demás solo oirán tu voz traducida.',
+      'Instala una sola vez el micrófono virtual de {product} y elige «{device}» como micrófono en tu app de reuniones. Los demás solo oirán tu voz traducida.',
     virtualMicWinEnabledDescription:
       'Tu voz traducida se está enviando a «{device}». Elígelo como micrófono en tu app de reuniones.',
     virtualMicWinRelayFailed: 'No se ha podido iniciar el micrófono virtual: {message}',
@@ -64,11 +64,11 @@ export default {
     virtualMicWinStatusLoopbackUnsupported: 'Esta versión de Windows no puede captar el audio de las apps',
     virtualMicWinFallbackLink: 'Usar el cable virtual de otro fabricante',
     virtualMicWinFallbackDriverLoadFailed:
-      'Windows no ha podido cargar el controlador del micrófono virtual de Rovuze (código {code}). Usa en su lugar el cable de audio virtual de otro fabricante.',
+      'Windows no ha podido cargar el controlador del micrófono virtual de {product} (código {code}). Usa en su lugar el cable de audio virtual de otro fabricante.',
     virtualMicWinFallbackPackageMissing:
       'Esta versión no incluye el controlador del micrófono virtual. Usa en su lugar el cable de audio virtual de otro fabricante.',
     virtualMicWinFallbackUnsupported:
-      'Este sistema no admite el micrófono virtual de Rovuze. Usa en su lugar el cable de audio virtual de otro fabricante.',
+      'Este sistema no admite el micrófono virtual de {product}. Usa en su lugar el cable de audio virtual de otro fabricante.',
     virtualMicWinStatusRebootPending: 'Hay que reiniciar',
     virtualMicWinStatusDriverLoadFailed: 'El controlador no se ha cargado',
     virtualMicDetected: 'Se han detectado dispositivos de audio virtuales compatibles',
@@ -96,7 +96,7 @@ export default {
     virtualMicMacHelperReady: 'Listo',
     virtualMicMacToggleBlocked: 'Tu versión de macOS es demasiado antigua para el micrófono virtual',
     virtualMicMacAwaitPlayback:
-      'El ajuste se ha guardado, pero Rovuze aún no reproduce audio. En cuanto se lea una traducción en voz alta, el micrófono virtual se conectará automáticamente.',
+      'El ajuste se ha guardado, pero {product} aún no reproduce audio. En cuanto se lea una traducción en voz alta, el micrófono virtual se conectará automáticamente.',
     virtualMicMacPrototypeToast:
       'Por ahora solo está disponible la versión de prueba para macOS. Cuando llegue la definitiva, se mantendrán este interruptor y los permisos.',
     virtualMicMacOpenAudioMidiFailed: 'No se ha podido abrir Configuración de Audio MIDI',
@@ -126,14 +126,14 @@ export default {
       'Paso 2: Después de reiniciar, comprueba los ajustes de audio del ordenador',
     virtualMicSetupWinAudioSettingsDescription:
       'En la configuración de sonido de Windows, elige CABLE Input como salida y no cambies la entrada.',
-    virtualMicSetupWinStep2Title: 'Paso 3: Elige CABLE Input en Vavuze ZI',
+    virtualMicSetupWinStep2Title: 'Paso 3: Elige CABLE Input en {product}',
     virtualMicSetupWinStep2Description:
-      'Abre el menú de fuentes de audio de Vavuze ZI y elige CABLE Input como altavoz.',
+      'Abre el menú de fuentes de audio de {product} y elige CABLE Input como altavoz.',
     virtualMicSetupWinStep3Title: 'Paso 4: Activa la lectura en voz alta',
     virtualMicSetupWinStep3Description:
       'Activa la lectura en voz alta en el idioma que deben oír los demás y pon el retardo de lectura en «Inmediato».',
     virtualMicSetupWinStep4Title: 'Paso 5: Inicia la traducción',
-    virtualMicSetupWinStep4Description: 'Empieza a traducir y mantén Vavuze ZI en marcha durante la reunión.',
+    virtualMicSetupWinStep4Description: 'Empieza a traducir y mantén {product} en marcha durante la reunión.',
     virtualMicSetupWinStep5Title: 'Paso 6: Elige CABLE Output como micrófono',
     virtualMicSetupWinStep5Description: 'Elige CABLE Output como micrófono en tu app de reuniones.',
     virtualMicSetupWinStep5LinkText: 'Cómo configurar el micrófono virtual en Windows',
@@ -188,7 +188,7 @@ export default {
     virtualMicMacGuideStepVersionDesc:
       'Tienes macOS {current}; se necesita la versión {minimum} o posterior.',
     virtualMicMacGuideStepMicrophoneTitle: 'Permite el micrófono',
-    virtualMicMacGuideStepMicrophoneDesc: 'Vavuze ZI necesita el micrófono para oírte.',
+    virtualMicMacGuideStepMicrophoneDesc: '{product} necesita el micrófono para oírte.',
     virtualMicMacGuideStepSystemAudioTitle: 'Permite grabar el audio del sistema',
     virtualMicMacGuideStepSystemAudioDesc: 'Así tu voz traducida llega a la reunión.',
     virtualMicMacGuideStepMeetingTitle: 'Configura tu app de reuniones',

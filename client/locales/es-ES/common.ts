@@ -34,7 +34,7 @@ export default {
     switchToChina: 'Cambiar a China',
     next: 'Siguiente',
     back: 'Atrás',
-    previous: 'Anterior',
+    previous: 'Atrás',
     complete: 'Finalizar',
     skip: 'Omitir',
     copyFailed: 'No se ha podido copiar',
@@ -124,9 +124,9 @@ export default {
     updating: 'Actualizando…',
   },
   bootPrivacy: {
-    title: 'Política de privacidad de Rovuze',
+    title: 'Política de privacidad de {product}',
     description:
-      'Te damos la bienvenida a Rovuze. Antes de empezar, lee la política de privacidad y las condiciones del servicio.',
+      'Te damos la bienvenida a {product}. Antes de empezar, lee la política de privacidad y las condiciones del servicio.',
     disagree: 'No aceptar',
     agree: 'Aceptar',
     agreeRequiredMessage: 'Lee y acepta las condiciones para continuar',

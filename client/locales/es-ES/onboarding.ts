@@ -189,12 +189,12 @@ export default {
       stopRecording: 'Detener la grabación',
     },
     rating: {
-      title: '¿Te gusta Vavuze ZI?',
+      title: '¿Te gusta {product}?',
       rateNow: 'Valorar ahora',
       later: 'Más tarde',
       writeReview: 'Escribir una reseña',
       done: 'Listo',
-      systemTitle: '¿Te gusta Vavuze ZI?',
+      systemTitle: '¿Te gusta {product}?',
       systemHint: 'Toca una estrella para valorar la app en la tienda.',
       systemThankYou: '¡Gracias por tu opinión!',
       systemReviewHint: 'También puedes escribir una reseña.',
@@ -246,6 +246,8 @@ export default {
       unavailable:
         'La prueba no está disponible en este momento. Puedes reintentarlo u omitirla y continuar.',
       connectionLost: 'Se ha perdido la conexión. Puedes reintentarlo u omitir la prueba y continuar.',
+      lineTooSlow:
+        'La conexión es demasiado lenta para traducir en directo. Puedes reintentarlo u omitir la prueba y continuar.',
     },
   },
   welcome: {

@@ -5,6 +5,7 @@ export default {
     selfInvoice: 'Soporte/reembolso',
     transactionVoucher: 'Comprobante de pago',
     noOrders: 'No hay pedidos',
+    noOrdersHint: 'Aquí aparecen los pedidos pagados.',
     viewStripeInvoice: 'Ver factura de Stripe',
     stripeInvoiceUnavailable: 'La factura de Stripe aún no está disponible',
     stripeInvoiceOpenFailed: 'No se ha podido abrir la factura de Stripe. Inténtalo más tarde.',
@@ -12,6 +13,8 @@ export default {
   usage: {
     title: 'Historial de uso',
     noRecords: 'No hay uso registrado',
+    noRecordsHint: 'Cada reunión aparece aquí cuando termina.',
+    noRecordsInDatesHint: 'Aquí aparecen las reuniones de las fechas elegidas.',
     rawDuration: 'Duración real',
     billingMultiplier: 'Multiplicador',
     status: 'Estado',
@@ -252,7 +255,7 @@ export default {
     alertThresholdLabel: 'Avisar si el saldo baja de',
     balanceAlertConfigSaved: 'Ajustes del aviso de saldo guardados',
     balanceAlertDescription:
-      'Cuando el saldo de la organización baje de este importe, Vavuze ZI enviará un correo al propietario de la organización.',
+      'Cuando el saldo de la organización baje de este importe, {product} enviará un correo al propietario de la organización.',
     balanceAlertSet: 'Aviso de saldo activado',
     balanceAlertSettings: 'Ajustes del aviso de saldo',
     enableBalanceAlert: 'Activar el aviso de saldo',

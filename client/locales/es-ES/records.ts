@@ -176,6 +176,7 @@ export default {
       'Grabaciones en otros espacios de trabajo: {count}. Cambia de espacio para verlas.',
     missing: 'Falta el archivo',
     unreadable: 'El archivo no se puede leer',
+    incomplete: 'Incompleta',
     deleteHeld: 'No se ha podido eliminar: el archivo está en uso o protegido',
     active: 'Grabación en curso',
     more: 'Más acciones',

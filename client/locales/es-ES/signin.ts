@@ -1,6 +1,6 @@
 export default {
   auth: {
-    welcome: 'Te damos la bienvenida a Rovuze',
+    welcome: 'Te damos la bienvenida a {product}',
     phone: 'Número de teléfono',
     email: 'Correo electrónico',
     verifyCode: 'Código de verificación',
@@ -132,7 +132,7 @@ export default {
     title: 'Tienes una cuenta en otra región',
     switch: 'Cambiar de región',
     confirm: 'Seguir aquí',
-    detected: 'También tienes una cuenta en otra región del servicio.',
+    detected: 'También tienes una cuenta en otra región.',
     cn: 'China',
     global: 'Global',
     current: 'Actual',
@@ -145,7 +145,7 @@ export default {
     cn: 'China',
     global: 'Global',
     cnSubtitle: 'Recomendada en China continental',
-    globalSubtitle: 'Recomendada en el resto del mundo',
+    globalSubtitle: 'Recomendada fuera de China continental',
   },
   deviceLimit: {
     title: 'Límite de dispositivos alcanzado',

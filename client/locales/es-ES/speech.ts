@@ -58,7 +58,7 @@ export default {
     flow: {
       instructionsTitle: 'Cómo clonar tu voz',
       instructionsDescription:
-        'Graba tu voz entre 10 y 20 segundos y Vavuze ZI aprenderá a imitarla. Hazlo en un lugar tranquilo y asegúrate de que solo se oiga una voz.',
+        'Graba tu voz entre 10 y 20 segundos y {product} aprenderá a imitarla. Hazlo en un lugar tranquilo y asegúrate de que solo se oiga una voz.',
       abuseProhibited: 'Prohibido el uso indebido',
       abuseTooltip:
         'Al usar la clonación de voz, confirmas que tienes la autorización de la persona a la que pertenece la voz. No uses esta función para estafar, suplantar, acosar, engañar, infringir derechos ni para ningún otro fin ilegal.',
@@ -69,7 +69,7 @@ export default {
       audioTooShort: 'El audio es demasiado corto',
       learningTitle: 'Aprendiendo tu voz',
       learningDescription:
-        'Espera entre 10 y 20 segundos. Vavuze ZI está aprendiendo tu voz y la guarda cifrada.',
+        'Espera entre 10 y 20 segundos. {product} está aprendiendo tu voz y la guarda cifrada.',
       learningStepLearning: 'Aprendiendo…',
       learningStepAnalyzing: 'Analizando…',
       learningStepCloning: 'Clonando…',

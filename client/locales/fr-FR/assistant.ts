@@ -10,7 +10,7 @@ export default {
     keywordsDescription: 'susceptibles d’apparaître pendant la traduction.',
     keywordsPlaceholder: 'Télémédecine, dossier patient, imagerie',
     context: 'Contexte',
-    contextDescription: 'Que doit savoir Vavuze ZI sur vous ?',
+    contextDescription: 'Que doit savoir {product} sur vous ?',
     contextPlaceholder:
       'Je travaille dans le commerce international, en Californie, où je vends du matériel médical.',
     modelVersion: 'Modèles « IA » uniquement',
@@ -39,6 +39,8 @@ export default {
     stopSuccess: 'Résumé arrêté',
     errorOccurred: 'Une erreur s’est produite',
     taskRunning: 'Un résumé est déjà en cours',
+    beingWritten: 'Le résumé est en cours de rédaction…',
+    unfinished: 'Ce résumé est incomplet : sa rédaction s’est interrompue avant la fin.',
     connectionFailed: 'La connexion a échoué. Réessayez.',
     startTaskFailed: 'Impossible de lancer le résumé. Réessayez.',
     stopTaskFailed: 'L’arrêt a échoué. Réessayez.',
@@ -61,11 +63,11 @@ export default {
   aiDataConsent: {
     title: 'Partage de données avec l’IA',
     description:
-      'Pour la transcription et la traduction en temps réel, la lecture vocale et l’assistant IA, Vavuze ZI envoie à ses serveurs le son que vous choisissez, le texte reconnu, les traductions ainsi que le contexte et les mots-clés de l’assistant IA.',
+      'Pour la transcription et la traduction en temps réel, la lecture vocale et l’assistant IA, {product} envoie à ses serveurs le son que vous choisissez, le texte reconnu, les traductions ainsi que le contexte et les mots-clés de l’assistant IA.',
     dataTypes:
       'Il peut s’agir du son de la voix, de la transcription, du texte traduit, des langues choisies, des réglages du modèle et, si vous en avez ajouté, des mots-clés ou du contexte de l’assistant IA.',
     providers:
-      'Selon la fonction et le modèle choisis, ces données peuvent être traitées par Vavuze ZI et par les prestataires d’IA et de cloud auxquels nous faisons appel pour la transcription, la traduction, la lecture vocale et l’assistant IA. Leur liste et leur rôle figurent dans Sécurité et conformité. Les données servent uniquement à fournir le service que vous demandez, jamais à entraîner des modèles d’IA.',
+      'Selon la fonction et le modèle choisis, ces données peuvent être traitées par {product} et par les prestataires d’IA et de cloud auxquels nous faisons appel pour la transcription, la traduction, la lecture vocale et l’assistant IA. Leur liste et leur rôle figurent dans Sécurité et conformité. Les données servent uniquement à fournir le service que vous demandez, jamais à entraîner des modèles d’IA.',
     learnMore: 'En savoir plus dans la politique de confidentialité',
     trustCenter: 'Sécurité et conformité',
     agreeAndStart: 'Accepter',
@@ -150,13 +152,13 @@ export default {
       'Je fais du sport régulièrement, je mange sainement et je m’intéresse aux sujets de santé.',
     exampleInterests: 'J’aime les contenus de qualité.',
     generatedTitle: 'Personnalisation (générée par l’IA)',
-    learningDescription: 'Plus vous utilisez Vavuze ZI, mieux il vous comprend.',
+    learningDescription: 'Plus vous utilisez {product}, mieux il vous comprend.',
     private: 'Vos données restent privées',
     privateTooltip:
       'Vos souvenirs servent uniquement à améliorer vos propres traductions.\n\nIls sont stockés en sécurité et ne sont partagés ni avec d’autres utilisateurs, ni avec votre organisation.\n\nVous pouvez désactiver la personnalisation à tout moment : tous les souvenirs enregistrés sont alors supprimés.',
     noTraining: 'Pas d’entraînement d’IA',
     noTrainingTooltip:
-      'Vos données sont traitées de façon anonyme pour fournir cette fonction. Ni Vavuze ZI ni ses prestataires ne les utilisent pour entraîner des modèles d’IA.',
+      'Vos données sont traitées de façon anonyme pour fournir cette fonction. Ni {product} ni ses prestataires ne les utilisent pour entraîner des modèles d’IA.',
     modelsTooltip:
       'Avant de lancer la traduction, vous pouvez changer de modèle là où vous choisissez les langues.',
     loadFailed: 'Impossible de charger les réglages de personnalisation.',
@@ -197,7 +199,7 @@ export default {
     keywordsDescription: 'Noms et termes susceptibles d’apparaître pendant la traduction.',
     keywordsPlaceholder: 'Télémédecine, dossier patient, imagerie',
     context: 'Contexte',
-    contextDescription: 'Que doit savoir Vavuze ZI sur votre organisation ?',
+    contextDescription: 'Que doit savoir {product} sur votre organisation ?',
     contextPlaceholder:
       'Nous sommes une entreprise de matériel médical de Californie et travaillons avec des hôpitaux à l’étranger.',
     saveSuccess: 'Modifications enregistrées',

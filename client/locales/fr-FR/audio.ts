@@ -41,13 +41,13 @@ export default {
     virtualMicWinInstallAction: 'Installer',
     virtualMicWinInstalling: 'Installation…',
     virtualMicWinInstallElevationHint:
-      'Windows demandera une autorisation d’administrateur pour installer le pilote du micro virtuel Vavuze ZI.',
+      'Windows demandera une autorisation d’administrateur pour installer le pilote du micro virtuel {product}.',
     virtualMicWinInstallCancelled:
       'Vous avez refusé l’installation du pilote, le micro virtuel n’est donc pas encore utilisable. Cliquez de nouveau sur « Installer » et choisissez « Oui ».',
     virtualMicWinInstallFailed:
       'Impossible d’installer le pilote du micro virtuel (code d’erreur {code}). Redémarrez l’ordinateur et réessayez. Si le problème persiste, transmettez ce code à l’assistance.',
     virtualMicWinInstallElevationFailed:
-      'L’autorisation d’administrateur n’a pas pu être demandée, le pilote n’est donc pas installé (code d’erreur {code}). Votre logiciel de sécurité la bloque peut-être : autorisez-y Vavuze ZI, puis réessayez.',
+      'L’autorisation d’administrateur n’a pas pu être demandée, le pilote n’est donc pas installé (code d’erreur {code}). Votre logiciel de sécurité la bloque peut-être : autorisez-y {product}, puis réessayez.',
     virtualMicWinInstalledToast: 'Le pilote du micro virtuel est installé.',
     virtualMicWinUnsupportedDescription:
       'Nécessite Windows 10 64 bits version 2004 (build {build}) ou ultérieure. Sur un système plus ancien, suivez le tutoriel du câble virtuel tiers.',
@@ -57,7 +57,7 @@ export default {
     virtualMicWinStatusEnabled: 'Activé',
     virtualMicWinActivatedHint: 'Choisissez « {device} » comme micro dans votre application de réunion.',
     virtualMicWinDescription:
-      'Installez une fois le micro virtuel Vavuze ZI, puis choisissez « {device} » comme micro dans votre application de réunion. Les autres n’entendent que votre voix traduite.',
+      'Installez une fois le micro virtuel {product}, puis choisissez « {device} » comme micro dans votre application de réunion. Les autres n’entendent que votre voix traduite.',
     virtualMicWinEnabledDescription:
       'Votre voix traduite est envoyée à « {device} ». Choisissez-le comme micro dans votre application de réunion.',
     virtualMicWinRelayFailed: 'Impossible de démarrer le micro virtuel : {message}',
@@ -67,11 +67,11 @@ export default {
       'Cette version de Windows ne peut pas capter le son des applications',
     virtualMicWinFallbackLink: 'Utiliser un câble virtuel tiers',
     virtualMicWinFallbackDriverLoadFailed:
-      'Windows n’a pas pu charger le pilote du micro virtuel Rovuze (code {code}). Utilisez plutôt un câble virtuel tiers.',
+      'Windows n’a pas pu charger le pilote du micro virtuel {product} (code {code}). Utilisez plutôt un câble virtuel tiers.',
     virtualMicWinFallbackPackageMissing:
       'Cette version ne contient pas le pilote du micro virtuel. Utilisez plutôt un câble virtuel tiers.',
     virtualMicWinFallbackUnsupported:
-      'Ce système ne prend pas en charge le micro virtuel Rovuze. Utilisez plutôt un câble virtuel tiers.',
+      'Ce système ne prend pas en charge le micro virtuel {product}. Utilisez plutôt un câble virtuel tiers.',
     virtualMicWinStatusRebootPending: 'Redémarrage nécessaire',
     virtualMicWinStatusDriverLoadFailed: 'Le pilote n’a pas pu être chargé',
     virtualMicDetected: 'Périphériques audio virtuels compatibles détectés',
@@ -99,7 +99,7 @@ export default {
     virtualMicMacHelperReady: 'Prêt',
     virtualMicMacToggleBlocked: 'Votre version de macOS est trop ancienne pour le micro virtuel',
     virtualMicMacAwaitPlayback:
-      'Rovuze ne lit aucun son pour l’instant. Votre réglage est enregistré : le micro virtuel sera raccordé dès la première lecture vocale.',
+      '{product} ne lit aucun son pour l’instant. Votre réglage est enregistré : le micro virtuel sera raccordé dès la première lecture vocale.',
     virtualMicMacPrototypeToast:
       'Le micro virtuel pour macOS est encore une version d’essai. Vos réglages et autorisations seront conservés dans la version finale.',
     virtualMicMacOpenAudioMidiFailed: 'Impossible d’ouvrir Configuration audio et MIDI',
@@ -130,15 +130,15 @@ export default {
       'Étape 2 : après le redémarrage, vérifiez les réglages du son de l’ordinateur',
     virtualMicSetupWinAudioSettingsDescription:
       'Dans les paramètres de son de Windows, choisissez CABLE Input comme sortie et ne changez pas l’entrée.',
-    virtualMicSetupWinStep2Title: 'Étape 3 : choisissez CABLE Input dans Vavuze ZI',
+    virtualMicSetupWinStep2Title: 'Étape 3 : choisissez CABLE Input dans {product}',
     virtualMicSetupWinStep2Description:
-      'Ouvrez le menu des sources audio dans Vavuze ZI et choisissez CABLE Input comme haut-parleur.',
+      'Ouvrez le menu des sources audio dans {product} et choisissez CABLE Input comme haut-parleur.',
     virtualMicSetupWinStep3Title: 'Étape 4 : activez la lecture vocale',
     virtualMicSetupWinStep3Description:
       'Activez la lecture vocale pour la langue que les autres doivent entendre, et réglez le délai de lecture sur « Immédiat ».',
     virtualMicSetupWinStep4Title: 'Étape 5 : lancez la traduction',
     virtualMicSetupWinStep4Description:
-      'Lancez la traduction et laissez Vavuze ZI ouvert pendant la réunion.',
+      'Lancez la traduction et laissez {product} ouvert pendant la réunion.',
     virtualMicSetupWinStep5Title: 'Étape 6 : choisissez CABLE Output comme micro',
     virtualMicSetupWinStep5Description:
       'Choisissez CABLE Output comme micro dans votre application de réunion.',
@@ -195,7 +195,7 @@ export default {
     virtualMicMacGuideStepVersionDesc:
       'Vous avez macOS {current} ; la version {minimum} ou ultérieure est nécessaire.',
     virtualMicMacGuideStepMicrophoneTitle: 'Autorisez le micro',
-    virtualMicMacGuideStepMicrophoneDesc: 'Vavuze ZI a besoin du micro pour vous entendre.',
+    virtualMicMacGuideStepMicrophoneDesc: '{product} a besoin du micro pour vous entendre.',
     virtualMicMacGuideStepSystemAudioTitle: 'Autorisez l’enregistrement de l’audio du système',
     virtualMicMacGuideStepSystemAudioDesc: 'Votre voix traduite est ainsi transmise à la réunion.',
     virtualMicMacGuideStepMeetingTitle: 'Réglez votre application de réunion',

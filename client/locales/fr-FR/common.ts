@@ -34,7 +34,7 @@ export default {
     switchToChina: 'Passer à « Chine »',
     next: 'Suivant',
     back: 'Retour',
-    previous: 'Précédent',
+    previous: 'Retour',
     complete: 'Terminer',
     skip: 'Ignorer',
     copyFailed: 'Impossible de copier',
@@ -123,9 +123,9 @@ export default {
     updating: 'Mise à jour…',
   },
   bootPrivacy: {
-    title: 'Politique de confidentialité de Rovuze',
+    title: 'Politique de confidentialité de {product}',
     description:
-      'Bienvenue sur Rovuze. Lisez notre politique de confidentialité et nos conditions d’utilisation avant d’utiliser le service.',
+      'Bienvenue sur {product}. Lisez notre politique de confidentialité et nos conditions d’utilisation avant d’utiliser le service.',
     disagree: 'Refuser',
     agree: 'Accepter',
     agreeRequiredMessage: 'Lisez et acceptez les conditions pour continuer',

@@ -43,10 +43,10 @@ export default {
     shortPresentation: 'Présentation',
     modeTranslationTitle: 'Mode traduction',
     modeTranslationDescription:
-      'Pour les réunions en ligne ou sur place. Rovuze écoute la conversation et la traduit en temps réel.',
+      'Pour les réunions en ligne ou sur place. {product} écoute la conversation et la traduit en temps réel.',
     modePresentationTitle: 'Mode présentation',
     modePresentationDescription:
-      'L’hôte parle, Rovuze traduit dans une ou plusieurs langues. Chacun lit et écoute la traduction sur son propre appareil.',
+      'L’hôte parle, {product} traduit dans une ou plusieurs langues. Chacun lit et écoute la traduction sur son propre appareil.',
     releaseDisabled: 'Le mode présentation n’est pas disponible dans cette version.',
     shareUnavailableHover: 'Lancez une traduction en mode présentation avant de partager.',
     joinRoomTitle: 'Rejoindre une présentation',

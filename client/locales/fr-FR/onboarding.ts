@@ -190,12 +190,12 @@ export default {
       stopRecording: 'Arrêter l’enregistrement',
     },
     rating: {
-      title: 'Vavuze ZI vous plaît ?',
+      title: '{product} vous plaît ?',
       rateNow: 'Donner une note',
       later: 'Plus tard',
       writeReview: 'Rédiger un avis',
       done: 'OK',
-      systemTitle: 'Vavuze ZI vous plaît ?',
+      systemTitle: '{product} vous plaît ?',
       systemHint: 'Touchez une étoile pour noter l’application dans la boutique.',
       systemThankYou: 'Merci pour votre avis !',
       systemReviewHint: 'Vous pouvez aussi rédiger un avis.',
@@ -248,6 +248,8 @@ export default {
       busy: 'Un essai est déjà en cours. Réessayez dans un instant ou ignorez l’essai.',
       unavailable: 'L’essai est momentanément indisponible. Réessayez, ou ignorez-le et continuez.',
       connectionLost: 'La connexion a été perdue. Réessayez, ou ignorez l’essai et continuez.',
+      lineTooSlow:
+        'La connexion est trop lente pour la traduction en direct. Réessayez, ou ignorez l’essai et continuez.',
     },
   },
   welcome: {

@@ -5,6 +5,7 @@ export default {
     selfInvoice: 'Service client / Remboursement',
     transactionVoucher: 'Justificatif de paiement',
     noOrders: 'Aucune commande',
+    noOrdersHint: 'Les commandes payées apparaissent ici.',
     viewStripeInvoice: 'Afficher la facture Stripe',
     stripeInvoiceUnavailable: 'La facture Stripe n’est pas encore disponible',
     stripeInvoiceOpenFailed: 'Impossible d’ouvrir la facture Stripe. Réessayez plus tard.',
@@ -12,6 +13,8 @@ export default {
   usage: {
     title: 'Historique d’utilisation',
     noRecords: 'Aucune utilisation',
+    noRecordsHint: 'Chaque réunion apparaît ici une fois terminée.',
+    noRecordsInDatesHint: 'Les réunions de la période choisie apparaissent ici.',
     rawDuration: 'Durée réelle',
     billingMultiplier: 'Coefficient',
     status: 'État',
@@ -42,10 +45,10 @@ export default {
       refresh: 'Actualiser',
       loadError:
         'Le chargement a échoué. Réessayez : les informations affichées ne sont peut-être plus à jour.',
-      PENDING_PREPARE: 'Préparation',
+      PENDING_PREPARE: 'En préparation',
       BLOCKED: 'Problème d’informations ou de traitement',
       READY: 'En attente d’envoi',
-      SENDING: 'Envoi automatique',
+      SENDING: 'En cours d’envoi',
       UNKNOWN: 'Envoi non confirmé',
       ACCEPTED: 'Facture en préparation',
       REJECTED: 'Demande refusée',
@@ -253,7 +256,7 @@ export default {
     alertThresholdLabel: 'Seuil d’alerte du solde',
     balanceAlertConfigSaved: 'Réglages de l’alerte de solde enregistrés',
     balanceAlertDescription:
-      'Quand le solde de l’organisation passe sous ce montant, Vavuze ZI envoie un e-mail à son propriétaire.',
+      'Quand le solde de l’organisation passe sous ce montant, {product} envoie un e-mail à son propriétaire.',
     balanceAlertSet: 'Alerte de solde activée',
     balanceAlertSettings: 'Réglages de l’alerte de solde',
     enableBalanceAlert: 'Activer l’alerte de solde',

@@ -178,6 +178,7 @@ export default {
       'Enregistrements dans d’autres espaces de travail : {count}. Changez d’espace pour les voir.',
     missing: 'Fichier manquant',
     unreadable: 'Fichier illisible',
+    incomplete: 'Incomplet',
     deleteHeld: 'Suppression impossible : le fichier est utilisé ou protégé',
     active: 'Enregistrement en cours',
     more: 'Plus d’actions',

@@ -2,7 +2,7 @@ export default {
   settings: {
     general: 'Général',
     audioOptions: 'Options audio avancées',
-    rateApp: 'Noter Vavuze ZI',
+    rateApp: 'Noter {product}',
     personal: 'Personnel',
     title: 'Réglages',
     navigation: 'Navigation des réglages',
@@ -80,7 +80,7 @@ export default {
     aiReport: 'Signaler un contenu d’IA inapproprié',
     aiReportHint: 'Écrivez-nous si une traduction ou un résumé de l’IA pose problème',
     aiReportBody: 'Date et heure :\nNom du compte rendu :\nDescription :\n',
-    intro: 'Découvrez comment tirer le meilleur de Vavuze ZI.',
+    intro: 'Découvrez comment tirer le meilleur de {product}.',
     docs: 'Documentation',
     videos: 'Vidéos',
     feedbackHint: 'Dites-nous ce que nous pouvons améliorer',
@@ -196,6 +196,8 @@ export default {
       'Pour enregistrer sur cet appareil, installez la dernière version de l’application de bureau pour Mac.',
     active: 'Enregistrement en cours. Les fichiers utilisés ne sont pas supprimés.',
     failed: 'L’opération de stockage n’a pas pu aboutir. Réessayez.',
+    diskFull:
+      'Il reste moins de 1 Go d’espace disque. Libérez de l’espace pour conserver les enregistrements.',
     preferencesReset:
       'Les réglages d’enregistrement étaient endommagés et ont été réinitialisés. Vérifiez si les enregistrements sont conservés.',
     recordingFailed: 'L’enregistrement local n’a pas pu être conservé en entier. La traduction continue.',
@@ -229,7 +231,7 @@ export default {
     privacyAgreement: 'Politique de confidentialité',
     trustCenter: 'Sécurité et conformité',
     refreshRecordFailed: 'Impossible d’actualiser les comptes rendus',
-    aboutRovuze: 'À propos de Rovuze',
+    aboutRovuze: 'À propos de {product}',
     organization: 'Organisation',
     personalSpace: 'Espace personnel',
     createOrganization: 'Créer une organisation',
@@ -263,7 +265,7 @@ export default {
       'Une traduction, un appel ou une présentation est en cours, ici ou dans une autre fenêtre. Le changement y mettra fin.',
     regionGlobal: 'International',
     regionChina: 'Chine',
-    rateApp: 'Noter Vavuze ZI',
+    rateApp: 'Noter {product}',
     advancedAudioSettings: 'Réglages audio avancés',
     nativeMacVoiceProcessing: 'Réduire l’écho du haut-parleur',
     nativeMacVoiceProcessingDescription:
@@ -271,11 +273,12 @@ export default {
     nativeMacVoiceProcessingEnabledToast: 'Réduction de l’écho activée (traitement vocal de macOS)',
     nativeMacVoiceProcessingDisabledToast:
       'Réduction de l’écho désactivée, le micro du navigateur sera utilisé',
-    windowsSystemAudioExcludeSelf: 'Exclure Rovuze de l’audio du système',
+    windowsSystemAudioExcludeSelf: 'Exclure {product} de l’audio du système',
     windowsSystemAudioExcludeSelfDescription:
-      'Exclut la lecture vocale de Rovuze. Le son de certaines applications de bureau, dont Teams, peut ne pas être capté.',
-    windowsSystemAudioExcludeSelfEnabledToast: 'Rovuze est exclu de l’audio du système',
-    windowsSystemAudioExcludeSelfDisabledToast: 'Rovuze n’est plus exclu, la capture compatible est utilisée',
+      'Exclut la lecture vocale de {product}. Le son de certaines applications de bureau, dont Teams, peut ne pas être capté.',
+    windowsSystemAudioExcludeSelfEnabledToast: '{product} est exclu de l’audio du système',
+    windowsSystemAudioExcludeSelfDisabledToast:
+      '{product} n’est plus exclu, la capture compatible est utilisée',
     contactCustomerService: 'Contacter le service client',
     feedback: 'Votre avis',
     aiSummary: 'Résumé IA',
@@ -319,7 +322,7 @@ export default {
     interface: 'Interface',
     language: 'Langue',
     title: 'Apparence',
-    description: 'Choisissez l’apparence de Vavuze ZI sur cet appareil.',
+    description: 'Choisissez l’apparence de {product} sur cet appareil.',
     light: 'Clair',
     dark: 'Sombre',
     system: 'Système',
@@ -370,8 +373,8 @@ export default {
     submitSuccess: 'Merci pour votre avis',
   },
   update: {
-    versionTitle: 'Mise à jour : Vavuze ZI v{version}',
-    plainTitle: 'Mise à jour de Vavuze ZI',
+    versionTitle: 'Mise à jour : {product} v{version}',
+    plainTitle: 'Mise à jour de {product}',
     preview: 'Aperçu de la mise à jour',
     confirmUpdate: 'Mettre à jour',
     updateSuccess: 'Mise à jour terminée. Redémarrez l’application.',

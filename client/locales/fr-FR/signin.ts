@@ -1,6 +1,6 @@
 export default {
   auth: {
-    welcome: 'Bienvenue sur Rovuze',
+    welcome: 'Bienvenue sur {product}',
     phone: 'Numéro de téléphone',
     email: 'E-mail',
     verifyCode: 'Code de vérification',
@@ -147,7 +147,7 @@ export default {
     cn: 'Chine',
     global: 'International',
     cnSubtitle: 'Recommandée en Chine continentale',
-    globalSubtitle: 'Recommandée hors de Chine',
+    globalSubtitle: 'Recommandée hors de Chine continentale',
   },
   deviceLimit: {
     title: 'Limite d’appareils atteinte',

@@ -50,17 +50,17 @@ export default {
       'Le clonage vocal a été amélioré. Enregistrez de nouveau votre voix pour continuer.',
     resetTooltipTitle: 'Réinitialiser la voix clonée',
     resetTooltipDescription:
-      'Efface votre voix clonée. À la prochaine activation, Vavuze ZI apprendra de nouveau votre voix.',
+      'Efface votre voix clonée. À la prochaine activation, {product} apprendra de nouveau votre voix.',
     resetModalTitle: 'Réinitialiser la voix clonée',
     resetModalDescription:
-      'Votre voix clonée sera effacée. À la prochaine activation, Vavuze ZI apprendra de nouveau votre voix.',
+      'Votre voix clonée sera effacée. À la prochaine activation, {product} apprendra de nouveau votre voix.',
     cancel: 'Annuler',
     resetConfirm: 'Réinitialiser',
     resetFailedToast: 'Impossible de réinitialiser la voix clonée.',
     flow: {
       instructionsTitle: 'Comment cloner votre voix',
       instructionsDescription:
-        'Enregistrez environ 10 à 20 secondes de votre voix. Vavuze ZI s’en sert pour apprendre à la reproduire. Choisissez un endroit calme, où l’on n’entend qu’une seule voix.',
+        'Enregistrez environ 10 à 20 secondes de votre voix. {product} s’en sert pour apprendre à la reproduire. Choisissez un endroit calme, où l’on n’entend qu’une seule voix.',
       abuseProhibited: 'Abus interdits',
       abuseTooltip:
         'En utilisant le clonage vocal, vous confirmez avoir l’autorisation de la personne dont vous clonez la voix. N’utilisez pas cette fonction à des fins de fraude, d’usurpation d’identité, de harcèlement, de tromperie, de contrefaçon ou à toute autre fin illégale.',
@@ -72,7 +72,7 @@ export default {
       audioTooShort: 'L’enregistrement est trop court.',
       learningTitle: 'Apprentissage de la voix',
       learningDescription:
-        'Patientez 10 à 20 secondes. Vavuze ZI apprend votre voix et la conserve chiffrée.',
+        'Patientez 10 à 20 secondes. {product} apprend votre voix et la conserve chiffrée.',
       learningStepLearning: 'Apprentissage…',
       learningStepAnalyzing: 'Analyse…',
       learningStepCloning: 'Clonage…',

@@ -10,7 +10,7 @@ export default {
     keywordsDescription: 'che potrebbero comparire durante la traduzione.',
     keywordsPlaceholder: 'Telemedicina, Cartella clinica elettronica, Medicina di precisione',
     context: 'Contesto',
-    contextDescription: 'Che cosa dovrebbe sapere di te Vavuze ZI?',
+    contextDescription: 'Che cosa dovrebbe sapere di te {product}?',
     contextPlaceholder:
       'Vivo in California e mi occupo di vendite all’estero, soprattutto di apparecchiature mediche.',
     modelVersion: 'Solo modelli con il simbolo IA',
@@ -40,6 +40,8 @@ export default {
     stopSuccess: 'Riepilogo interrotto',
     errorOccurred: 'Si è verificato un errore',
     taskRunning: 'Il riepilogo è già in corso',
+    beingWritten: 'Il riepilogo è ancora in fase di scrittura…',
+    unfinished: 'Questo riepilogo è incompleto: si è interrotto prima della fine.',
     connectionFailed: 'Connessione non riuscita. Riprova.',
     startTaskFailed: 'Impossibile avviare il riepilogo. Riprova.',
     stopTaskFailed: 'Impossibile interrompere il riepilogo. Riprova.',
@@ -62,11 +64,11 @@ export default {
   aiDataConsent: {
     title: 'Condivisione dei dati con l’IA',
     description:
-      'Per trascrizione, traduzione, lettura vocale e assistente IA, Vavuze ZI invia ai propri server l’audio che scegli, il testo riconosciuto, le traduzioni, il contesto e le parole chiave dell’assistente IA.',
+      'Per trascrizione, traduzione, lettura vocale e assistente IA, {product} invia ai propri server l’audio che scegli, il testo riconosciuto, le traduzioni, il contesto e le parole chiave dell’assistente IA.',
     dataTypes:
       'I dati possono comprendere audio della voce, testo della trascrizione, testo tradotto, coppia di lingue scelta, impostazioni del modello e, se li usi, parole chiave e contesto dell’assistente IA.',
     providers:
-      'A seconda della funzione e del modello scelti, questi dati possono essere trattati da Vavuze ZI e dai fornitori esterni di servizi IA e cloud che usiamo per trascrizione, traduzione, lettura vocale e assistente IA. In Sicurezza e conformità trovi i fornitori attuali e le finalità. I dati servono solo a fornirti il servizio richiesto e non vengono usati per addestrare modelli di IA.',
+      'A seconda della funzione e del modello scelti, questi dati possono essere trattati da {product} e dai fornitori esterni di servizi IA e cloud che usiamo per trascrizione, traduzione, lettura vocale e assistente IA. In Sicurezza e conformità trovi i fornitori attuali e le finalità. I dati servono solo a fornirti il servizio richiesto e non vengono usati per addestrare modelli di IA.',
     learnMore: 'Scopri di più nelle Norme sulla privacy',
     trustCenter: 'Sicurezza e conformità',
     agreeAndStart: 'Accetto',
@@ -151,13 +153,13 @@ export default {
       'Faccio attività fisica con regolarità, mangio sano e mi interesso di temi legati alla salute.',
     exampleInterests: 'Mi interessano i contenuti di qualità.',
     generatedTitle: 'Personalizzazione (generata dall’IA)',
-    learningDescription: 'Più lo usi, meglio Vavuze ZI ti capisce.',
+    learningDescription: 'Più lo usi, meglio {product} ti capisce.',
     private: 'I tuoi dati restano privati',
     privateTooltip:
       'Le tue memorie personali servono solo a migliorare le tue traduzioni.\n\nSono conservate in modo sicuro e non vengono condivise con altri utenti né con la tua organizzazione.\n\nPuoi disattivare la personalizzazione in qualsiasi momento: tutte le memorie salvate vengono eliminate.',
     noTraining: 'Mai usati per addestrare l’IA',
     noTrainingTooltip:
-      'I tuoi dati vengono trattati in forma anonima per offrirti questa funzione. Né Vavuze ZI né i suoi fornitori li usano per addestrare modelli di IA.',
+      'I tuoi dati vengono trattati in forma anonima per offrirti questa funzione. Né {product} né i suoi fornitori li usano per addestrare modelli di IA.',
     modelsTooltip: 'Prima di avviare la sessione puoi cambiare modello dove scegli la coppia di lingue.',
     loadFailed: 'Impossibile caricare le impostazioni di personalizzazione.',
     title: 'Personalizzazione',
@@ -197,7 +199,7 @@ export default {
     keywordsDescription: 'Nomi e termini che potrebbero comparire durante la traduzione.',
     keywordsPlaceholder: 'Telemedicina, Cartella clinica elettronica, Medicina di precisione',
     context: 'Contesto',
-    contextDescription: 'Che cosa dovrebbe sapere Vavuze ZI della tua organizzazione?',
+    contextDescription: 'Che cosa dovrebbe sapere {product} della tua organizzazione?',
     contextPlaceholder:
       'Siamo un’azienda di apparecchiature mediche con sede in California e lavoriamo con ospedali all’estero.',
     saveSuccess: 'Salvato',

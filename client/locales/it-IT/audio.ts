@@ -40,13 +40,13 @@ export default {
     virtualMicWinInstallAction: 'Installa',
     virtualMicWinInstalling: 'Installazione…',
     virtualMicWinInstallElevationHint:
-      'Per installare il driver del microfono virtuale di Vavuze ZI, Windows chiederà l’autorizzazione dell’amministratore.',
+      'Per installare il driver del microfono virtuale di {product}, Windows chiederà l’autorizzazione dell’amministratore.',
     virtualMicWinInstallCancelled:
       'Hai rifiutato l’installazione del driver, quindi il microfono virtuale non si può ancora usare. Premi di nuovo «Installa» e scegli «Sì» nella richiesta.',
     virtualMicWinInstallFailed:
       'Impossibile installare il driver del microfono virtuale (codice di errore {code}). Riavvia il computer e riprova. Se non funziona ancora, contatta l’assistenza e indica questo codice.',
     virtualMicWinInstallElevationFailed:
-      'Impossibile richiedere l’autorizzazione dell’amministratore, quindi il driver non è stato installato (codice di errore {code}). Forse lo blocca un software di sicurezza: consenti Vavuze ZI nelle sue impostazioni e riprova.',
+      'Impossibile richiedere l’autorizzazione dell’amministratore, quindi il driver non è stato installato (codice di errore {code}). Forse lo blocca un software di sicurezza: consenti {product} nelle sue impostazioni e riprova.',
     virtualMicWinInstalledToast: 'Driver del microfono virtuale installato.',
     virtualMicWinUnsupportedDescription:
       'Richiede Windows 10 a 64 bit, versione 2004 (build {build}) o successiva. Sui sistemi precedenti segui il tutorial per il cavo virtuale di terze parti.',
@@ -56,7 +56,7 @@ export default {
     virtualMicWinStatusEnabled: 'Attivo',
     virtualMicWinActivatedHint: 'Nell’app per riunioni scegli «{device}» come microfono.',
     virtualMicWinDescription:
-      'Installa una sola volta il microfono virtuale di Vavuze ZI, poi scegli «{device}» come microfono nell’app per riunioni. Gli altri sentono solo la tua voce tradotta.',
+      'Installa una sola volta il microfono virtuale di {product}, poi scegli «{device}» come microfono nell’app per riunioni. Gli altri sentono solo la tua voce tradotta.',
     virtualMicWinEnabledDescription:
       'La voce tradotta viene inviata a «{device}». Sceglilo come microfono nell’app per riunioni.',
     virtualMicWinRelayFailed: 'Impossibile avviare il microfono virtuale: {message}',
@@ -65,11 +65,11 @@ export default {
     virtualMicWinStatusLoopbackUnsupported: 'Questa build di Windows non può acquisire l’audio delle app',
     virtualMicWinFallbackLink: 'Usa un cavo virtuale di terze parti',
     virtualMicWinFallbackDriverLoadFailed:
-      'Windows non ha potuto caricare il driver del microfono virtuale di Rovuze (codice {code}). Usa un cavo virtuale di terze parti.',
+      'Windows non ha potuto caricare il driver del microfono virtuale di {product} (codice {code}). Usa un cavo virtuale di terze parti.',
     virtualMicWinFallbackPackageMissing:
       'Questa versione non include il driver del microfono virtuale. Usa un cavo virtuale di terze parti.',
     virtualMicWinFallbackUnsupported:
-      'Questo sistema non supporta il microfono virtuale di Rovuze. Usa un cavo virtuale di terze parti.',
+      'Questo sistema non supporta il microfono virtuale di {product}. Usa un cavo virtuale di terze parti.',
     virtualMicWinStatusRebootPending: 'Riavvio necessario',
     virtualMicWinStatusDriverLoadFailed: 'Impossibile caricare il driver',
     virtualMicDetected: 'Rilevati dispositivi audio virtuali compatibili',
@@ -97,7 +97,7 @@ export default {
     virtualMicMacHelperReady: 'Pronto',
     virtualMicMacToggleBlocked: 'La tua versione di macOS non supporta il microfono virtuale',
     virtualMicMacAwaitPlayback:
-      'Rovuze non sta ancora riproducendo audio. L’impostazione è stata salvata: avvia una lettura vocale e il microfono virtuale si collegherà da solo.',
+      '{product} non sta ancora riproducendo audio. L’impostazione è stata salvata: avvia una lettura vocale e il microfono virtuale si collegherà da solo.',
     virtualMicMacPrototypeToast:
       'Per ora è disponibile solo la versione di prova per macOS. Il futuro dispositivo di ingresso userà lo stesso interruttore e le stesse autorizzazioni.',
     virtualMicMacOpenAudioMidiFailed: 'Impossibile aprire Configurazione MIDI Audio',
@@ -126,14 +126,14 @@ export default {
       'Passaggio 2: dopo il riavvio, controlla le impostazioni audio del computer',
     virtualMicSetupWinAudioSettingsDescription:
       'Nelle impostazioni audio di Windows scegli CABLE Input come uscita e non cambiare l’ingresso.',
-    virtualMicSetupWinStep2Title: 'Passaggio 3: scegli CABLE Input in Vavuze ZI',
+    virtualMicSetupWinStep2Title: 'Passaggio 3: scegli CABLE Input in {product}',
     virtualMicSetupWinStep2Description:
-      'In Vavuze ZI apri il menu della sorgente audio e scegli CABLE Input come altoparlante.',
+      'In {product} apri il menu della sorgente audio e scegli CABLE Input come altoparlante.',
     virtualMicSetupWinStep3Title: 'Passaggio 4: attiva la lettura vocale',
     virtualMicSetupWinStep3Description:
       'Attiva la lettura vocale per la lingua che gli altri devono sentire e imposta il ritardo su «Subito».',
     virtualMicSetupWinStep4Title: 'Passaggio 5: avvia la traduzione',
-    virtualMicSetupWinStep4Description: 'Avvia la traduzione e lascia aperto Vavuze ZI durante la riunione.',
+    virtualMicSetupWinStep4Description: 'Avvia la traduzione e lascia aperto {product} durante la riunione.',
     virtualMicSetupWinStep5Title: 'Passaggio 6: imposta CABLE Output come microfono',
     virtualMicSetupWinStep5Description: 'Nell’app per riunioni scegli CABLE Output come microfono.',
     virtualMicSetupWinStep5LinkText: 'Come configurare il microfono virtuale su Windows',
@@ -187,7 +187,7 @@ export default {
     virtualMicMacGuideStepVersionTitle: 'Controlla la versione di macOS',
     virtualMicMacGuideStepVersionDesc: 'Hai macOS {current}; serve la versione {minimum} o successiva.',
     virtualMicMacGuideStepMicrophoneTitle: 'Consenti l’uso del microfono',
-    virtualMicMacGuideStepMicrophoneDesc: 'Vavuze ZI ha bisogno del microfono per sentirti.',
+    virtualMicMacGuideStepMicrophoneDesc: '{product} ha bisogno del microfono per sentirti.',
     virtualMicMacGuideStepSystemAudioTitle: 'Consenti la registrazione dell’audio di sistema',
     virtualMicMacGuideStepSystemAudioDesc: 'Serve a trasmettere la tua voce tradotta alla riunione.',
     virtualMicMacGuideStepMeetingTitle: 'Configura l’app per riunioni',

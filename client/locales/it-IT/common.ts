@@ -34,7 +34,7 @@ export default {
     switchToChina: 'Passa a Cina',
     next: 'Avanti',
     back: 'Indietro',
-    previous: 'Precedente',
+    previous: 'Indietro',
     complete: 'Fine',
     skip: 'Salta',
     copyFailed: 'Copia non riuscita',
@@ -123,9 +123,9 @@ export default {
     updating: 'Aggiornamento…',
   },
   bootPrivacy: {
-    title: 'Norme sulla privacy di Rovuze',
+    title: 'Norme sulla privacy di {product}',
     description:
-      'Ti diamo il benvenuto in Rovuze. Prima di usare il servizio, leggi le Norme sulla privacy e i Termini di servizio.',
+      'Ti diamo il benvenuto in {product}. Prima di usare il servizio, leggi le Norme sulla privacy e i Termini di servizio.',
     disagree: 'Non accetto',
     agree: 'Accetto',
     agreeRequiredMessage: 'Per continuare, leggi e accetta i termini',

@@ -190,12 +190,12 @@ export default {
       stopRecording: 'Ferma registrazione',
     },
     rating: {
-      title: 'Ti piace Vavuze ZI?',
+      title: 'Ti piace {product}?',
       rateNow: 'Valuta ora',
       later: 'Più tardi',
       writeReview: 'Scrivi una recensione',
       done: 'Fine',
-      systemTitle: 'Ti piace Vavuze ZI?',
+      systemTitle: 'Ti piace {product}?',
       systemHint: 'Tocca una stella per valutarlo nello store.',
       systemThankYou: 'Grazie per il tuo parere!',
       systemReviewHint: 'Puoi anche scrivere una recensione.',
@@ -244,6 +244,8 @@ export default {
       busy: 'C’è già una prova in corso. Riprova tra poco o salta la prova.',
       unavailable: 'La prova non è disponibile al momento. Puoi riprovare oppure saltarla e continuare.',
       connectionLost: 'La connessione è caduta. Puoi riprovare oppure saltare la prova e continuare.',
+      lineTooSlow:
+        'La connessione è troppo lenta per la traduzione dal vivo. Puoi riprovare oppure saltare la prova e continuare.',
     },
   },
   welcome: {

@@ -177,6 +177,7 @@ export default {
       'Registrazioni in altri spazi di lavoro: {count}. Per vederle, cambia spazio di lavoro.',
     missing: 'File mancante',
     unreadable: 'File illeggibile',
+    incomplete: 'Incompleta',
     deleteHeld: 'Eliminazione non riuscita: il file è in uso o protetto',
     active: 'Registrazione in corso',
     more: 'Altre azioni',

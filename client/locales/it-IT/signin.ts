@@ -1,6 +1,6 @@
 export default {
   auth: {
-    welcome: 'Ti diamo il benvenuto in Rovuze',
+    welcome: 'Ti diamo il benvenuto in {product}',
     phone: 'Numero di telefono',
     email: 'Email',
     verifyCode: 'Codice di verifica',
@@ -129,7 +129,7 @@ export default {
     title: 'Account trovato in un’altra regione',
     switch: 'Cambia regione',
     confirm: 'Resta qui',
-    detected: 'Hai un account anche in un’altra regione del servizio.',
+    detected: 'Hai un account anche in un’altra regione.',
     cn: 'Cina',
     global: 'Globale',
     current: 'Attuale',
@@ -142,7 +142,7 @@ export default {
     cn: 'Cina',
     global: 'Globale',
     cnSubtitle: 'Consigliata nella Cina continentale',
-    globalSubtitle: 'Consigliata nel resto del mondo',
+    globalSubtitle: 'Consigliata fuori dalla Cina continentale',
   },
   deviceLimit: {
     title: 'Limite di dispositivi raggiunto',

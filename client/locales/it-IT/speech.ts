@@ -60,7 +60,7 @@ export default {
     flow: {
       instructionsTitle: 'Come funziona la clonazione vocale',
       instructionsDescription:
-        'Registra la tua voce per circa 10–20 secondi: Vavuze ZI imparerà a riprodurla. Scegli un ambiente silenzioso e assicurati che si senta una sola voce.',
+        'Registra la tua voce per circa 10–20 secondi: {product} imparerà a riprodurla. Scegli un ambiente silenzioso e assicurati che si senta una sola voce.',
       abuseProhibited: 'Vietato ogni abuso',
       abuseTooltip:
         'Se usi la clonazione vocale, confermi di avere l’autorizzazione della persona a cui appartiene la voce. Non usare questa funzione per frodi, furti d’identità, molestie, contenuti ingannevoli, violazioni di diritti o altri scopi illeciti.',
@@ -71,7 +71,7 @@ export default {
       audioTooShort: 'L’audio è troppo breve.',
       learningTitle: 'Apprendimento della voce',
       learningDescription:
-        'Attendi 10–20 secondi: Vavuze ZI sta imparando la tua voce e la conserva in forma cifrata',
+        'Attendi 10–20 secondi: {product} sta imparando la tua voce e la conserva in forma cifrata',
       learningStepLearning: 'Apprendimento…',
       learningStepAnalyzing: 'Analisi…',
       learningStepCloning: 'Clonazione…',

@@ -10,7 +10,7 @@ export default {
     keywordsDescription: '（翻訳中に出てきそうな名前や用語）',
     keywordsPlaceholder: '遠隔医療, 電子カルテ, 精密医療',
     context: 'コンテキスト',
-    contextDescription: 'あなたについて Vavuze ZI に伝えておきたいことは？',
+    contextDescription: 'あなたについて {product} に伝えておきたいことは？',
     contextPlaceholder: 'カリフォルニアで医療機器の海外営業を担当しています。',
     modelVersion: 'AI マーク付きモデルのみ',
     modelVersionWithEnterpriseNote: 'AI マーク付きモデルのみ ｜ 変更は組織の管理者にご連絡ください。',
@@ -37,6 +37,8 @@ export default {
     stopSuccess: '停止しました',
     errorOccurred: 'エラーが発生しました',
     taskRunning: '要約を作成中です',
+    beingWritten: '要約を作成しています…',
+    unfinished: 'この要約は未完成です。作成が途中で中断されました。',
     connectionFailed: '接続できませんでした。もう一度お試しください。',
     startTaskFailed: '要約を開始できませんでした。もう一度お試しください。',
     stopTaskFailed: '要約を停止できませんでした。もう一度お試しください。',
@@ -59,11 +61,11 @@ export default {
   aiDataConsent: {
     title: 'AI へのデータ共有',
     description:
-      'リアルタイムの文字起こし、翻訳、読み上げ、AI アシスタントの各機能を提供するために、Vavuze ZI は、選択した音声、認識したテキスト、翻訳、AI アシスタントのコンテキストとキーワードを Vavuze ZI のサーバーに送信します。',
+      'リアルタイムの文字起こし、翻訳、読み上げ、AI アシスタントの各機能を提供するために、{product} は、選択した音声、認識したテキスト、翻訳、AI アシスタントのコンテキストとキーワードを {product} のサーバーに送信します。',
     dataTypes:
       'これには、発言の音声、文字起こし、訳文、選択した言語の組み合わせ、モデルの設定、任意で入力した AI アシスタントのキーワードやコンテキストが含まれる場合があります。',
     providers:
-      '選択した機能とモデルによっては、このデータを Vavuze ZI と、文字起こし、翻訳、読み上げ、AI アシスタントに利用している第三者の AI・クラウド事業者が処理する場合があります。現在の事業者と利用目的は「セキュリティとコンプライアンス」をご覧ください。データはご依頼のサービスを提供するためにのみ使われ、AI モデルの学習には使われません。',
+      '選択した機能とモデルによっては、このデータを {product} と、文字起こし、翻訳、読み上げ、AI アシスタントに利用している第三者の AI・クラウド事業者が処理する場合があります。現在の事業者と利用目的は「セキュリティとコンプライアンス」をご覧ください。データはご依頼のサービスを提供するためにのみ使われ、AI モデルの学習には使われません。',
     learnMore: '詳しくはプライバシーポリシーへ',
     trustCenter: 'セキュリティとコンプライアンス',
     agreeAndStart: '同意する',
@@ -146,13 +148,13 @@ export default {
     exampleLifestyle: '定期的に運動し、健康的な食事を心がけていて、健康に関する話題に関心があります。',
     exampleInterests: '質の高いコンテンツに関心があります。',
     generatedTitle: 'パーソナライズ（AI が生成）',
-    learningDescription: '使うほど、Vavuze ZI があなたをより深く理解します。',
+    learningDescription: '使うほど、{product} があなたをより深く理解します。',
     private: 'プライバシーを保護',
     privateTooltip:
       '個人メモリは、あなた自身の翻訳を改善するためにのみ使われます。\n\n安全に保管され、他のユーザーや組織と共有されることはありません。\n\nパーソナライズはいつでもオフにでき、オフにすると保存済みのメモリはすべて削除されます。',
     noTraining: 'AI の学習には不使用',
     noTrainingTooltip:
-      'データはこの機能を提供するために匿名で処理されます。Vavuze ZI も委託先の事業者も、AI モデルの学習には使いません。',
+      'データはこの機能を提供するために匿名で処理されます。{product} も委託先の事業者も、AI モデルの学習には使いません。',
     modelsTooltip: '翻訳タスクを開始する前に、言語の組み合わせを選ぶ場所でモデルを切り替えられます。',
     loadFailed: 'パーソナライズの設定を読み込めませんでした。',
     title: 'パーソナライズ',
@@ -191,7 +193,7 @@ export default {
     keywordsDescription: '翻訳中に出てきそうな名前や用語です。',
     keywordsPlaceholder: '遠隔医療, 電子カルテ, 精密医療',
     context: 'コンテキスト',
-    contextDescription: '組織について Vavuze ZI に伝えておきたいことは？',
+    contextDescription: '組織について {product} に伝えておきたいことは？',
     contextPlaceholder: 'カリフォルニアに拠点を置く医療機器メーカーで、海外の病院と取引しています。',
     saveSuccess: '保存しました',
     title: 'ナレッジベース',

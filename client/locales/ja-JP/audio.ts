@@ -39,13 +39,13 @@ export default {
     virtualMicWinInstallAction: 'インストール',
     virtualMicWinInstalling: 'インストール中…',
     virtualMicWinInstallElevationHint:
-      'Vavuze ZI の仮想マイクのドライバーをインストールするため、Windows が管理者の許可を求めます',
+      '{product} の仮想マイクのドライバーをインストールするため、Windows が管理者の許可を求めます',
     virtualMicWinInstallCancelled:
       'ドライバーのインストールが許可されなかったため、仮想マイクはまだ使えません。もう一度「インストール」をクリックし、確認画面で「はい」を選んでください。',
     virtualMicWinInstallFailed:
       '仮想マイクのドライバーをインストールできませんでした（エラーコード {code}）。パソコンを再起動して、もう一度お試しください。解決しない場合は、このエラーコードを添えてサポートにお問い合わせください。',
     virtualMicWinInstallElevationFailed:
-      '管理者の許可を求められなかったため、ドライバーをインストールできませんでした（エラーコード {code}）。セキュリティソフトが妨げている可能性があります。セキュリティソフトで Vavuze ZI を許可して、もう一度お試しください。',
+      '管理者の許可を求められなかったため、ドライバーをインストールできませんでした（エラーコード {code}）。セキュリティソフトが妨げている可能性があります。セキュリティソフトで {product} を許可して、もう一度お試しください。',
     virtualMicWinInstalledToast: '仮想マイクのドライバーをインストールしました',
     virtualMicWinUnsupportedDescription:
       '64 ビット版の Windows 10 バージョン 2004（ビルド {build}）以降が必要です。それより古いシステムでは、他社製の仮想ケーブルの手順をご覧ください。',
@@ -55,7 +55,7 @@ export default {
     virtualMicWinStatusEnabled: 'オン',
     virtualMicWinActivatedHint: '会議アプリのマイクに「{device}」を選んでください',
     virtualMicWinDescription:
-      'Vavuze ZI の仮想マイクを一度インストールしたら、会議アプリのマイクに「{device}」を選んでください。他の参加者には翻訳した声だけが聞こえます。',
+      '{product} の仮想マイクを一度インストールしたら、会議アプリのマイクに「{device}」を選んでください。他の参加者には翻訳した声だけが聞こえます。',
     virtualMicWinEnabledDescription:
       '翻訳した声を「{device}」に送っています。会議アプリのマイクに選んでください。',
     virtualMicWinRelayFailed: '仮想マイクを開始できませんでした：{message}',
@@ -64,11 +64,11 @@ export default {
     virtualMicWinStatusLoopbackUnsupported: 'この Windows ではアプリの音声を取り込めません',
     virtualMicWinFallbackLink: '他社製の仮想ケーブルを使う',
     virtualMicWinFallbackDriverLoadFailed:
-      'Windows が Rovuze の仮想マイクのドライバーを読み込めませんでした（コード {code}）。代わりに他社製の仮想ケーブルをご利用ください。',
+      'Windows が {product} の仮想マイクのドライバーを読み込めませんでした（コード {code}）。代わりに他社製の仮想ケーブルをご利用ください。',
     virtualMicWinFallbackPackageMissing:
       'このバージョンには仮想マイクのドライバーが含まれていません。代わりに他社製の仮想ケーブルをご利用ください。',
     virtualMicWinFallbackUnsupported:
-      'このシステムは Rovuze の仮想マイクに対応していません。代わりに他社製の仮想ケーブルをご利用ください。',
+      'このシステムは {product} の仮想マイクに対応していません。代わりに他社製の仮想ケーブルをご利用ください。',
     virtualMicWinStatusRebootPending: '再起動が必要',
     virtualMicWinStatusDriverLoadFailed: 'ドライバーを読み込めませんでした',
     virtualMicDetected: '対応する仮想オーディオデバイスが見つかりました',
@@ -96,7 +96,7 @@ export default {
     virtualMicMacHelperReady: '準備完了',
     virtualMicMacToggleBlocked: 'お使いの macOS のバージョンでは仮想マイクを利用できません',
     virtualMicMacAwaitPlayback:
-      '設定を保存しました。Rovuze の音声がまだ出力されていないため、一度読み上げを再生すると、仮想マイクに自動的に接続されます。',
+      '設定を保存しました。{product} の音声がまだ出力されていないため、一度読み上げを再生すると、仮想マイクに自動的に接続されます。',
     virtualMicMacPrototypeToast:
       '仮想マイクは現在、macOS の試験的な方式で動作しています。今後正式な入力デバイスになっても、この設定と許可はそのまま使えます。',
     virtualMicMacOpenAudioMidiFailed: '「Audio MIDI 設定」を開けませんでした',
@@ -124,14 +124,14 @@ export default {
     virtualMicSetupWinAudioSettingsTitle: '手順 2：再起動後、パソコンのサウンド設定を確認',
     virtualMicSetupWinAudioSettingsDescription:
       'Windows のサウンド設定で、出力を CABLE Input にします。入力は変更しません。',
-    virtualMicSetupWinStep2Title: '手順 3：Vavuze ZI で CABLE Input を選択',
+    virtualMicSetupWinStep2Title: '手順 3：{product} で CABLE Input を選択',
     virtualMicSetupWinStep2Description:
-      'Vavuze ZI の音源メニューを開き、スピーカーに CABLE Input を選びます。',
+      '{product} の音源メニューを開き、スピーカーに CABLE Input を選びます。',
     virtualMicSetupWinStep3Title: '手順 4：読み上げをオンにする',
     virtualMicSetupWinStep3Description:
       '相手に聞かせたい言語の読み上げをオンにし、読み上げの遅延を「即時」にします。',
     virtualMicSetupWinStep4Title: '手順 5：翻訳を開始',
-    virtualMicSetupWinStep4Description: '翻訳を開始し、会議中は Vavuze ZI を起動したままにします。',
+    virtualMicSetupWinStep4Description: '翻訳を開始し、会議中は {product} を起動したままにします。',
     virtualMicSetupWinStep5Title: '手順 6：マイクに CABLE Output を設定',
     virtualMicSetupWinStep5Description: '会議アプリのマイクに CABLE Output を選びます。',
     virtualMicSetupWinStep5LinkText: 'Windows で仮想マイクを設定する方法',
@@ -184,7 +184,7 @@ export default {
     virtualMicMacGuideStepVersionTitle: 'macOS のバージョンを確認',
     virtualMicMacGuideStepVersionDesc: '現在の macOS は {current} です。{minimum} 以降が必要です。',
     virtualMicMacGuideStepMicrophoneTitle: 'マイクを許可',
-    virtualMicMacGuideStepMicrophoneDesc: 'Vavuze ZI があなたの声を聞き取るために必要です。',
+    virtualMicMacGuideStepMicrophoneDesc: '{product} があなたの声を聞き取るために必要です。',
     virtualMicMacGuideStepSystemAudioTitle: 'システム音声の録音を許可',
     virtualMicMacGuideStepSystemAudioDesc: '翻訳した声を会議に送るために必要です。',
     virtualMicMacGuideStepMeetingTitle: '会議アプリを設定',

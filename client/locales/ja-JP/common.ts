@@ -123,8 +123,8 @@ export default {
     updating: 'アップデート中…',
   },
   bootPrivacy: {
-    title: 'Rovuze プライバシーポリシー',
-    description: 'Rovuze へようこそ。ご利用の前に、プライバシーポリシーと利用規約をお読みください。',
+    title: '{product} プライバシーポリシー',
+    description: '{product} へようこそ。ご利用の前に、プライバシーポリシーと利用規約をお読みください。',
     disagree: '同意しない',
     agree: '同意する',
     agreeRequiredMessage: '続けて利用するには、規約を読んで同意してください',

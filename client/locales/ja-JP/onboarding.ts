@@ -184,12 +184,12 @@ export default {
       stopRecording: '録音を停止',
     },
     rating: {
-      title: 'Vavuze ZI はいかがですか？',
+      title: '{product} はいかがですか？',
       rateNow: '評価する',
       later: '後で',
       writeReview: 'レビューを書く',
       done: '完了',
-      systemTitle: 'Vavuze ZI はいかがですか？',
+      systemTitle: '{product} はいかがですか？',
       systemHint: '星をタップして、アプリストアで評価してください。',
       systemThankYou: 'ご意見ありがとうございます！',
       systemReviewHint: 'レビューを書くこともできます。',
@@ -235,6 +235,8 @@ export default {
       busy: '無料体験がすでに進行中です。少し待ってからもう一度試すか、スキップしてください。',
       unavailable: '無料体験は一時的に利用できません。もう一度試すか、スキップして続けてください。',
       connectionLost: '接続が切れました。もう一度試すか、無料体験をスキップして続けてください。',
+      lineTooSlow:
+        '接続が遅すぎて、リアルタイムで翻訳できません。もう一度試すか、無料体験をスキップして続けてください。',
     },
   },
   welcome: {

@@ -5,6 +5,7 @@ export default {
     selfInvoice: 'サポート／返金',
     transactionVoucher: '取引明細',
     noOrders: '注文履歴はありません',
+    noOrdersHint: '支払い済みの注文がここに表示されます。',
     viewStripeInvoice: 'Stripe の請求書を表示',
     stripeInvoiceUnavailable: 'Stripe の請求書はまだ利用できません',
     stripeInvoiceOpenFailed: 'Stripe の請求書を開けませんでした。しばらくしてからもう一度お試しください。',
@@ -12,6 +13,8 @@ export default {
   usage: {
     title: '使用履歴',
     noRecords: '使用履歴はありません',
+    noRecordsHint: '会議は終了後にここに表示されます。',
+    noRecordsInDatesHint: '選択した期間の会議がここに表示されます。',
     rawDuration: '実際の時間',
     billingMultiplier: '倍率',
     status: '状態',
@@ -251,7 +254,7 @@ export default {
     alertThresholdLabel: '残高アラートの基準額',
     balanceAlertConfigSaved: '残高アラートの設定を保存しました',
     balanceAlertDescription:
-      '組織の残高がこの金額を下回ると、Vavuze ZI が組織のオーナーにメールでお知らせします。',
+      '組織の残高がこの金額を下回ると、{product} が組織のオーナーにメールでお知らせします。',
     balanceAlertSet: '残高アラートを設定済み',
     balanceAlertSettings: '残高アラートの設定',
     enableBalanceAlert: '残高アラートをオンにする',

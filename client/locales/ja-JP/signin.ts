@@ -1,6 +1,6 @@
 export default {
   auth: {
-    welcome: 'Rovuze へようこそ',
+    welcome: '{product} へようこそ',
     phone: '電話番号',
     email: 'メール',
     verifyCode: '確認コード',

@@ -57,7 +57,7 @@ export default {
     flow: {
       instructionsTitle: '音声クローンについて',
       instructionsDescription:
-        '10～20 秒ほど声を録音します。Vavuze ZI がそれを学習して、あなたの声を再現します。静かな場所で、1 人の声だけを録音してください。',
+        '10～20 秒ほど声を録音します。{product} がそれを学習して、あなたの声を再現します。静かな場所で、1 人の声だけを録音してください。',
       abuseProhibited: '悪用禁止',
       abuseTooltip:
         '音声クローンを利用すると、声の持ち主から正当な許可を得ていることを確認したものとみなされます。詐欺、なりすまし、嫌がらせ、誤解を招くコンテンツ、権利の侵害、その他の違法な目的に使わないでください。',
@@ -68,7 +68,7 @@ export default {
       audioTooShort: '録音が短すぎます。',
       learningTitle: '声を学習中',
       learningDescription:
-        'Vavuze ZI があなたの声を学習し、暗号化して保管しています。10～20 秒お待ちください。',
+        '{product} があなたの声を学習し、暗号化して保管しています。10～20 秒お待ちください。',
       learningStepLearning: '学習中…',
       learningStepAnalyzing: '分析中…',
       learningStepCloning: 'クローンを作成中…',

@@ -10,7 +10,7 @@ export default {
     keywordsDescription: '번역 중에 나올 수 있는 이름과 용어입니다.',
     keywordsPlaceholder: '원격 진료, 전자 건강 기록, 정밀 의료',
     context: '컨텍스트',
-    contextDescription: 'Vavuze ZI가 나에 대해 알아 두면 좋은 점은 무엇인가요?',
+    contextDescription: '{product}가 나에 대해 알아 두면 좋은 점은 무엇인가요?',
     contextPlaceholder: '서울에서 일하는 해외 영업 담당자이며 의료 기기를 전문으로 판매합니다.',
     modelVersion: 'AI 표시가 있는 모델만',
     modelVersionWithEnterpriseNote: 'AI 표시가 있는 모델만 · 변경하려면 조직 관리자에게 문의하세요.',
@@ -34,6 +34,8 @@ export default {
     stopSuccess: '중지했습니다',
     errorOccurred: '오류가 발생했습니다',
     taskRunning: '작업이 진행 중입니다',
+    beingWritten: '요약을 작성하고 있습니다…',
+    unfinished: '이 요약은 완성되지 않았습니다. 작성이 도중에 중단되었습니다.',
     connectionFailed: '연결하지 못했습니다. 다시 시도하세요.',
     startTaskFailed: '작업을 시작하지 못했습니다. 다시 시도하세요.',
     stopTaskFailed: '작업을 종료하지 못했습니다. 다시 시도하세요.',
@@ -56,11 +58,11 @@ export default {
   aiDataConsent: {
     title: 'AI 데이터 공유',
     description:
-      '실시간 받아쓰기, 번역, 음성 재생, AI 어시스턴트 기능을 제공하기 위해 Vavuze ZI는 선택한 오디오, 인식된 텍스트, 번역, AI 어시스턴트의 컨텍스트와 키워드를 Vavuze ZI 서버로 전송합니다.',
+      '실시간 받아쓰기, 번역, 음성 재생, AI 어시스턴트 기능을 제공하기 위해 {product}는 선택한 오디오, 인식된 텍스트, 번역, AI 어시스턴트의 컨텍스트와 키워드를 {product} 서버로 전송합니다.',
     dataTypes:
       '전송되는 데이터에는 음성, 스크립트, 번역된 텍스트, 선택한 언어 쌍, 모델 설정, 그리고 직접 입력한 AI 어시스턴트의 키워드나 컨텍스트가 포함될 수 있습니다.',
     providers:
-      '선택한 기능과 모델에 따라 이 데이터는 Vavuze ZI와 외부 AI 및 클라우드 제공업체가 처리할 수 있습니다. 외부 제공업체는 받아쓰기, 번역, 음성 재생, AI 어시스턴트 기능에 이용됩니다. 현재 제공업체와 이용 목적은 보안 및 규정 준수에서 확인하세요. 데이터는 요청한 서비스를 제공하는 데만 사용되며 AI 모델 학습에는 사용되지 않습니다.',
+      '선택한 기능과 모델에 따라 이 데이터는 {product}와 외부 AI 및 클라우드 제공업체가 처리할 수 있습니다. 외부 제공업체는 받아쓰기, 번역, 음성 재생, AI 어시스턴트 기능에 이용됩니다. 현재 제공업체와 이용 목적은 보안 및 규정 준수에서 확인하세요. 데이터는 요청한 서비스를 제공하는 데만 사용되며 AI 모델 학습에는 사용되지 않습니다.',
     learnMore: '개인정보 처리방침에서 자세히 알아보기',
     trustCenter: '보안 및 규정 준수',
     agreeAndStart: '동의',
@@ -143,13 +145,13 @@ export default {
     exampleLifestyle: '규칙적으로 운동하고 건강하게 먹으며 건강 관련 주제에 관심이 많습니다.',
     exampleInterests: '수준 높은 콘텐츠에 관심이 있습니다.',
     generatedTitle: '개인 맞춤(AI 생성)',
-    learningDescription: '사용할수록 Vavuze ZI가 나를 더 잘 이해합니다.',
+    learningDescription: '사용할수록 {product}가 나를 더 잘 이해합니다.',
     private: '데이터 비공개 유지',
     privateTooltip:
       '개인 메모리는 내 번역을 개선하는 데만 사용됩니다.\n\n안전하게 저장되며 다른 사용자나 조직과 공유되지 않습니다.\n\n개인 맞춤은 언제든지 끌 수 있고, 끄면 저장된 메모리가 모두 삭제됩니다.',
     noTraining: 'AI 학습에 사용 안 함',
     noTrainingTooltip:
-      '데이터는 이 기능을 제공하기 위해 익명으로 처리됩니다. Vavuze ZI와 협력 서비스 제공업체는 이 데이터를 AI 모델 학습에 사용하지 않습니다.',
+      '데이터는 이 기능을 제공하기 위해 익명으로 처리됩니다. {product}와 협력 서비스 제공업체는 이 데이터를 AI 모델 학습에 사용하지 않습니다.',
     modelsTooltip: '번역 작업을 시작하기 전에 언어 쌍 선택 영역에서 모델을 변경할 수 있습니다.',
     loadFailed: '개인 맞춤 설정을 불러오지 못했습니다.',
     title: '개인 맞춤',
@@ -189,7 +191,7 @@ export default {
     keywordsDescription: '번역 중에 나올 수 있는 이름과 용어입니다.',
     keywordsPlaceholder: '원격 진료, 전자 건강 기록, 정밀 의료',
     context: '컨텍스트',
-    contextDescription: 'Vavuze ZI가 조직에 대해 알아 두면 좋은 점은 무엇인가요?',
+    contextDescription: '{product}가 조직에 대해 알아 두면 좋은 점은 무엇인가요?',
     contextPlaceholder: '서울에 있는 의료 기기 회사이며 해외 병원과 거래합니다.',
     saveSuccess: '저장했습니다',
     title: '지식 베이스',

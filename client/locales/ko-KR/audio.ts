@@ -38,13 +38,13 @@ export default {
     virtualMicWinInstallAction: '설치',
     virtualMicWinInstalling: '설치하는 중…',
     virtualMicWinInstallElevationHint:
-      'Vavuze ZI 가상 마이크 드라이버를 설치할 때 Windows에서 관리자 권한을 요청합니다.',
+      '{product} 가상 마이크 드라이버를 설치할 때 Windows에서 관리자 권한을 요청합니다.',
     virtualMicWinInstallCancelled:
       '드라이버 설치를 거부해 아직 가상 마이크를 사용할 수 없습니다. “설치”를 다시 클릭하고 확인 창에서 “예”를 선택하세요.',
     virtualMicWinInstallFailed:
       '가상 마이크 드라이버를 설치하지 못했습니다(오류 코드 {code}). 컴퓨터를 다시 시작하고 다시 시도하세요. 그래도 안 되면 이 오류 코드를 고객 지원에 알려 주세요.',
     virtualMicWinInstallElevationFailed:
-      '관리자 권한을 요청하지 못해 드라이버를 설치하지 못했습니다(오류 코드 {code}). 보안 프로그램이 막고 있을 수 있습니다. 보안 프로그램에서 Vavuze ZI를 허용하고 다시 시도하세요.',
+      '관리자 권한을 요청하지 못해 드라이버를 설치하지 못했습니다(오류 코드 {code}). 보안 프로그램이 막고 있을 수 있습니다. 보안 프로그램에서 {product}를 허용하고 다시 시도하세요.',
     virtualMicWinInstalledToast: '가상 마이크 드라이버를 설치했습니다.',
     virtualMicWinUnsupportedDescription:
       '64비트 Windows 10 버전 2004(빌드 {build}) 이상이 필요합니다. 이전 시스템에서는 타사 가상 케이블 사용법을 참고하세요.',
@@ -54,7 +54,7 @@ export default {
     virtualMicWinStatusEnabled: '켜짐',
     virtualMicWinActivatedHint: '회의 앱에서 “{device}” 마이크를 선택하세요.',
     virtualMicWinDescription:
-      'Vavuze ZI 가상 마이크를 한 번만 설치한 다음 회의 앱에서 “{device}” 마이크를 선택하세요. 다른 참가자에게는 번역된 음성만 들립니다.',
+      '{product} 가상 마이크를 한 번만 설치한 다음 회의 앱에서 “{device}” 마이크를 선택하세요. 다른 참가자에게는 번역된 음성만 들립니다.',
     virtualMicWinEnabledDescription:
       '번역된 음성을 “{device}” 기기로 보내고 있습니다. 회의 앱에서 이 기기를 마이크로 선택하세요.',
     virtualMicWinRelayFailed: '가상 마이크를 시작하지 못했습니다: {message}',
@@ -63,11 +63,11 @@ export default {
     virtualMicWinStatusLoopbackUnsupported: '이 Windows 빌드에서는 앱 오디오를 가져올 수 없음',
     virtualMicWinFallbackLink: '타사 가상 케이블 사용하기',
     virtualMicWinFallbackDriverLoadFailed:
-      'Windows에서 Rovuze 가상 마이크 드라이버를 불러오지 못했습니다(코드 {code}). 타사 가상 케이블을 사용하세요.',
+      'Windows에서 {product} 가상 마이크 드라이버를 불러오지 못했습니다(코드 {code}). 타사 가상 케이블을 사용하세요.',
     virtualMicWinFallbackPackageMissing:
       '이 버전에는 가상 마이크 드라이버가 없습니다. 타사 가상 케이블을 사용하세요.',
     virtualMicWinFallbackUnsupported:
-      '이 시스템은 Rovuze 가상 마이크를 지원하지 않습니다. 타사 가상 케이블을 사용하세요.',
+      '이 시스템은 {product} 가상 마이크를 지원하지 않습니다. 타사 가상 케이블을 사용하세요.',
     virtualMicWinStatusRebootPending: '다시 시작 필요',
     virtualMicWinStatusDriverLoadFailed: '드라이버를 불러오지 못함',
     virtualMicDetected: '호환되는 가상 오디오 기기를 찾았습니다',
@@ -95,7 +95,7 @@ export default {
     virtualMicMacHelperReady: '준비됨',
     virtualMicMacToggleBlocked: '현재 시스템 버전에서는 macOS 기본 방식을 사용할 수 없습니다',
     virtualMicMacAwaitPlayback:
-      '설정을 저장했습니다. 아직 Rovuze에서 재생되는 음성이 없습니다. 음성이 한 번 재생되면 가상 마이크가 자동으로 연결됩니다.',
+      '설정을 저장했습니다. 아직 {product}에서 재생되는 음성이 없습니다. 음성이 한 번 재생되면 가상 마이크가 자동으로 연결됩니다.',
     virtualMicMacPrototypeToast:
       '가상 마이크는 아직 시험 기능입니다. 정식 기능이 나와도 지금의 스위치와 권한 설정을 그대로 사용합니다.',
     virtualMicMacOpenAudioMidiFailed: '오디오 MIDI 설정을 열지 못했습니다',
@@ -123,14 +123,14 @@ export default {
     virtualMicSetupWinAudioSettingsTitle: '2단계: 다시 시작한 후 컴퓨터의 오디오 설정 확인',
     virtualMicSetupWinAudioSettingsDescription:
       'Windows 소리 설정에서 출력을 CABLE Input으로 설정하고 입력은 그대로 두세요.',
-    virtualMicSetupWinStep2Title: '3단계: Vavuze ZI에서 CABLE Input 선택',
+    virtualMicSetupWinStep2Title: '3단계: {product}에서 CABLE Input 선택',
     virtualMicSetupWinStep2Description:
-      'Vavuze ZI에서 오디오 소스 메뉴를 열고 스피커로 CABLE Input을 선택하세요.',
+      '{product}에서 오디오 소스 메뉴를 열고 스피커로 CABLE Input을 선택하세요.',
     virtualMicSetupWinStep3Title: '4단계: 음성 재생 켜기',
     virtualMicSetupWinStep3Description:
       '다른 사람이 들어야 하는 언어의 음성 재생을 켜고 재생 지연을 즉시로 설정하세요.',
     virtualMicSetupWinStep4Title: '5단계: 번역 시작',
-    virtualMicSetupWinStep4Description: '번역을 시작하고 회의 중에 Vavuze ZI를 계속 실행해 두세요.',
+    virtualMicSetupWinStep4Description: '번역을 시작하고 회의 중에 {product}를 계속 실행해 두세요.',
     virtualMicSetupWinStep5Title: '6단계: 마이크를 CABLE Output으로 설정',
     virtualMicSetupWinStep5Description: '회의 앱에서 마이크로 CABLE Output을 선택하세요.',
     virtualMicSetupWinStep5LinkText: 'Windows에서 가상 마이크를 설정하는 방법',
@@ -181,7 +181,7 @@ export default {
     virtualMicMacGuideStepVersionTitle: 'macOS 버전 확인',
     virtualMicMacGuideStepVersionDesc: '현재 macOS {current}입니다. 버전 {minimum} 이상이 필요합니다.',
     virtualMicMacGuideStepMicrophoneTitle: '마이크 허용',
-    virtualMicMacGuideStepMicrophoneDesc: 'Vavuze ZI가 목소리를 들으려면 마이크가 필요합니다.',
+    virtualMicMacGuideStepMicrophoneDesc: '{product}가 목소리를 들으려면 마이크가 필요합니다.',
     virtualMicMacGuideStepSystemAudioTitle: '시스템 오디오 녹음 허용',
     virtualMicMacGuideStepSystemAudioDesc: '번역된 음성을 회의로 보내는 데 사용됩니다.',
     virtualMicMacGuideStepMeetingTitle: '회의 앱 설정',

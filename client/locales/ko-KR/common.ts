@@ -123,9 +123,9 @@ export default {
     updating: '업데이트 중…',
   },
   bootPrivacy: {
-    title: 'Rovuze 개인정보 처리방침',
+    title: '{product} 개인정보 처리방침',
     description:
-      'Rovuze를 찾아 주셔서 감사합니다. 서비스를 이용하기 전에 개인정보 처리방침과 이용약관을 읽어 주세요.',
+      '{product}를 찾아 주셔서 감사합니다. 서비스를 이용하기 전에 개인정보 처리방침과 이용약관을 읽어 주세요.',
     disagree: '동의 안 함',
     agree: '동의',
     agreeRequiredMessage: '계속 이용하려면 약관을 읽고 동의하세요',

@@ -182,12 +182,12 @@ export default {
       stopRecording: '녹음 중지',
     },
     rating: {
-      title: 'Vavuze ZI가 마음에 드시나요?',
+      title: '{product}가 마음에 드시나요?',
       rateNow: '지금 평가',
       later: '나중에',
       writeReview: '리뷰 쓰기',
       done: '완료',
-      systemTitle: 'Vavuze ZI가 마음에 드시나요?',
+      systemTitle: '{product}가 마음에 드시나요?',
       systemHint: '별을 탭해 앱 스토어에서 평가하세요.',
       systemThankYou: '의견을 보내 주셔서 감사합니다!',
       systemReviewHint: '리뷰도 남길 수 있습니다.',
@@ -233,6 +233,8 @@ export default {
       busy: '이미 진행 중인 체험이 있습니다. 잠시 후 다시 시도하거나 건너뛰세요.',
       unavailable: '지금은 체험을 사용할 수 없습니다. 다시 시도하거나 건너뛰고 계속할 수 있습니다.',
       connectionLost: '연결이 끊겼습니다. 다시 시도하거나 체험을 건너뛰고 계속할 수 있습니다.',
+      lineTooSlow:
+        '연결이 너무 느려 실시간으로 번역할 수 없습니다. 다시 시도하거나 체험을 건너뛰고 계속할 수 있습니다.',
     },
   },
   welcome: {

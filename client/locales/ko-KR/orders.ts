@@ -5,6 +5,7 @@ export default {
     selfInvoice: '고객 지원/환불',
     transactionVoucher: '거래 증빙',
     noOrders: '주문 내역이 없습니다',
+    noOrdersHint: '결제한 주문이 여기에 표시됩니다.',
     viewStripeInvoice: 'Stripe 인보이스 보기',
     stripeInvoiceUnavailable: 'Stripe 인보이스가 아직 없습니다',
     stripeInvoiceOpenFailed: 'Stripe 인보이스를 열지 못했습니다. 잠시 후 다시 시도하세요.',
@@ -12,6 +13,8 @@ export default {
   usage: {
     title: '사용 내역',
     noRecords: '사용 내역이 없습니다',
+    noRecordsHint: '회의가 끝나면 여기에 표시됩니다.',
+    noRecordsInDatesHint: '선택한 기간의 회의가 여기에 표시됩니다.',
     rawDuration: '실제 시간',
     billingMultiplier: '배율',
     status: '상태',
@@ -250,7 +253,7 @@ export default {
     alertThresholdLabel: '잔액 알림 기준',
     balanceAlertConfigSaved: '잔액 알림 설정을 저장했습니다',
     balanceAlertDescription:
-      '조직의 잔액이 이 금액보다 적어지면 Vavuze ZI가 조직 소유자에게 이메일로 알려 드립니다.',
+      '조직의 잔액이 이 금액보다 적어지면 {product}가 조직 소유자에게 이메일로 알려 드립니다.',
     balanceAlertSet: '잔액 알림 켜짐',
     balanceAlertSettings: '잔액 알림 설정',
     enableBalanceAlert: '잔액 알림 켜기',

@@ -176,6 +176,7 @@ export default {
       '다른 워크스페이스에 녹음이 {count}개 더 있습니다. 보려면 워크스페이스를 전환하세요.',
     missing: '파일이 없음',
     unreadable: '파일을 읽을 수 없음',
+    incomplete: '일부가 녹음되지 않음',
     deleteHeld: '삭제하지 못했습니다. 파일이 사용 중이거나 보호되어 있습니다',
     active: '녹음 진행 중',
     more: '더 보기',

@@ -1,6 +1,6 @@
 export default {
   auth: {
-    welcome: 'Rovuze에 오신 것을 환영합니다',
+    welcome: '{product}에 오신 것을 환영합니다',
     phone: '전화번호',
     email: '이메일',
     verifyCode: '인증 코드',
@@ -33,7 +33,7 @@ export default {
       'Android에서는 Apple로 로그인한 계정을 삭제할 수 없습니다. 브라우저에서 웹사이트를 열어 삭제하세요.',
     openInBrowser: '브라우저에서 열기',
     openBrowserHint: '브라우저를 여는 중입니다. 웹사이트에서 삭제를 완료하세요.',
-    agreeTerms: 'Rovuze',
+    agreeTerms: '{product}',
     otherLoginAgreement: '을 읽었으며 이에 동의합니다.',
     termsOfService: '이용약관',
     privacyPolicy: '개인정보 처리방침',
@@ -140,7 +140,7 @@ export default {
     cn: '중국',
     global: '글로벌',
     cnSubtitle: '중국 본토에서 권장',
-    globalSubtitle: '그 밖의 모든 곳에서 권장',
+    globalSubtitle: '중국 본토 이외 지역에서 권장',
   },
   deviceLimit: {
     title: '기기 한도에 도달했습니다',

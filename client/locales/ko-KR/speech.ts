@@ -55,7 +55,7 @@ export default {
     flow: {
       instructionsTitle: '음성 복제 안내',
       instructionsDescription:
-        '약 10~20초 동안 음성을 녹음하면 Vavuze ZI가 학습해 목소리를 복제합니다. 조용한 곳에서 한 사람의 목소리만 녹음하세요.',
+        '약 10~20초 동안 음성을 녹음하면 {product}가 학습해 목소리를 복제합니다. 조용한 곳에서 한 사람의 목소리만 녹음하세요.',
       abuseProhibited: '악용 금지',
       abuseTooltip:
         '음성 복제 서비스를 이용하면 음성 주인에게서 정당한 허락을 받았다고 확인하는 것으로 간주됩니다. 이 기능을 사기, 사칭, 괴롭힘, 오해를 일으키는 콘텐츠, 권리 침해 등 불법적이거나 악의적인 목적으로 사용하지 마세요.',
@@ -65,7 +65,7 @@ export default {
       minDurationError: '먼저 10초 이상 녹음하세요.',
       audioTooShort: '오디오가 너무 짧습니다.',
       learningTitle: '음성 학습 중',
-      learningDescription: 'Vavuze ZI가 목소리를 학습하고 암호화해 보관합니다. 10~20초 정도 기다려 주세요.',
+      learningDescription: '{product}가 목소리를 학습하고 암호화해 보관합니다. 10~20초 정도 기다려 주세요.',
       learningStepLearning: '학습하는 중…',
       learningStepAnalyzing: '분석하는 중…',
       learningStepCloning: '복제하는 중…',

@@ -10,7 +10,7 @@ export default {
     keywordsDescription: 'Nomes e termos que podem surgir durante a tradução.',
     keywordsPlaceholder: 'Telemedicina, registo clínico eletrónico, medicina de precisão',
     context: 'Contexto',
-    contextDescription: 'O que deve o Vavuze ZI saber sobre si?',
+    contextDescription: 'O que deve o {product} saber sobre si?',
     contextPlaceholder: 'Trabalho em vendas internacionais na Califórnia, na área dos equipamentos médicos.',
     modelVersion: 'Só para modelos com IA',
     modelVersionWithEnterpriseNote:
@@ -39,6 +39,8 @@ export default {
     stopSuccess: 'Resumo interrompido',
     errorOccurred: 'Ocorreu um erro',
     taskRunning: 'Já há um resumo em curso',
+    beingWritten: 'O resumo ainda está a ser escrito…',
+    unfinished: 'Este resumo está incompleto: foi interrompido antes do fim.',
     connectionFailed: 'A ligação falhou. Tente novamente.',
     startTaskFailed: 'Não foi possível iniciar o resumo. Tente novamente.',
     stopTaskFailed: 'Não foi possível parar o resumo. Tente novamente.',
@@ -61,11 +63,11 @@ export default {
   aiDataConsent: {
     title: 'Partilha de dados com a IA',
     description:
-      'Para transcrever, traduzir e ler em voz alta em tempo real, e para as funcionalidades do assistente de IA, o Vavuze ZI envia para os seus servidores o áudio que escolher, o texto reconhecido, as traduções e o contexto e as palavras-chave do assistente de IA.',
+      'Para transcrever, traduzir e ler em voz alta em tempo real, e para as funcionalidades do assistente de IA, o {product} envia para os seus servidores o áudio que escolher, o texto reconhecido, as traduções e o contexto e as palavras-chave do assistente de IA.',
     dataTypes:
       'Podem ser enviados o áudio da fala, o texto transcrito, o texto traduzido, o par de idiomas escolhido, as definições do modelo e, se as usar, as palavras-chave ou o contexto do assistente de IA.',
     providers:
-      'Consoante a funcionalidade e o modelo escolhidos, estes dados podem ser tratados pelo Vavuze ZI e pelos fornecedores externos de IA e de serviços na nuvem que usamos para a transcrição, a tradução, a leitura em voz alta e o assistente de IA. Consulte os fornecedores atuais e as respetivas finalidades em Segurança e conformidade. Os dados são usados apenas para prestar o serviço que pede e não servem para treinar modelos de IA.',
+      'Consoante a funcionalidade e o modelo escolhidos, estes dados podem ser tratados pelo {product} e pelos fornecedores externos de IA e de serviços na nuvem que usamos para a transcrição, a tradução, a leitura em voz alta e o assistente de IA. Consulte os fornecedores atuais e as respetivas finalidades em Segurança e conformidade. Os dados são usados apenas para prestar o serviço que pede e não servem para treinar modelos de IA.',
     learnMore: 'Saiba mais na Política de Privacidade',
     trustCenter: 'Segurança e conformidade',
     agreeAndStart: 'Aceitar',
@@ -150,13 +152,13 @@ export default {
       'Faz exercício com regularidade, come de forma saudável e interessa-se por temas de saúde.',
     exampleInterests: 'Interessa-se por conteúdos de qualidade.',
     generatedTitle: 'Personalização (gerada por IA)',
-    learningDescription: 'Quanto mais o usar, melhor o Vavuze ZI se adapta a si.',
+    learningDescription: 'Quanto mais o usar, melhor o {product} se adapta a si.',
     private: 'Os seus dados mantêm-se privados',
     privateTooltip:
       'As suas memórias pessoais são usadas apenas para melhorar as suas próprias traduções.\n\nSão guardadas em segurança e não são partilhadas com outros utilizadores nem com a sua organização.\n\nPode desativar a personalização a qualquer momento, o que elimina todas as memórias guardadas.',
     noTraining: 'Sem treino de IA',
     noTrainingTooltip:
-      'Os seus dados são tratados de forma anónima para disponibilizar esta funcionalidade. Nem o Vavuze ZI nem os seus fornecedores os usam para treinar modelos de IA.',
+      'Os seus dados são tratados de forma anónima para disponibilizar esta funcionalidade. Nem o {product} nem os seus fornecedores os usam para treinar modelos de IA.',
     modelsTooltip: 'Antes de iniciar a tradução, pode mudar de modelo onde escolhe o par de idiomas.',
     loadFailed: 'Não foi possível carregar as definições de personalização',
     title: 'Personalização',
@@ -196,7 +198,7 @@ export default {
     keywordsDescription: 'Nomes e termos que podem surgir durante a tradução.',
     keywordsPlaceholder: 'Telemedicina, registo clínico eletrónico, medicina de precisão',
     context: 'Contexto',
-    contextDescription: 'O que deve o Vavuze ZI saber sobre a sua organização?',
+    contextDescription: 'O que deve o {product} saber sobre a sua organização?',
     contextPlaceholder:
       'Somos uma empresa de equipamentos médicos da Califórnia que trabalha com hospitais no estrangeiro.',
     saveSuccess: 'Alterações guardadas',

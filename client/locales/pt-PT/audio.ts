@@ -39,13 +39,13 @@ export default {
     virtualMicWinInstallAction: 'Instalar',
     virtualMicWinInstalling: 'A instalar…',
     virtualMicWinInstallElevationHint:
-      'O Windows vai pedir permissão de administrador para instalar o controlador do microfone virtual do Vavuze ZI.',
+      'O Windows vai pedir permissão de administrador para instalar o controlador do microfone virtual do {product}.',
     virtualMicWinInstallCancelled:
       'A instalação do controlador foi recusada, por isso ainda não é possível usar o microfone virtual. Clique novamente em «Instalar» e escolha «Sim» no pedido do Windows.',
     virtualMicWinInstallFailed:
       'Não foi possível instalar o controlador do microfone virtual (código de erro {code}). Reinicie o computador e tente novamente. Se continuar a falhar, contacte o apoio e indique este código.',
     virtualMicWinInstallElevationFailed:
-      'Não foi possível pedir permissão de administrador, por isso o controlador não foi instalado (código de erro {code}). O software de segurança pode estar a bloqueá-lo; autorize nele o Vavuze ZI e tente novamente.',
+      'Não foi possível pedir permissão de administrador, por isso o controlador não foi instalado (código de erro {code}). O software de segurança pode estar a bloqueá-lo; autorize nele o {product} e tente novamente.',
     virtualMicWinInstalledToast: 'Controlador do microfone virtual instalado',
     virtualMicWinUnsupportedDescription:
       'É necessário o Windows 10 de 64 bits, versão 2004 (compilação {build}) ou posterior. Em sistemas mais antigos, siga o tutorial do cabo virtual de terceiros.',
@@ -55,7 +55,7 @@ export default {
     virtualMicWinStatusEnabled: 'Ativado',
     virtualMicWinActivatedHint: 'Escolha «{device}» como microfone na sua app de reuniões.',
     virtualMicWinDescription:
-      'Instale uma só vez o microfone virtual do Vavuze ZI e escolha «{device}» como microfone na sua app de reuniões. Os outros participantes ouvem apenas a sua voz traduzida.',
+      'Instale uma só vez o microfone virtual do {product} e escolha «{device}» como microfone na sua app de reuniões. Os outros participantes ouvem apenas a sua voz traduzida.',
     virtualMicWinEnabledDescription:
       'A sua voz traduzida está a ser enviada para «{device}». Escolha-o como microfone na sua app de reuniões.',
     virtualMicWinRelayFailed: 'Não foi possível iniciar o microfone virtual: {message}',
@@ -64,11 +64,11 @@ export default {
     virtualMicWinStatusLoopbackUnsupported: 'Esta versão do Windows não permite captar o áudio das apps',
     virtualMicWinFallbackLink: 'Usar um cabo virtual de terceiros',
     virtualMicWinFallbackDriverLoadFailed:
-      'O Windows não conseguiu carregar o controlador do microfone virtual do Rovuze (código {code}). Use um cabo virtual de terceiros.',
+      'O Windows não conseguiu carregar o controlador do microfone virtual do {product} (código {code}). Use um cabo virtual de terceiros.',
     virtualMicWinFallbackPackageMissing:
       'Esta versão não inclui o controlador do microfone virtual. Use um cabo virtual de terceiros.',
     virtualMicWinFallbackUnsupported:
-      'O microfone virtual do Rovuze não está disponível neste sistema. Use um cabo virtual de terceiros.',
+      'O microfone virtual do {product} não está disponível neste sistema. Use um cabo virtual de terceiros.',
     virtualMicWinStatusRebootPending: 'É necessário reiniciar',
     virtualMicWinStatusDriverLoadFailed: 'O controlador não carregou',
     virtualMicDetected: 'Dispositivos de áudio virtuais compatíveis detetados',
@@ -126,14 +126,14 @@ export default {
     virtualMicSetupWinAudioSettingsTitle: 'Passo 2: depois de reiniciar, verifique as definições de áudio',
     virtualMicSetupWinAudioSettingsDescription:
       'Nas definições de som do Windows, escolha CABLE Input como saída e não altere a entrada.',
-    virtualMicSetupWinStep2Title: 'Passo 3: escolha CABLE Input no Vavuze ZI',
+    virtualMicSetupWinStep2Title: 'Passo 3: escolha CABLE Input no {product}',
     virtualMicSetupWinStep2Description:
-      'No Vavuze ZI, abra o menu da fonte de áudio e escolha CABLE Input como altifalante.',
+      'No {product}, abra o menu da fonte de áudio e escolha CABLE Input como altifalante.',
     virtualMicSetupWinStep3Title: 'Passo 4: ligue a leitura em voz alta',
     virtualMicSetupWinStep3Description:
       'Ligue a leitura em voz alta no idioma que os outros devem ouvir e escolha «Sem atraso».',
     virtualMicSetupWinStep4Title: 'Passo 5: inicie a tradução',
-    virtualMicSetupWinStep4Description: 'Comece a traduzir e mantenha o Vavuze ZI aberto durante a reunião.',
+    virtualMicSetupWinStep4Description: 'Comece a traduzir e mantenha o {product} aberto durante a reunião.',
     virtualMicSetupWinStep5Title: 'Passo 6: escolha CABLE Output como microfone',
     virtualMicSetupWinStep5Description: 'Na sua app de reuniões, escolha CABLE Output como microfone.',
     virtualMicSetupWinStep5LinkText: 'Como configurar o microfone virtual no Windows',
@@ -187,7 +187,7 @@ export default {
     virtualMicMacGuideStepVersionTitle: 'Verifique a versão do macOS',
     virtualMicMacGuideStepVersionDesc: 'Tem o macOS {current}; é necessária a versão {minimum} ou posterior.',
     virtualMicMacGuideStepMicrophoneTitle: 'Permita o microfone',
-    virtualMicMacGuideStepMicrophoneDesc: 'O Vavuze ZI precisa do microfone para ouvir a sua voz.',
+    virtualMicMacGuideStepMicrophoneDesc: 'O {product} precisa do microfone para ouvir a sua voz.',
     virtualMicMacGuideStepSystemAudioTitle: 'Permita a gravação do áudio do sistema',
     virtualMicMacGuideStepSystemAudioDesc: 'É assim que a sua voz traduzida chega à reunião.',
     virtualMicMacGuideStepMeetingTitle: 'Configure a app de reuniões',

@@ -34,7 +34,7 @@ export default {
     switchToChina: 'Mudar para China',
     next: 'Seguinte',
     back: 'Voltar',
-    previous: 'Anterior',
+    previous: 'Voltar',
     complete: 'Concluir',
     skip: 'Ignorar',
     copyFailed: 'Não foi possível copiar',
@@ -124,9 +124,9 @@ export default {
     updating: 'A atualizar…',
   },
   bootPrivacy: {
-    title: 'Política de Privacidade do Rovuze',
+    title: 'Política de Privacidade do {product}',
     description:
-      'Damos-lhe as boas-vindas ao Rovuze. Antes de utilizar o serviço, leia a nossa Política de Privacidade e os Termos de Serviço.',
+      'Damos-lhe as boas-vindas ao {product}. Antes de utilizar o serviço, leia a nossa Política de Privacidade e os Termos de Serviço.',
     disagree: 'Não aceitar',
     agree: 'Aceitar',
     agreeRequiredMessage: 'Para continuar, leia e aceite os termos',

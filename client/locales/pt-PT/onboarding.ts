@@ -191,12 +191,12 @@ export default {
       stopRecording: 'Parar gravação',
     },
     rating: {
-      title: 'Está a gostar do Vavuze ZI?',
+      title: 'Está a gostar do {product}?',
       rateNow: 'Avaliar agora',
       later: 'Mais tarde',
       writeReview: 'Escrever uma crítica',
       done: 'Concluir',
-      systemTitle: 'Está a gostar do Vavuze ZI?',
+      systemTitle: 'Está a gostar do {product}?',
       systemHint: 'Toque numa estrela para avaliar a app na loja.',
       systemThankYou: 'Obrigado pela sua opinião!',
       systemReviewHint: 'Também pode escrever uma crítica.',
@@ -247,6 +247,8 @@ export default {
       unavailable:
         'O teste está temporariamente indisponível. Tente novamente ou ignore este passo e continue.',
       connectionLost: 'A ligação perdeu-se. Tente novamente ou ignore este passo e continue.',
+      lineTooSlow:
+        'A ligação é demasiado lenta para traduzir em direto. Tente novamente ou ignore este passo e continue.',
     },
   },
   welcome: {

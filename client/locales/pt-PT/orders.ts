@@ -5,6 +5,7 @@ export default {
     selfInvoice: 'Apoio e reembolsos',
     transactionVoucher: 'Comprovativo',
     noOrders: 'Ainda não há compras',
+    noOrdersHint: 'As compras pagas aparecem aqui.',
     viewStripeInvoice: 'Ver fatura do Stripe',
     stripeInvoiceUnavailable: 'A fatura do Stripe ainda não está disponível',
     stripeInvoiceOpenFailed: 'Não foi possível abrir a fatura do Stripe. Tente novamente mais tarde.',
@@ -12,6 +13,8 @@ export default {
   usage: {
     title: 'Registos de utilização',
     noRecords: 'Sem registos de utilização',
+    noRecordsHint: 'Cada reunião aparece aqui depois de terminar.',
+    noRecordsInDatesHint: 'As reuniões das datas escolhidas aparecem aqui.',
     rawDuration: 'Duração real',
     billingMultiplier: 'Multiplicador',
     status: 'Estado',
@@ -253,7 +256,7 @@ export default {
     alertThresholdLabel: 'Avisar quando o saldo for inferior a',
     balanceAlertConfigSaved: 'Definições do alerta de saldo guardadas',
     balanceAlertDescription:
-      'Quando o saldo da organização for inferior a este valor, o Vavuze ZI avisa o proprietário da organização por email.',
+      'Quando o saldo da organização for inferior a este valor, o {product} avisa o proprietário da organização por email.',
     balanceAlertSet: 'Alerta de saldo ativado',
     balanceAlertSettings: 'Definições do alerta de saldo',
     enableBalanceAlert: 'Ativar alerta de saldo',

@@ -178,6 +178,7 @@ export default {
       'Há mais {count} gravação noutro espaço de trabalho. Para a ver, mude de espaço de trabalho. | Há mais {count} gravações noutros espaços de trabalho. Para as ver, mude de espaço de trabalho.',
     missing: 'Ficheiro em falta',
     unreadable: 'Não é possível ler o ficheiro',
+    incomplete: 'Incompleta',
     deleteHeld: 'Não foi possível eliminar: o ficheiro está a ser utilizado ou está protegido',
     active: 'Gravação em curso',
     more: 'Mais ações',

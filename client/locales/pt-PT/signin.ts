@@ -1,6 +1,6 @@
 export default {
   auth: {
-    welcome: 'Boas-vindas ao Rovuze',
+    welcome: 'Boas-vindas ao {product}',
     phone: 'Número de telefone',
     email: 'Email',
     verifyCode: 'Código de verificação',
@@ -145,7 +145,7 @@ export default {
     cn: 'China',
     global: 'Global',
     cnSubtitle: 'Recomendada na China continental',
-    globalSubtitle: 'Recomendada no resto do mundo',
+    globalSubtitle: 'Recomendada fora da China continental',
   },
   deviceLimit: {
     title: 'Limite de dispositivos atingido',

@@ -59,7 +59,7 @@ export default {
     flow: {
       instructionsTitle: 'Como clonar a sua voz',
       instructionsDescription:
-        'Grave a sua voz durante cerca de 10 a 20 segundos, para o Vavuze ZI aprender a reproduzi-la. Escolha um local silencioso e garanta que só se ouve uma voz.',
+        'Grave a sua voz durante cerca de 10 a 20 segundos, para o {product} aprender a reproduzi-la. Escolha um local silencioso e garanta que só se ouve uma voz.',
       abuseProhibited: 'Uso abusivo proibido',
       abuseTooltip:
         'Ao usar a clonagem de voz, confirma que tem a autorização da pessoa a quem a voz pertence. Não use esta funcionalidade para fraude, usurpação de identidade, assédio, conteúdos enganosos, violação de direitos ou qualquer outro fim ilegal ou abusivo.',
@@ -70,7 +70,7 @@ export default {
       audioTooShort: 'O áudio é demasiado curto',
       learningTitle: 'A aprender a sua voz',
       learningDescription:
-        'Aguarde 10 a 20 segundos. O Vavuze ZI está a aprender a sua voz e guarda-a encriptada.',
+        'Aguarde 10 a 20 segundos. O {product} está a aprender a sua voz e guarda-a encriptada.',
       learningStepLearning: 'A aprender…',
       learningStepAnalyzing: 'A analisar…',
       learningStepCloning: 'A clonar…',

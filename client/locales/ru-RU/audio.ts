@@ -39,13 +39,13 @@ export default {
     virtualMicWinInstallAction: 'Установить',
     virtualMicWinInstalling: 'Устанавливаем…',
     virtualMicWinInstallElevationHint:
-      'Windows попросит разрешение администратора на установку драйвера виртуального микрофона Vavuze ZI.',
+      'Windows попросит разрешение администратора на установку драйвера виртуального микрофона {product}.',
     virtualMicWinInstallCancelled:
       'Установка драйвера отклонена, поэтому виртуальный микрофон пока не работает. Нажмите «Установить» ещё раз и выберите «Да» в запросе Windows.',
     virtualMicWinInstallFailed:
       'Не удалось установить драйвер виртуального микрофона (код ошибки: {code}). Перезагрузите компьютер и повторите попытку. Если не поможет, сообщите этот код в поддержку.',
     virtualMicWinInstallElevationFailed:
-      'Не удалось запросить разрешение администратора, драйвер не установлен (код ошибки: {code}). Возможно, мешает антивирус: разрешите в нём Vavuze ZI и повторите попытку.',
+      'Не удалось запросить разрешение администратора, драйвер не установлен (код ошибки: {code}). Возможно, мешает антивирус: разрешите в нём {product} и повторите попытку.',
     virtualMicWinInstalledToast: 'Драйвер виртуального микрофона установлен',
     virtualMicWinUnsupportedDescription:
       'Нужна 64-разрядная Windows 10 версии 2004 (сборка {build}) или новее. В более старых системах воспользуйтесь инструкцией для стороннего виртуального кабеля.',
@@ -55,7 +55,7 @@ export default {
     virtualMicWinStatusEnabled: 'Включено',
     virtualMicWinActivatedHint: 'В приложении для встреч выберите микрофон «{device}».',
     virtualMicWinDescription:
-      'Установите виртуальный микрофон Vavuze ZI один раз, затем выберите в приложении для встреч микрофон «{device}». Другие участники будут слышать только озвучку вашего перевода.',
+      'Установите виртуальный микрофон {product} один раз, затем выберите в приложении для встреч микрофон «{device}». Другие участники будут слышать только озвучку вашего перевода.',
     virtualMicWinEnabledDescription:
       'Озвучка перевода передаётся на устройство «{device}». Выберите его как микрофон в приложении для встреч.',
     virtualMicWinRelayFailed: 'Не удалось включить виртуальный микрофон: {message}',
@@ -64,11 +64,11 @@ export default {
     virtualMicWinStatusLoopbackUnsupported: 'Эта сборка Windows не передаёт звук приложений',
     virtualMicWinFallbackLink: 'Использовать сторонний виртуальный кабель',
     virtualMicWinFallbackDriverLoadFailed:
-      'Windows не удалось загрузить драйвер виртуального микрофона Rovuze (код: {code}). Воспользуйтесь сторонним виртуальным кабелем.',
+      'Windows не удалось загрузить драйвер виртуального микрофона {product} (код: {code}). Воспользуйтесь сторонним виртуальным кабелем.',
     virtualMicWinFallbackPackageMissing:
       'В этой версии нет драйвера виртуального микрофона. Воспользуйтесь сторонним виртуальным кабелем.',
     virtualMicWinFallbackUnsupported:
-      'Эта система не поддерживает виртуальный микрофон Rovuze. Воспользуйтесь сторонним виртуальным кабелем.',
+      'Эта система не поддерживает виртуальный микрофон {product}. Воспользуйтесь сторонним виртуальным кабелем.',
     virtualMicWinStatusRebootPending: 'Нужна перезагрузка',
     virtualMicWinStatusDriverLoadFailed: 'Не удалось загрузить драйвер',
     virtualMicDetected: 'Виртуальное аудиоустройство найдено',
@@ -96,7 +96,7 @@ export default {
     virtualMicMacHelperReady: 'Готово',
     virtualMicMacToggleBlocked: 'Для виртуального микрофона нужна более новая версия системы',
     virtualMicMacAwaitPlayback:
-      'Rovuze пока ничего не воспроизводит. Настройка сохранена: виртуальный микрофон подключится сам, как только прозвучит первая озвучка.',
+      '{product} пока ничего не воспроизводит. Настройка сохранена: виртуальный микрофон подключится сам, как только прозвучит первая озвучка.',
     virtualMicMacPrototypeToast:
       'Пока работает только пробная версия для macOS. Когда появится системное устройство ввода, переключатель и разрешения останутся прежними.',
     virtualMicMacOpenAudioMidiFailed: 'Не удалось открыть «Настройку Audio-MIDI»',
@@ -125,14 +125,14 @@ export default {
     virtualMicSetupWinAudioSettingsTitle: 'Шаг 2. После перезагрузки проверьте настройки звука',
     virtualMicSetupWinAudioSettingsDescription:
       'В параметрах звука Windows выберите для вывода CABLE Input, а ввод не меняйте.',
-    virtualMicSetupWinStep2Title: 'Шаг 3. Выберите CABLE Input в Vavuze ZI',
+    virtualMicSetupWinStep2Title: 'Шаг 3. Выберите CABLE Input в {product}',
     virtualMicSetupWinStep2Description:
-      'Откройте в Vavuze ZI меню «Источник звука» и выберите динамик CABLE Input.',
+      'Откройте в {product} меню «Источник звука» и выберите динамик CABLE Input.',
     virtualMicSetupWinStep3Title: 'Шаг 4. Включите озвучку',
     virtualMicSetupWinStep3Description:
       'Включите озвучку для языка, который должны слышать другие, и выберите задержку «Сразу».',
     virtualMicSetupWinStep4Title: 'Шаг 5. Начните перевод',
-    virtualMicSetupWinStep4Description: 'Начните перевод и не закрывайте Vavuze ZI до конца встречи.',
+    virtualMicSetupWinStep4Description: 'Начните перевод и не закрывайте {product} до конца встречи.',
     virtualMicSetupWinStep5Title: 'Шаг 6. Выберите микрофон CABLE Output',
     virtualMicSetupWinStep5Description: 'В приложении для встреч выберите микрофон CABLE Output.',
     virtualMicSetupWinStep5LinkText: 'Как настроить виртуальный микрофон в Windows',
@@ -186,7 +186,7 @@ export default {
     virtualMicMacGuideStepVersionTitle: 'Проверьте версию macOS',
     virtualMicMacGuideStepVersionDesc: 'У вас macOS {current}, нужна версия {minimum} или новее.',
     virtualMicMacGuideStepMicrophoneTitle: 'Разрешите микрофон',
-    virtualMicMacGuideStepMicrophoneDesc: 'Он нужен Vavuze ZI, чтобы слышать вас.',
+    virtualMicMacGuideStepMicrophoneDesc: 'Он нужен {product}, чтобы слышать вас.',
     virtualMicMacGuideStepSystemAudioTitle: 'Разрешите запись системного звука',
     virtualMicMacGuideStepSystemAudioDesc: 'Так озвучка перевода попадает на встречу.',
     virtualMicMacGuideStepMeetingTitle: 'Настройте приложение для встреч',

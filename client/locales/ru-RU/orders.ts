@@ -5,6 +5,7 @@ export default {
     selfInvoice: 'Поддержка и возврат',
     transactionVoucher: 'Подтверждение операции',
     noOrders: 'Заказов пока нет',
+    noOrdersHint: 'Здесь появляются оплаченные заказы.',
     viewStripeInvoice: 'Открыть счёт Stripe',
     stripeInvoiceUnavailable: 'Счёт Stripe ещё не готов',
     stripeInvoiceOpenFailed: 'Не удалось открыть счёт Stripe. Повторите попытку позже.',
@@ -12,6 +13,8 @@ export default {
   usage: {
     title: 'История расхода',
     noRecords: 'Расхода пока нет',
+    noRecordsHint: 'Встречи появляются здесь после завершения.',
+    noRecordsInDatesHint: 'Здесь показаны встречи за выбранные даты.',
     rawDuration: 'Фактическое время',
     billingMultiplier: 'Множитель',
     status: 'Состояние',
@@ -251,7 +254,7 @@ export default {
     alertThresholdLabel: 'Порог уведомления',
     balanceAlertConfigSaved: 'Настройки уведомления сохранены',
     balanceAlertDescription:
-      'Когда баланс организации опустится ниже этой суммы, Vavuze ZI отправит письмо её владельцу.',
+      'Когда баланс организации опустится ниже этой суммы, {product} отправит письмо её владельцу.',
     balanceAlertSet: 'Уведомление о балансе включено',
     balanceAlertSettings: 'Уведомление о балансе',
     enableBalanceAlert: 'Уведомлять о низком балансе',

@@ -39,7 +39,8 @@ export default {
     howToJoinTrigger: 'Как подключиться?',
     howToJoinTitle: 'Как подключиться',
     howToJoinStep1: '1. Отсканируйте QR-код или откройте ссылку.',
-    howToJoinStep2: '2. Или откройте Rovuze, нажмите «Подключиться к презентации» и введите номер комнаты.',
+    howToJoinStep2:
+      '2. Или откройте {product}, нажмите «Подключиться к презентации» и введите номер комнаты.',
     howToJoinStep3: '3. Выберите свой язык, чтобы читать и слышать перевод.',
     onlineAudience: 'Зрители онлайн',
     copyLinkShort: 'Копировать',
@@ -189,9 +190,9 @@ export default {
   },
   browserOpenApp: {
     bannerLabel: 'Предложение открыть приложение',
-    speechTitle: 'Откройте приложение Rovuze',
+    speechTitle: 'Откройте приложение {product}',
     speechBody: 'В приложении презентация идёт стабильнее.',
-    defaultTitle: 'Откройте приложение Rovuze',
+    defaultTitle: 'Откройте приложение {product}',
     defaultBody: 'В приложении всё работает стабильнее.',
     open: 'Открыть',
     close: 'Закрыть',

@@ -1,6 +1,6 @@
 export default {
   auth: {
-    welcome: 'Добро пожаловать в Rovuze',
+    welcome: 'Добро пожаловать в {product}',
     phone: 'Номер телефона',
     email: 'Эл. почта',
     verifyCode: 'Код подтверждения',
@@ -142,7 +142,7 @@ export default {
     cn: 'Китай',
     global: 'Глобальный',
     cnSubtitle: 'Лучше для материкового Китая',
-    globalSubtitle: 'Лучше везде, кроме Китая',
+    globalSubtitle: 'Лучше за пределами материкового Китая',
   },
   deviceLimit: {
     title: 'Достигнут лимит устройств',

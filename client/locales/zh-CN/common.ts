@@ -123,8 +123,8 @@ export default {
     updating: '正在更新…',
   },
   bootPrivacy: {
-    title: 'Rovuze 隐私政策',
-    description: '欢迎使用 Rovuze。使用前，请先阅读我们的隐私政策和服务条款。',
+    title: '{product} 隐私政策',
+    description: '欢迎使用 {product}。使用前，请先阅读我们的隐私政策和服务条款。',
     disagree: '不同意',
     agree: '同意',
     agreeRequiredMessage: '请先阅读并同意条款，再继续使用',

@@ -176,12 +176,12 @@ export default {
       stopRecording: '停止录音',
     },
     rating: {
-      title: '喜欢 Vavuze ZI 吗？',
+      title: '喜欢 {product} 吗？',
       rateNow: '立即评分',
       later: '以后再说',
       writeReview: '撰写评论',
       done: '完成',
-      systemTitle: '喜欢 Vavuze ZI 吗？',
+      systemTitle: '喜欢 {product} 吗？',
       systemHint: '轻点星星，在应用商店中评分。',
       systemThankYou: '感谢你的反馈！',
       systemReviewHint: '你还可以撰写评论。',
@@ -227,6 +227,7 @@ export default {
       busy: '已有试用正在进行。请稍后重试，或跳过试用。',
       unavailable: '试用暂时不可用。你可以重试，或跳过并继续。',
       connectionLost: '连接已断开。你可以重试，或跳过试用并继续。',
+      lineTooSlow: '网络太慢，无法实时翻译。你可以重试，或跳过试用并继续。',
     },
   },
   welcome: {

@@ -5,6 +5,7 @@ export default {
     selfInvoice: '客服/退款',
     transactionVoucher: '交易凭证',
     noOrders: '暂无订单',
+    noOrdersHint: '已支付的订单会显示在这里。',
     viewStripeInvoice: '查看 Stripe 发票',
     stripeInvoiceUnavailable: 'Stripe 发票尚未生成',
     stripeInvoiceOpenFailed: '无法打开 Stripe 发票，请稍后再试',
@@ -12,6 +13,8 @@ export default {
   usage: {
     title: '用量记录',
     noRecords: '暂无用量记录',
+    noRecordsHint: '会议结束后会显示在这里。',
+    noRecordsInDatesHint: '所选日期内的会议会显示在这里。',
     rawDuration: '实际时长',
     billingMultiplier: '倍率',
     status: '状态',
@@ -247,7 +250,7 @@ export default {
   paymentSetup: {
     alertThresholdLabel: '余额提醒阈值',
     balanceAlertConfigSaved: '余额提醒设置已保存',
-    balanceAlertDescription: '组织余额低于此金额时，Vavuze ZI 会向组织所有者发送邮件通知。',
+    balanceAlertDescription: '组织余额低于此金额时，{product} 会向组织所有者发送邮件通知。',
     balanceAlertSet: '余额提醒已设置',
     balanceAlertSettings: '余额提醒设置',
     enableBalanceAlert: '开启余额提醒',

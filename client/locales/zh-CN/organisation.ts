@@ -44,6 +44,13 @@ export default {
     statusPending: '待接受',
     statusDenied: '已拒绝',
     noData: '暂无数据',
+    emptyHint: {
+      usage: '所选日期内成员的会议会显示在这里。',
+      payments: '充值和消费会显示在这里。',
+      invoices: '已支付的充值及其发票会显示在这里。',
+      periods: '成员的订阅周期会显示在这里。',
+      filtered: '试试其他日期或筛选条件。',
+    },
     roleSuperAdmin: '所有者',
     roleAdmin: '管理员',
     roleMember: '成员',
@@ -55,6 +62,7 @@ export default {
     verificationCode: '验证码',
     memberRemoved: '该成员已从组织中移除',
     cancelInvitation: '取消邀请',
+    keepInvitation: '保留',
     cancelInvitationConfirm: '确定要取消对 {email} 的邀请吗？',
     invitationCancelled: '邀请已取消',
     emailPhone: '邮箱/手机号',
@@ -358,8 +366,8 @@ export default {
   },
   enterpriseSecurity: {
     trustTitle: '信任中心',
-    trustHintCn: '了解 Vavuze ZI 如何在中国区域保护组织数据',
-    trustHintGlobal: '了解 Vavuze ZI 如何保护组织数据',
+    trustHintCn: '了解 {product} 如何在中国区域保护组织数据',
+    trustHintGlobal: '了解 {product} 如何保护组织数据',
     dataTitle: '数据保护与合规',
     encryption: {
       title: '数据加密',

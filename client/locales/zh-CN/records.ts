@@ -173,6 +173,7 @@ export default {
     hiddenInOtherWorkspaces: '其他工作空间中还有 {count} 个录音，切换工作空间即可查看。',
     missing: '文件丢失',
     unreadable: '文件无法读取',
+    incomplete: '录音不完整',
     deleteHeld: '无法删除：文件正在使用或受保护',
     active: '录音中',
     more: '更多操作',

@@ -1,6 +1,6 @@
 export default {
   auth: {
-    welcome: '欢迎使用 Rovuze',
+    welcome: '欢迎使用 {product}',
     phone: '手机号',
     email: '邮箱',
     verifyCode: '验证码',
@@ -40,7 +40,7 @@ export default {
     googleLoginSuccess: '已通过 Google 登录',
     appleLoginSuccess: '已通过 Apple 登录',
     signing_in: '登录中…',
-    loginFailed: '登录失败： ',
+    loginFailed: '登录失败: ',
     and: '和',
     regionSelectionTip: '1. 选择离你最近的区域，服务更快、更稳定。<br/>2. 各区域的账号和记录相互独立。',
     lastUsed: '上次使用',
@@ -118,7 +118,7 @@ export default {
     userAgreement: '服务条款',
     privacyAgreement: '隐私政策',
     bindSuccess: '微信已绑定',
-    bindFailed: '绑定微信失败： ',
+    bindFailed: '绑定微信失败: ',
   },
   otherRegion: {
     title: '在其他区域发现账号',
@@ -137,7 +137,7 @@ export default {
     cn: '中国版',
     global: '国际版',
     cnSubtitle: '推荐中国大陆用户使用',
-    globalSubtitle: '推荐其他地区用户使用',
+    globalSubtitle: '推荐中国大陆以外的用户使用',
   },
   deviceLimit: {
     title: '登录设备已达上限',

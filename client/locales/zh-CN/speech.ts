@@ -51,7 +51,7 @@ export default {
     flow: {
       instructionsTitle: '声音克隆说明',
       instructionsDescription:
-        '你需要录制一段 10–20 秒的声音，Vavuze ZI 会据此学习并复刻你的声音。请在安静的环境中录制，并确保只有一个人的声音。',
+        '你需要录制一段 10–20 秒的声音，{product} 会据此学习并复刻你的声音。请在安静的环境中录制，并确保只有一个人的声音。',
       abuseProhibited: '禁止滥用',
       abuseTooltip:
         '使用声音克隆服务，即表示你确认已获得声音所有者的授权。请勿将此功能用于欺诈、冒充他人、骚扰、误导、侵权或任何违法用途。',
@@ -61,7 +61,7 @@ export default {
       minDurationError: '请先录制一段 10 秒以上的音频',
       audioTooShort: '音频太短',
       learningTitle: '正在学习声音',
-      learningDescription: '请等待 10–20 秒，Vavuze ZI 正在学习你的声音并加密保存',
+      learningDescription: '请等待 10–20 秒，{product} 正在学习你的声音并加密保存',
       learningStepLearning: '学习中…',
       learningStepAnalyzing: '分析中…',
       learningStepCloning: '克隆中…',

@@ -123,8 +123,8 @@ export default {
     updating: '正在更新…',
   },
   bootPrivacy: {
-    title: 'Rovuze 隱私權政策',
-    description: '歡迎使用 Rovuze。使用前，請先閱讀我們的隱私權政策和服務條款。',
+    title: '{product} 隱私權政策',
+    description: '歡迎使用 {product}。使用前，請先閱讀我們的隱私權政策和服務條款。',
     disagree: '不同意',
     agree: '同意',
     agreeRequiredMessage: '請先閱讀並同意條款，再繼續使用',

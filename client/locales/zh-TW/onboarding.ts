@@ -176,12 +176,12 @@ export default {
       stopRecording: '停止錄音',
     },
     rating: {
-      title: '喜歡 Vavuze ZI 嗎？',
+      title: '喜歡 {product} 嗎？',
       rateNow: '立即評分',
       later: '稍後再說',
       writeReview: '撰寫評論',
       done: '完成',
-      systemTitle: '喜歡 Vavuze ZI 嗎？',
+      systemTitle: '喜歡 {product} 嗎？',
       systemHint: '點一下星號，在 App 商店中評分。',
       systemThankYou: '感謝你的意見！',
       systemReviewHint: '你也可以撰寫評論。',
@@ -227,6 +227,7 @@ export default {
       busy: '已有試用正在進行。請稍後再試，或略過試用。',
       unavailable: '試用暫時無法使用。你可以重試，或略過並繼續。',
       connectionLost: '連線已中斷。你可以重試，或略過試用並繼續。',
+      lineTooSlow: '網路太慢，無法即時翻譯。你可以重試，或略過試用並繼續。',
     },
   },
   welcome: {

@@ -5,6 +5,7 @@ export default {
     selfInvoice: '客服/退款',
     transactionVoucher: '交易憑證',
     noOrders: '尚無訂單',
+    noOrdersHint: '已付款的訂單會顯示在這裡。',
     viewStripeInvoice: '查看 Stripe 發票',
     stripeInvoiceUnavailable: 'Stripe 發票尚未產生',
     stripeInvoiceOpenFailed: '無法開啟 Stripe 發票，請稍後再試',
@@ -12,6 +13,8 @@ export default {
   usage: {
     title: '用量紀錄',
     noRecords: '尚無用量紀錄',
+    noRecordsHint: '會議結束後會顯示在這裡。',
+    noRecordsInDatesHint: '所選日期內的會議會顯示在這裡。',
     rawDuration: '實際時數',
     billingMultiplier: '倍率',
     status: '狀態',
@@ -247,7 +250,7 @@ export default {
   paymentSetup: {
     alertThresholdLabel: '餘額提醒門檻',
     balanceAlertConfigSaved: '已儲存餘額提醒設定',
-    balanceAlertDescription: '組織餘額低於這個金額時，Vavuze ZI 會寄電子郵件通知組織擁有者。',
+    balanceAlertDescription: '組織餘額低於這個金額時，{product} 會寄電子郵件通知組織擁有者。',
     balanceAlertSet: '已設定餘額提醒',
     balanceAlertSettings: '餘額提醒設定',
     enableBalanceAlert: '開啟餘額提醒',

@@ -44,6 +44,13 @@ export default {
     statusPending: '待接受',
     statusDenied: '已拒絕',
     noData: '尚無資料',
+    emptyHint: {
+      usage: '所選日期內成員的會議會顯示在這裡。',
+      payments: '儲值和消費會顯示在這裡。',
+      invoices: '已付款的儲值及其發票會顯示在這裡。',
+      periods: '成員的訂閱週期會顯示在這裡。',
+      filtered: '試試其他日期或篩選條件。',
+    },
     roleSuperAdmin: '擁有者',
     roleAdmin: '管理員',
     roleMember: '成員',
@@ -55,6 +62,7 @@ export default {
     verificationCode: '驗證碼',
     memberRemoved: '已將這位成員從組織移除',
     cancelInvitation: '取消邀請',
+    keepInvitation: '保留',
     cancelInvitationConfirm: '確定要取消對 {email} 的邀請嗎？',
     invitationCancelled: '已取消邀請',
     emailPhone: '電子郵件/手機號碼',
@@ -358,8 +366,8 @@ export default {
   },
   enterpriseSecurity: {
     trustTitle: '信任中心',
-    trustHintCn: '了解 Vavuze ZI 如何在中國區域保護組織的資料',
-    trustHintGlobal: '了解 Vavuze ZI 如何保護組織的資料',
+    trustHintCn: '了解 {product} 如何在中國區域保護組織的資料',
+    trustHintGlobal: '了解 {product} 如何保護組織的資料',
     dataTitle: '資料保護與合規',
     encryption: {
       title: '資料加密',

@@ -173,6 +173,7 @@ export default {
     hiddenInOtherWorkspaces: '其他工作區還有 {count} 段錄音，切換工作區即可查看。',
     missing: '找不到檔案',
     unreadable: '無法讀取檔案',
+    incomplete: '錄音不完整',
     deleteHeld: '無法刪除：檔案正在使用或受保護',
     active: '錄音中',
     more: '更多操作',

@@ -1,6 +1,6 @@
 export default {
   auth: {
-    welcome: '歡迎使用 Rovuze',
+    welcome: '歡迎使用 {product}',
     phone: '手機號碼',
     email: '電子郵件',
     verifyCode: '驗證碼',
@@ -40,7 +40,7 @@ export default {
     googleLoginSuccess: '已使用 Google 登入',
     appleLoginSuccess: '已使用 Apple 登入',
     signing_in: '登入中…',
-    loginFailed: '登入失敗： ',
+    loginFailed: '登入失敗: ',
     and: '和',
     regionSelectionTip: '1. 選擇離你最近的區域，服務最快也最穩定。<br/>2. 各區域的帳號和紀錄各自獨立。',
     lastUsed: '上次使用',
@@ -118,7 +118,7 @@ export default {
     userAgreement: '服務條款',
     privacyAgreement: '隱私權政策',
     bindSuccess: '已綁定微信',
-    bindFailed: '無法綁定微信： ',
+    bindFailed: '無法綁定微信: ',
   },
   otherRegion: {
     title: '在其他區域找到帳號',
@@ -137,7 +137,7 @@ export default {
     cn: '中國版',
     global: '國際版',
     cnSubtitle: '建議中國大陸的使用者選擇',
-    globalSubtitle: '建議其他地區的使用者選擇',
+    globalSubtitle: '建議中國大陸以外的使用者選擇',
   },
   deviceLimit: {
     title: '登入裝置已達上限',

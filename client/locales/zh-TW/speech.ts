@@ -51,7 +51,7 @@ export default {
     flow: {
       instructionsTitle: '聲音複製說明',
       instructionsDescription:
-        '你需要錄製一段 10–20 秒的聲音，Vavuze ZI 會據此學習並重現你的聲音。請在安靜的環境中錄製，並確保只有一個人的聲音。',
+        '你需要錄製一段 10–20 秒的聲音，{product} 會據此學習並重現你的聲音。請在安靜的環境中錄製，並確保只有一個人的聲音。',
       abuseProhibited: '禁止濫用',
       abuseTooltip:
         '使用聲音複製服務，即表示你確認已取得聲音本人的授權。請勿將這項功能用於詐騙、冒充他人、騷擾、誤導、侵權或任何違法用途。',
@@ -61,7 +61,7 @@ export default {
       minDurationError: '請先錄製一段 10 秒以上的音訊',
       audioTooShort: '音訊太短',
       learningTitle: '正在學習聲音',
-      learningDescription: '請等待 10–20 秒，Vavuze ZI 正在學習你的聲音並加密儲存',
+      learningDescription: '請等待 10–20 秒，{product} 正在學習你的聲音並加密儲存',
       learningStepLearning: '學習中…',
       learningStepAnalyzing: '分析中…',
       learningStepCloning: '複製中…',

@@ -7,6 +7,7 @@ import {
   PIP_QUERY_KEY,
   PIP_QUERY_VALUE,
 } from '@shared/macPipShared'
+import { PRODUCT_NAME } from '@shared/productName'
 import { isMac, isWindows } from '@shared/systemName'
 import type { Shell } from '../shell'
 import { withQuery } from '../stage/appUrl'
@@ -26,7 +27,7 @@ const windowOptions = (bounds: PipBounds): BrowserWindowConstructorOptions => ({
   ...bounds,
   minWidth: PIP_MIN_SIZE.width,
   minHeight: PIP_MIN_SIZE.height,
-  title: 'Vavuze ZI PiP',
+  title: `${PRODUCT_NAME} PiP`,
   show: false,
   frame: false,
   transparent: true,

@@ -103,6 +103,22 @@ it('records a resumed task anew when the sound of its first stretch is damaged',
   })
 })
 
+it('goes on in a recording of which only the header is damaged', async () => {
+  const { storage, record, path, files } = await createFixture()
+  const id = await record(7, sound(1600, 1))
+  const damage = () => {
+    const wav = readFileSync(path(`${id}.wav`))
+    writeFileSync(path(`${id}.wav`), wav.fill('x', 0, 44))
+  }
+  damage()
+  expect(await soundOf(storage, id)).toEqual(sound(1600, 1))
+  expect(await record(7, sound(1600, 2), { resuming: true })).toBe(id)
+  damage()
+  await storage.markTaskEnded(SCOPE, 7)
+  await expect.poll(() => files(id)).toEqual(['.json', '.m4a', '.peaks'])
+  expect(await soundOf(storage, id)).toEqual(Buffer.concat([sound(1600, 1), sound(1600, 2)]))
+})
+
 it('plays the archive of a recording that could not be closed', async () => {
   const { storage, handle, speak, finish, id, files, restart } = await meet()
   await speak(1)
@@ -203,8 +219,9 @@ describe.each([
   ['has a bad field', '{"autoSaveEnabled":true,"taskDecisions":null,"deletedTasks":[3]}'],
 ])('preferences of which the file %s', (_what, text) => {
   it('are replaced, which is told once', async () => {
-    const { storage, record, path, restart } = await createFixture()
+    const { storage, record, path, restart, root } = await createFixture()
     await record(1)
+    rmSync(`${root}-preferences`, { recursive: true })
     rmSync(path('preferences.json'))
     if (text === null) mkdirSync(path('preferences.json'))
     else writeFileSync(path('preferences.json'), text)
@@ -220,6 +237,27 @@ describe.each([
     if (isKept) await expect(storage.sessions.begin(SCOPE, 3, OWNER)).rejects.toThrow('RECORDING_DELETED')
     if (text !== null) expect(readFileSync(path('preferences.damaged.json'), 'utf8')).toBe(text)
   })
+})
+
+it.each<[string, (place: { root: string; path(name: string): string }) => void]>([
+  ['the folder of all recordings is deleted', ({ root }) => rmSync(root, { recursive: true })],
+  ['the preferences are deleted', ({ path }) => rmSync(path('preferences.json'))],
+  ['the preferences are damaged', ({ path }) => writeFileSync(path('preferences.json'), '{"autoSa')],
+])('goes on recording, or not, as the user chose when %s', async (_what, harm) => {
+  const fixture = await createFixture()
+  const { storage, restart } = fixture
+  let taskId = 0
+  for (const isOn of [true, false]) {
+    for (const later of [storage, restart()]) {
+      await storage.setAutoSave(SCOPE, isOn)
+      harm(fixture)
+      const handle = await later.sessions.begin(SCOPE, ++taskId, OWNER)
+      expect(handle !== null).toBe(isOn)
+      if (handle) await later.sessions.finish(handle, OWNER)
+      const info = await later.info(SCOPE)
+      expect([info.autoSaveEnabled, info.preferencesReset]).toEqual([isOn, undefined])
+    }
+  }
 })
 
 describe.each(['WAV', 'M4A'])('a recording kept as %s', (kind) => {

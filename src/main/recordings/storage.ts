@@ -3,6 +3,7 @@
  * give comes from a page, and is checked here.
  */
 import { randomUUID } from 'node:crypto'
+import type { RecordingLibraryInfo } from '@shared/desktop/recordings'
 import { WAV_HEADER_BYTES } from '@shared/util/wav'
 import { createArchiver } from './archive/archiver'
 import type { RecordingHelper } from './archive/helper'
@@ -47,17 +48,23 @@ export function createRecordingStorage(root: string, options: StorageOptions) {
     return { library, row }
   }
 
+  const sessions = new RecordingSessions({
+    library: libraryOf,
+    freeBytes,
+    onStopped,
+    onFinished: (library, id) => void archiver.scheduleArchive(library, id),
+  })
+
   return {
     scopeKey,
-    sessions: new RecordingSessions({
-      library: libraryOf,
-      freeBytes,
-      onStopped,
-      onFinished: (library, id) => void archiver.scheduleArchive(library, id),
-    }),
+    sessions,
 
     folder: async (scope: unknown) => (await libraryOf(scope)).directory,
-    info: async (scope: unknown) => info(await libraryOf(scope)),
+    async info(scope: unknown): Promise<RecordingLibraryInfo> {
+      const library = await libraryOf(scope)
+      const [found, isDiskFull] = await Promise.all([info(library), sessions.isDiskFull(library)])
+      return isDiskFull ? { ...found, isDiskFull } : found
+    },
     list: async (scope: unknown) => (await listWithStatus(await libraryOf(scope), archiver, false)).rows,
     listWithStatus: async (scope: unknown, retryInvalid = false) =>
       listWithStatus(await libraryOf(scope), archiver, retryInvalid),
@@ -68,9 +75,9 @@ export function createRecordingStorage(root: string, options: StorageOptions) {
       return enabled
     },
 
-    async markTaskEnded(scope: unknown, taskId: unknown): Promise<void> {
+    async markTaskEnded(scope: unknown, taskId: unknown, isIncomplete?: unknown): Promise<void> {
       const library = await libraryOf(scope)
-      const id = isServiceId(taskId) && (await markTaskEnded(library, taskId))
+      const id = isServiceId(taskId) && (await markTaskEnded(library, taskId, isIncomplete === true))
       if (id) void archiver.scheduleArchive(library, id)
     },
 

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { app, BrowserWindow, type BrowserWindowConstructorOptions, nativeTheme } from 'electron'
+import { PRODUCT_NAME } from '@shared/productName'
 import { isMac, isWindows } from '@shared/systemName'
 import { readMainAppearanceMode } from '../services/appearance'
 import type { Shell } from '../shell'
@@ -31,7 +32,7 @@ const windowOptions = (): BrowserWindowConstructorOptions => ({
   height: 800,
   show: false,
   autoHideMenuBar: true,
-  title: 'Vavuze ZI',
+  title: PRODUCT_NAME,
   backgroundColor: windowBackground(),
   webPreferences: clientPageOptions(),
   ...(isMac && { titleBarStyle: 'hiddenInset', trafficLightPosition: { x: 10, y: 8 } }),

@@ -1,8 +1,9 @@
 import { EventEmitter } from 'node:events'
 import type { BrowserWindow, Input, Session } from 'electron'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { productNameIn } from '@shared/productName'
 import { isAppOriginMainFrame } from '../senderCheck'
-import { applicationName, cleanUserAgent } from '../start'
+import { cleanUserAgent } from '../start'
 import { openExternally } from './addresses'
 import { judgeOpening, ruleNewWindows } from './newWindows'
 import { installPermissionPolicy } from './permissions'
@@ -128,7 +129,7 @@ it('keeps a running translation from being reloaded by a key', () => {
 })
 
 it('names the application by the language of the system, and keeps headers ASCII', () => {
-  expect(['zh-TW', 'de-DE', ''].map(applicationName)).toEqual(['Dozoviro', 'Vavuze ZI', 'Vavuze ZI'])
+  expect(['zh-TW', 'de-DE', ''].map(productNameIn)).toEqual(['Dozoviro', 'Vavuze ZI', 'Vavuze ZI'])
   expect(cleanUserAgent('Mozilla/5.0 Dozoviro/3.0.0 同声 Chrome/150')).toBe(
     'Mozilla/5.0 VavuzeZI/3.0.0  Chrome/150',
   )

@@ -32,6 +32,8 @@ export interface RecordingIndexEntry {
   deleting?: true
   interrupted?: true
   missing?: boolean
+  /** A part of what was said in the task isn't in it. */
+  incomplete?: true
   lastErrorCode?: string
   pendingPeak?: number
   startNoticeShown?: true
@@ -60,6 +62,8 @@ export interface RecordingLibraryInfo {
   activeCount: number
   autoSaveEnabled: boolean
   lastError: boolean
+  /** There is too little room on the disk to record. */
+  isDiskFull?: true
   /** The preferences were damaged, and the defaults hold now. Told once. */
   preferencesReset?: true
 }
@@ -94,7 +98,7 @@ export interface RecordingStorageBridge {
   revokePlayback(): Promise<void>
   peaks(scope: RecordingScope, id: string): Promise<number[]>
   updateTitle(scope: RecordingScope, id: string, title: string, final: boolean): Promise<void>
-  taskEnded(scope: RecordingScope, taskId: number): Promise<void>
+  taskEnded(scope: RecordingScope, taskId: number, isIncomplete?: boolean): Promise<void>
   info(scope: RecordingScope): Promise<RecordingLibraryInfo>
   setAutoSave(scope: RecordingScope, enabled: boolean): Promise<boolean>
   openFolder(scope: RecordingScope): Promise<void>

@@ -2,7 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
 import { useCaptions } from './useCaptions'
 
-it('rotates while it is seen, stands still for a notice, and then begins anew', async () => {
+it('says each caption once while it is seen, then rests, and begins anew after a notice', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const texts = ref(['a', 'b', 'c'])
@@ -20,7 +20,10 @@ it('rotates while it is seen, stands still for a notice, and then begins anew', 
   texts.value = ['notice']
   expect([await after(0), await after(60_000)]).toEqual(['notice', 'notice'])
   texts.value = ['a', 'b', 'c']
-  expect([await after(0), await after(3 * 5100)]).toEqual(['a', 'a'])
+  const turns = [await after(0)]
+  for (let at = 0; at < 3; at += 1) turns.push(await after(5100))
+  expect([...turns, await after(4999), await after(3_600_000 - 4999)]).toEqual(['a', 'b', 'c', 'a', 'a', 'a'])
+  expect(vi.getTimerCount()).toBe(0)
   scope.stop()
   expect(vi.getTimerCount()).toBe(0)
 })

@@ -9,7 +9,7 @@ export interface Caption {
 }
 
 export interface CaptionOptions {
-  /** Shown in turn; one alone stands still. */
+  /** Each is shown once, and then the first one stays: words that move draw the eye away from the transcript. */
   texts(): readonly string[]
   /** Somebody can see them. */
   isActive(): boolean
@@ -25,13 +25,14 @@ export function useCaptions({ texts, isActive }: CaptionOptions): Readonly<Ref<C
     (_now, _before, onCleanup) => {
       if (!isActive()) return
       let timer: ReturnType<typeof setTimeout> | undefined
-      function show(index: number): void {
-        const text = texts()[index] ?? ''
+      function show(turn: number): void {
+        const count = texts().length
+        const text = texts()[turn % count] ?? ''
         if (captions.value[0]?.text !== text) captions.value = [{ id: ++lastId, text }]
-        if (texts().length < 2) return
+        if (count < 2 || turn === count) return
         timer = setTimeout(() => {
           captions.value = []
-          timer = setTimeout(show, GAP_MS, (index + 1) % texts().length)
+          timer = setTimeout(show, GAP_MS, turn + 1)
         }, CAPTION_MS)
       }
       show(0)

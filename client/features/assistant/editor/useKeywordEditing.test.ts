@@ -39,6 +39,18 @@ it.each([
   expect(toasts).toEqual(notice ? [expect.stringContaining(notice)] : [])
 })
 
+it('takes a pasted list whole, or names what is wrong in it and keeps what was typed', async () => {
+  const { editing, sent, toasts } = open('foo')
+  editing.draft.value = 'typed'
+  await editing.commitDraft('; a\nb=c=d')
+  expect([sent(ADD), editing.draft.value]).toEqual([[], 'typed'])
+  expect(toasts).toEqual([expect.stringMatching(/^b=c=d: /)])
+  await editing.commitDraft('; a\nb=c')
+  expect(sent(ADD)).toEqual([
+    { entries: [{ hotWord: 'typed' }, { hotWord: 'a' }, { hotWord: 'b', targetWord: 'c' }] },
+  ])
+})
+
 it('brings back a tag and typed text that the service did not take', async () => {
   const { editing, answers } = open('foo,bar')
   const removal = editing.remove({ hotWord: 'foo' })

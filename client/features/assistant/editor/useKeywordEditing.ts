@@ -11,6 +11,7 @@ import {
   parseStructuredKeyword,
   PERSONAL_KEYWORDS_MAX_LENGTH,
 } from '../keywords/keywords'
+import { explainKeywordFaults, splitKeywords } from '../keywords/keywordLists'
 import type { KnowledgeBaseView } from './useKnowledgeBase'
 
 export type SourceFilter = 'all' | 'manual' | 'auto'
@@ -24,9 +25,6 @@ export interface KeywordTag {
   /** Absent for an organisation's keyword. */
   entry?: KeywordEntry
 }
-
-/** The half-width comma and the one that Chinese keyboards type. */
-export const TAG_SEPARATOR = /[,，]/
 
 function toTag(piece: string, entry?: KeywordEntry): KeywordTag {
   const parsed = parseStructuredKeyword(piece).entry
@@ -84,15 +82,14 @@ export function useKeywordEditing({ isEnterprise, isReadOnly, explainReadOnly }:
     return isSaved
   }
 
-  /** Makes tags of what was typed, all of them or none. What the service didn't take comes back. */
-  async function commitDraft(): Promise<void> {
+  /** Makes tags of what was typed and pasted, all of them or none. What the service didn't take comes back. */
+  async function commitDraft(pasted = ''): Promise<void> {
     if (isReadOnly.value || isAutoView.value) return
-    const pieces = draft.value.split(TAG_SEPARATOR).filter((piece) => piece.trim())
-    draft.value = ''
-    const parsed = pieces.map(parseStructuredKeyword)
-    const error = parsed.find((piece) => piece.error)?.error
-    if (error) return void toast.warning(t(`aiAssistant.${error}`))
-    const entries = parsed.flatMap(({ entry }) => entry ?? [])
+    const pieces = splitKeywords(draft.value + pasted, pasted !== '')
+    const [fault] = explainKeywordFaults(pieces)
+    if (!fault || !pasted) draft.value = ''
+    if (fault) return void toast.warning(fault)
+    const entries = pieces.flatMap((piece) => parseStructuredKeyword(piece).entry ?? [])
     if (entries.length === 0) return
     if (mergeKeywordEntries(config.keywordEntries, entries).value.length > PERSONAL_KEYWORDS_MAX_LENGTH) {
       return void toast.warning(t('aiAssistant.keywordsMaxLength', { max: PERSONAL_KEYWORDS_MAX_LENGTH }))

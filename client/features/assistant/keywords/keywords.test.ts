@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { decodeCsv } from './decodeCsv'
 import { formatKeywordEntry, mergeKeywordEntries, parseKeywordList, parseStructuredKeyword } from './keywords'
+import { explainKeywordFaults, splitKeywords } from './keywordLists'
 import { buildKeywordsCsvTemplate, KEYWORDS_CSV_HEADER, parseKeywordsCsv, splitCsvRows } from './keywordsCsv'
 
 it('reads stored keywords back as they were written', () => {
@@ -19,6 +20,21 @@ it.each([
   ['CRM = ', { error: 'invalidFormatMissingRight' }],
 ])('reads the typed keyword %j', (text, parsed) => {
   expect(parseStructuredKeyword(text)).toEqual(parsed)
+})
+
+it.each([
+  ['a; b；c\td、e, f，g', ['a', 'b', 'c', 'd', 'e', 'f', 'g'], ['a; b；c\td、e', 'f', 'g']],
+  ['CRM＝系统\r\n\r\n ERP ', ['CRM=系统', 'ERP'], ['CRM=系统\r\n\r\n ERP']],
+])('cuts the pasted list %j, and typed text at its commas', (text, pasted, typed) => {
+  expect([splitKeywords(text, true), splitKeywords(text)]).toEqual([pasted, typed])
+})
+
+it('says which keywords of a list are wrong, once for each kind of fault', () => {
+  expect(explainKeywordFaults(['a=b', 'c=d=e', '=f', 'g=h=i'])).toEqual([
+    expect.stringMatching(/^c=d=e, g=h=i: .*multiple equal signs/),
+    expect.stringMatching(/^=f: .*left side/),
+  ])
+  expect(explainKeywordFaults(['=f'])).toEqual([expect.stringMatching(/^Invalid .*left side/)])
 })
 
 it.each([

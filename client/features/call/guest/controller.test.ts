@@ -268,6 +268,21 @@ it('leads back to a host who has not answered, and into a call that goes on in a
   ])
 })
 
+it('can still come back after an attempt that the service has not answered', async () => {
+  const { service, ring } = createCallFixture()
+  const guest = await ring()
+  vi.mocked(callLinkApi.endCurrentSession).mockResolvedValue(null)
+  await pass(123_000)
+  const seen: string[] = []
+  for (const isOffline of [true, false]) {
+    service.faults.isOffline = isOffline
+    void guest.comeBack()
+    await pass(500)
+    seen.push(guest.phase.value)
+  }
+  expect(seen).toEqual(['unanswered', 'waiting'])
+})
+
 it('keeps the seat that is granted while the guest signs in', async () => {
   const { host, openLoadedTab } = createCallFixture()
   void host.createCall()

@@ -5,6 +5,8 @@ import type { IsCurrent } from '@shared/util/latest'
 import { useAudioStreamStore } from '@/audio'
 import { useAuthStore } from '@/core/account'
 import { credentialIdentityKey } from '@/core/credentials'
+import { toast } from '@/kit/toast'
+import { t } from '@/locales'
 import { businessCodeOf, callLinkErrorKey, isCallGone, microphoneErrorKey } from '../api/failures'
 import { useGuestName } from './guestName'
 import { createInvitation, type Invitation } from './invitation'
@@ -106,9 +108,13 @@ export function useGuestCall(link: GuestLink) {
     /** Into the call that goes on elsewhere, or to ask once more after nobody has answered. */
     async comeBack(): Promise<void> {
       if (!guest.isAt('elsewhere', 'unanswered')) return
+      const wayBack = guest.isAt('elsewhere') ? 'replace' : 'ringOut'
       guest.apply('return')
       guest.runtime.unlockPlayback()
-      await questions.load()
+      await questions.load(() => {
+        guest.apply(wayBack)
+        toast.warning(t('callLink.errorGeneric'))
+      })
       await requestJoin()
     },
     canActivateClone: (): boolean =>

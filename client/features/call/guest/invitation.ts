@@ -5,7 +5,7 @@ import type { IsCurrent } from '@shared/util/latest'
 import { getApiBaseUrlForRegion } from '@/core/region'
 import { toast } from '@/kit/toast'
 import { type MessageKey, t } from '@/locales'
-import { businessCodeOf, callLinkErrorKey, isCallGone } from '../api/failures'
+import { businessCodeOf, callLinkErrorKey, isCallGone, isUnanswered } from '../api/failures'
 import { loadCallLinkTtsCatalog } from '../voices/catalog'
 import type { Joining } from './joining'
 import { seatTakenError } from './seat'
@@ -32,7 +32,7 @@ export function createInvitation(guest: GuestState, joining: Joining, isMounted:
       seat.writeGuestSeat({ ...own, epoch: guestEpoch })
   }
 
-  async function load(): Promise<void> {
+  async function load(onUnanswered?: () => void): Promise<void> {
     const isOutOfReach = guest.isCrossRegion && getApiBaseUrlForRegion(region) === getApiBaseUrlForRegion()
     if (!isValidCallCode(guest.callCode) || isOutOfReach) return refuse('callLink.errorNotFound')
     void loadCallLinkTtsCatalog(region)
@@ -47,6 +47,7 @@ export function createInvitation(guest: GuestState, joining: Joining, isMounted:
       if (guest.isCrossRegion) toast.info(t('callLink.crossRegionGuestNotice'))
     } catch (error) {
       if (!isMounted()) return
+      if (onUnanswered && isUnanswered(error)) return onUnanswered()
       if (isUnchanged() && isCallGone(businessCodeOf(error))) seat.writeGuestSeat(null, epoch)
       refuse(callLinkErrorKey(error))
     }

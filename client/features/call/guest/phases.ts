@@ -38,7 +38,8 @@ type GuestEvent =
 const OUT = { over: 'ended', decline: 'declined', replace: 'elsewhere' } as const
 
 export const GUEST_PHASES: PhaseTable<GuestPhase, GuestEvent> = {
-  loading: { found: 'entry', refused: 'unavailable' },
+  // The last two lead back to where the guest has tried to return from.
+  loading: { found: 'entry', refused: 'unavailable', replace: 'elsewhere', ringOut: 'unanswered' },
   unavailable: {},
   entry: { join: 'joining', leave: 'ending' },
   joining: {

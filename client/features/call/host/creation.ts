@@ -64,6 +64,12 @@ export function createCreation(
   /** The microphone comes first: nobody is invited to a call in which the host can't speak. */
   async function begin(open: (isCurrent: IsCurrent) => Promise<void>): Promise<void> {
     const isCurrent = host.actions.begin()
+    const inTheWay = callInTheWay.value
+    /** Nothing has become of it, so another call goes on as before. */
+    function stayInSetup(key: MessageKey): void {
+      if (isCurrent()) callInTheWay.value = inTheWay
+      fail(isCurrent, key)
+    }
     errorKey.value = ''
     callInTheWay.value = null
     host.apply('create')
@@ -72,10 +78,10 @@ export function createCreation(
     try {
       await runtime.prepareMicrophone(microphoneId() || null)
     } catch (error) {
-      return fail(isCurrent, microphoneErrorKey(error))
+      return stayInSetup(microphoneErrorKey(error))
     }
     if (!isCurrent()) return
-    await open(isCurrent).catch((error: unknown) => fail(isCurrent, creationErrorKey(error)))
+    await open(isCurrent).catch((error: unknown) => stayInSetup(creationErrorKey(error)))
   }
 
   host.during(CALL_PHASES, () => holdCall(host.session.value?.callCode ?? '', letGo))

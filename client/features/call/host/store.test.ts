@@ -191,6 +191,26 @@ it('knows of a call that was left behind before another is begun, and forgets on
   expect(await find()).toBeUndefined()
 })
 
+it('still offers the way back after a return that has come to nothing', async () => {
+  const { service, devices, connect } = createCallFixture()
+  await connect()
+  const reloaded = loadAnew()
+  void reloaded.findCallInTheWay()
+  await pass(100)
+  for (const spoil of [
+    () => (devices.behaviour.isRefused = true),
+    () => {
+      devices.behaviour.isRefused = false
+      vi.mocked(callLinkApi.getCurrentSession).mockRejectedValueOnce(new Error('offline'))
+    },
+  ]) {
+    spoil()
+    void reloaded.returnToCall()
+    await pass(500)
+    expect([reloaded.stage, reloaded.callInTheWay?.callCode]).toEqual(['setup', service.call().code])
+  }
+})
+
 it('ignores a poll whose answer is overtaken by a later one', async () => {
   const { host, ring } = createCallFixture()
   await ring()

@@ -77,7 +77,7 @@ const returnButton = page.getByRole('button', { name: 'Jump to latest' })
 
 test('a long call is followed to its last words, and can be read back in peace', async () => {
   await talk(0, 250)
-  expect(isInSight('Sentence 249.')).toBe(true)
+  await expect.poll(() => isInSight('Sentence 249.')).toBe(true)
 
   await userEvent.wheel(area(), { delta: { y: -2500 } })
   await expect.element(returnButton).toBeVisible()
@@ -93,6 +93,29 @@ test('a long call is followed to its last words, and can be read back in peace',
   await expect.poll(() => isInSight('Sentence 269.')).toBe(true)
   await talk(270, 275)
   await expect.poll(() => isInSight('Sentence 274.')).toBe(true)
+})
+
+test('a translation that is still growing looks so, and is read out only when it stands', async () => {
+  hear('recognition', 1, 'Die Lieferung kommt am Montag.')
+  const seen: (string | boolean | null)[][] = []
+  for (const [text, isFinal] of [
+    ['The goods', false],
+    ['The goods will come on Monday.', true],
+  ] as const) {
+    hear('translation', 1, text, isFinal)
+    await painted()
+    const shown = area().querySelector('.target-text')!
+    seen.push([
+      shown.textContent.trim(),
+      shown.classList.contains('interim'),
+      shown.getAttribute('aria-hidden'),
+    ])
+  }
+  expect(seen).toEqual([
+    ['The goods', true, 'true'],
+    ['The goods will come on Monday.', false, null],
+  ])
+  expect(host.querySelector('[aria-live=polite]')?.textContent).toBe('The goods will come on Monday.')
 })
 
 test('the last words stay above a notice', async () => {

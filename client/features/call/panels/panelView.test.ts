@@ -8,6 +8,7 @@ const line = (order: number, speaker: CallSpeaker, final: boolean, atMs = 0): Ca
   source: 'words',
   translation: '',
   final,
+  translationFinal: final,
   order,
   atMs,
 })

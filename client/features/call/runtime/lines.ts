@@ -20,6 +20,8 @@ export interface CallTranscriptLine {
   readonly translation: string
   /** All of its segments are. */
   readonly final: boolean
+  /** What there is of the translation is, which comes later. */
+  readonly translationFinal: boolean
   readonly order: number
   /** Since the call began. */
   readonly atMs: number
@@ -41,6 +43,7 @@ interface Member {
   readonly source: string
   readonly translation: string
   readonly final: boolean
+  readonly translationFinal: boolean
 }
 
 interface CallLineGroup extends CallTranscriptLine, Stream, Anchor {
@@ -53,6 +56,7 @@ interface PendingTranslation extends Stream {
   readonly key: string
   readonly sid: number
   readonly text: string
+  readonly final: boolean
   readonly expiresAt: number
 }
 
@@ -113,6 +117,7 @@ function toGroup(
     source: members.map((member) => member.source).join(''),
     translation: members.map((member) => member.translation).join(''),
     final: members.every((member) => member.final),
+    translationFinal: members.every((member) => !member.translation || member.translationFinal),
   }
 }
 
@@ -149,10 +154,16 @@ function split(draft: Draft, group: CallLineGroup, anchor: Anchor): CallLineGrou
   return insert(draft, at < 0 ? draft.lines.length : at, rest)
 }
 
-function applyTranslation(draft: Draft, group: CallLineGroup, key: string, translation: string): void {
+function applyTranslation(
+  draft: Draft,
+  group: CallLineGroup,
+  key: string,
+  translation: string,
+  translationFinal: boolean,
+): void {
   const waiting = draft.pending.filter((one) => isSameStream(one, group) && one.sid > group.anchorSid)
   const limit = Math.min(...waiting.map(({ sid }) => sid))
-  const members = withMember(group, key, { translation })
+  const members = withMember(group, key, { translation, translationFinal })
   const absorbed = [...group.absorbed]
   for (const later of bySentence(draft, group)) {
     if (later.anchorSid <= group.anchorSid) continue
@@ -164,15 +175,15 @@ function applyTranslation(draft: Draft, group: CallLineGroup, key: string, trans
   rebuild(draft, group, members, absorbed)
 }
 
-function takePending(draft: Draft, { key, now }: Incoming): string | undefined {
+function takePending(draft: Draft, { key, now }: Incoming): PendingTranslation | undefined {
   const alive = draft.pending.filter(({ expiresAt }) => expiresAt > now)
   draft.pending = alive.filter((one) => one.key !== key)
-  return alive.find((one) => one.key === key)?.text
+  return alive.find((one) => one.key === key)
 }
 
 function applyPending(draft: Draft, group: CallLineGroup, incoming: Incoming): void {
-  const text = takePending(draft, incoming)
-  if (text !== undefined) applyTranslation(draft, group, incoming.key, text)
+  const pending = takePending(draft, incoming)
+  if (pending) applyTranslation(draft, group, incoming.key, pending.text, pending.final)
 }
 
 /** Beginnings that the recogniser has given up for a later sentence. */
@@ -209,7 +220,7 @@ function recognise(draft: Draft, incoming: Incoming): void {
   const known = groupOf(draft, key)
   if (known) return reviseSegment(draft, known, incoming)
   if (!text) return
-  const member = { key, source: text, translation: '', final }
+  const member = { key, source: text, translation: '', final, translationFinal: false }
   const last = draft.lines.findLast(({ speaker }) => speaker === incoming.speaker)
   if (final && !hasWords(text) && last && isSameStream(last, incoming)) {
     return applyPending(draft, rebuild(draft, last, [...last.members, member]), incoming)
@@ -225,15 +236,15 @@ function translate(draft: Draft, incoming: Incoming): void {
   const group = groupOf(draft, key)
   if (!group && !hasVisibleText(text)) return
   const pending = takePending(draft, incoming)
-  const before = (group && memberOf(group, key)?.translation) || pending
+  const before = (group && memberOf(group, key)?.translation) || pending?.text
   const translation = mergePunctuationOnlyFinal(before, text, final)
   if (!group) {
-    const waiting = { key, speaker, requestId, sid, text: translation, expiresAt: now + PENDING_MS }
+    const waiting = { key, speaker, requestId, sid, text: translation, final, expiresAt: now + PENDING_MS }
     draft.pending = [...draft.pending, waiting].slice(-MAX_PENDING)
     return
   }
   const absorbed = hasWords(translation) && group.absorbed.find((anchor) => anchor.key === key)
-  applyTranslation(draft, absorbed ? split(draft, group, absorbed) : group, key, translation)
+  applyTranslation(draft, absorbed ? split(draft, group, absorbed) : group, key, translation, final)
 }
 
 export function reduceTranscript(transcript: CallTranscript, event: TranscriptEvent): CallTranscript {

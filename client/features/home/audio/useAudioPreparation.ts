@@ -39,7 +39,7 @@ export function useAudioPreparation(): { retryAudio(): Promise<void> } {
     if (!mayTouchMicrophone()) return
     await prepare()
     if (hasFailed)
-      toast.error(resolveUserErrorMessage(audio.permissionRefusal, t('audioControl.audioInitFailed')))
+      toast.error(resolveUserErrorMessage(audio.microphoneObstacle, t('audioControl.audioInitFailed')))
   })
 
   return {

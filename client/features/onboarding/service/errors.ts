@@ -12,6 +12,8 @@ const MESSAGES = {
   microphone_denied: 'onboarding.microphone.denied',
   microphone_unavailable: 'onboarding.microphone.unavailable',
   connection_lost: 'onboarding.trialMessages.connectionLost',
+  line_too_slow: 'onboarding.trialMessages.lineTooSlow',
+  no_answer_yet: 'transRecord.noAnswerYet',
 } satisfies Record<string, MessageKey>
 
 /** The codes that the client knows. The service may send others. */

@@ -6,6 +6,7 @@ import {
   type OnboardingContentResult,
   type OnboardingSession,
 } from '@shared/service/onboarding'
+import { answerOr } from '@shared/util/time'
 import { getClientInstanceId } from '@/core/credentials'
 import { getCurrentRegion } from '@/core/region'
 import { ensureOnboardingUploadConsent } from '../consent/uploadGate'
@@ -70,6 +71,8 @@ async function obtain(sourceLanguage: string, targetLanguage: string): Promise<O
 }
 
 let obtaining: Promise<OnboardingSession> | null = null
+/** What was asked for while the line stood may never be answered, and keeps nobody from asking again. */
+const JOIN_WITHIN_MS = 5000
 
 export async function getOrCreateOnboardingSession(
   source: string,
@@ -77,9 +80,15 @@ export async function getOrCreateOnboardingSession(
 ): Promise<OnboardingSession> {
   await ensureOnboardingUploadConsent(false)
   // A second caller looks again afterwards, since it may want another pair.
-  for (let running = obtaining; running; running = obtaining) await running
-  obtaining = obtain(source, target).finally(() => (obtaining = null))
-  return obtaining
+  for (let running = obtaining; running; running = obtaining) {
+    await answerOr(JOIN_WITHIN_MS, running, null)
+    if (obtaining === running) obtaining = null
+  }
+  const own = obtain(source, target).finally(() => {
+    if (obtaining === own) obtaining = null
+  })
+  obtaining = own
+  return own
 }
 
 export async function generateOnboardingContent(

@@ -1,5 +1,6 @@
 /** The trial borrows the client's audio capture, and gives it back as it found it. */
 import { computed, ref, shallowRef } from 'vue'
+import { fieldsOf } from '@shared/util/record'
 import { desktopApi, isDesktopBrowser } from '@/core/platform'
 import { type FirstFrameWatch, hasLabelledAudioInputs, openNativeTrace, useAudioStreamStore } from '@/audio'
 import { OnboardingTrialError } from '../service/errors'
@@ -10,7 +11,10 @@ const DEFAULT_DEVICE = 'default'
 const isRefusal = (error: unknown): boolean =>
   error instanceof Error && ['NotAllowedError', 'SecurityError'].includes(error.name)
 
+/** The capture has a text of its own for where a refused microphone is allowed, and for a computer without one. */
 function explainMicrophone(error: unknown): never {
+  const { userMessageKey } = fieldsOf(error)
+  if (userMessageKey && (isRefusal(error) || userMessageKey === 'uiText.audioNoMicrophone')) throw error
   throw new OnboardingTrialError(isRefusal(error) ? 'microphone_denied' : 'microphone_unavailable')
 }
 

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { nextTick, reactive, ref } from 'vue'
 import { connectPort } from '@/core/port'
 import { accountPort } from '@/core/account'
+import { withUserMessage } from '@/core/errors'
 import { FakeSocket } from '@/core/socket/testing/fakeSocket'
 import { acceptAiDataConsent } from '../consent/consent'
 import { cancelRegionRequest } from '../consent/regionRequest'
@@ -267,8 +268,17 @@ it.each<[string, () => unknown, string, string]>([
     'not granted',
   ],
   [
-    'no microphone',
-    () => audio.toggleMicrophone.mockRejectedValueOnce(new DOMException('none', 'NotFoundError')),
+    'a computer without a microphone',
+    () =>
+      audio.toggleMicrophone.mockRejectedValueOnce(
+        withUserMessage(new DOMException('none', 'NotFoundError'), 'uiText.audioNoMicrophone'),
+      ),
+    'error',
+    'No available microphone found',
+  ],
+  [
+    'a broken microphone',
+    () => audio.toggleMicrophone.mockRejectedValueOnce(new DOMException('no', 'NotReadableError')),
     'error',
     'check your microphone',
   ],

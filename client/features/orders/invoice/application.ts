@@ -1,6 +1,7 @@
 /** Sends the application, and follows the service when it wants the title changed. */
 import { ref, watch } from 'vue'
 import { AUTOMATIC_CHANNEL, type InvoiceAccountType, InvoiceBusinessCode } from '@shared/service/invoices'
+import { type Draft, openDraft } from '@/core/drafts'
 import { describeFailure } from '@/core/http'
 import { toast } from '@/kit/toast'
 import { type MessageKey, t } from '@/locales'
@@ -61,7 +62,22 @@ export function createApplication(session: InvoiceSession, parts: Parts) {
   const submitting = ref(false)
   const receipt = ref<MessageKey>('invoice.selfService.requestReceivedDesc')
 
-  watch(email, () => (isEmailWrong.value = false), { flush: 'sync' })
+  let kept: Draft | undefined
+
+  /** The address that was typed for the present owner the last time. */
+  function resumeEmail(): void {
+    kept = openDraft(`invoice-email:${session.owner()}`)
+    email.value = kept.earlier?.changes.email?.to ?? ''
+  }
+  resumeEmail()
+  watch(
+    email,
+    (to) => {
+      isEmailWrong.value = false
+      kept?.keep(to ? { email: { from: '', to } } : {})
+    },
+    { flush: 'sync' },
+  )
   watch([view, titles.chosen], () => (suggestion.value = ''))
 
   /** Whether the user still looks at the form with the title that is chosen now. */
@@ -151,6 +167,7 @@ export function createApplication(session: InvoiceSession, parts: Parts) {
     suggestion,
     submitting,
     receipt,
+    resumeEmail,
     submit: (): Promise<void> => whileSubmitting(send),
     reviewTitle: (): Promise<void> => whileSubmitting(openForCorrection),
   }

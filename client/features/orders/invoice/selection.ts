@@ -19,5 +19,19 @@ export function createSelection(held: Ref<EligibleOrderRow[]>) {
     else for (const order of selectable.value) picked.set(order.id, order)
   }
 
-  return { orders, total, selectable, has, hasAll, toggle, toggleAll, clear: (): void => picked.clear() }
+  return {
+    orders,
+    total,
+    selectable,
+    has,
+    hasAll,
+    toggle,
+    toggleAll,
+    /** Of another list: those that can be picked in this one, too. */
+    pickAgain(former: readonly EligibleOrderRow[]): void {
+      const ids = new Set(former.map(({ id }) => id))
+      for (const order of selectable.value) if (ids.has(order.id)) picked.set(order.id, order)
+    },
+    clear: (): void => picked.clear(),
+  }
 }

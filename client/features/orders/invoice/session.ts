@@ -15,6 +15,8 @@ export type InvoiceView =
 export interface InvoiceSession {
   view: Ref<InvoiceView>
   accountType(): InvoiceAccountType
+  /** Names whose invoices these are, among those of one account. */
+  owner(): string
   /** Turns false once the dialog opens, closes, or belongs to somebody else. */
   hold(): IsCurrent
 }

@@ -3,6 +3,7 @@ import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { invoiceApi } from './invoiceApi'
 import type { InvoiceSession } from './session'
+import { type KeptTitle, openTitleDraft } from './titleDraft'
 import {
   BLANK_INVOICE_TITLE,
   buyerFields,
@@ -23,6 +24,8 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
   const { view } = session
   const draft = ref<TitleDraft>({ ...BLANK_INVOICE_TITLE })
   const edited = shallowRef<InvoiceTitleEntry | null>(null)
+  /** When the entries were typed that an earlier visit left unsaved. */
+  const resumedFrom = ref<number | null>(null)
   const returnsTo = ref<'form' | 'headerPicker'>('headerPicker')
   /** The input that the service has refused; it takes the focus. */
   const refusedInput = ref<TitleInputName>()
@@ -30,11 +33,29 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
   const faults = computed(() => findTitleFaults(draft.value))
   const isComplete = computed(() => isTitleComplete(draft.value))
 
+  let blank: TitleDraft = draft.value
+  let kept: KeptTitle | undefined
+
+  function fill(title: TitleDraft): void {
+    blank = title
+    kept = openTitleDraft(`${session.owner()}:${edited.value?.id ?? 'new'}`, title)
+    resumedFrom.value = kept.earlier?.changedAt ?? null
+    draft.value = { ...(kept.earlier?.title ?? title) }
+  }
+
+  function discard(): void {
+    resumedFrom.value = null
+    draft.value = { ...blank }
+  }
+  // At once: the dialog may be left before anything else runs.
+  watch(draft, (title) => kept?.keep(title), { deep: true, flush: 'sync' })
+
   function edit(title: InvoiceTitleEntry, back: typeof returnsTo.value, input?: TitleInputName): void {
     edited.value = title
     returnsTo.value = back
     refusedInput.value = input
-    draft.value = { ...title }
+    const { id: _id, ...fields } = title
+    fill(fields)
     view.value = 'editHeader'
   }
 
@@ -43,8 +64,8 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
     (shown) => {
       if (shown !== 'addHeader') return
       const { headerType, invoiceType } = titles.types
-      draft.value = { ...withHeaderType(BLANK_INVOICE_TITLE, headerType), invoiceType }
       edited.value = null
+      fill({ ...withHeaderType(BLANK_INVOICE_TITLE, headerType), invoiceType })
       refusedInput.value = undefined
       returnsTo.value = 'form'
     },
@@ -60,11 +81,14 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
       accountType: session.accountType(),
       defaultFlag: title.isDefault,
     }
+    const typed = kept
     saving.value = true
     try {
       const id = edited.value?.id
       const saved = await (id === undefined ? invoiceApi.createTitle(body) : invoiceApi.updateTitle(id, body))
+      typed?.clear()
       if (!isCurrent()) return
+      kept = undefined
       titles.adopt(toTitleEntry({ ...saved, buyerKind: saved.buyerKind ?? title.buyerKind }))
       toast.success(t('invoice.selfService.titleSaved'))
       view.value = returnsTo.value
@@ -75,7 +99,19 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
     if (isCurrent()) saving.value = false
   }
 
-  return { draft, edited, returnsTo, refusedInput, saving, faults, isComplete, edit, save }
+  return {
+    draft,
+    edited,
+    resumedFrom,
+    returnsTo,
+    refusedInput,
+    saving,
+    faults,
+    isComplete,
+    edit,
+    discard,
+    save,
+  }
 }
 
 export type TitleEditor = ReturnType<typeof createTitleEditor>

@@ -3,9 +3,11 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, type EffectScope, reactive } from 'vue'
 import type { InvoiceTitle } from '@shared/service/invoices'
 import { sleep } from '@shared/util/time'
-import { useAccountContextStore } from '@/core/account'
+import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { BusinessError, request } from '@/core/http'
+import { tokenOf } from '@/core/http/testing/fakeService'
 import { invoiceApi } from './invoiceApi'
+import type { InvoiceView } from './session'
 import { type InvoiceApplyProps, useInvoiceApply } from './useInvoiceApply'
 
 const toast = vi.hoisted(() => ({
@@ -165,6 +167,26 @@ it.each([
   expect([view.value, toast.error.mock.calls.flat()]).toEqual([shown, errors])
   const isFree = orders.rows.value.find(({ id }) => id === 2)?.invoicing === null
   expect(isFree).toBe(invoiceStatus === undefined)
+})
+
+it('gives back what was picked and typed when it is opened again, until that is saved', async () => {
+  useAuthStore().syncCredentials({ version: 1, token: tokenOf({ id: 7 }), userId: '7', region: 'global' })
+  const { editor, props, selection, view } = await openForm()
+  async function reopenAt(shown: InvoiceView): Promise<void> {
+    for (const isOpen of [false, true]) {
+      props.modelValue = isOpen
+      await settle()
+    }
+    view.value = shown
+  }
+  view.value = 'addHeader'
+  Object.assign(editor.draft.value, { name: 'Harbour', taxNumber: '91310000MA1FL8XW2K' })
+  await reopenAt('addHeader')
+  expect([selection.total.value, editor.draft.value.name]).toEqual([20, 'Harbour'])
+  vi.spyOn(invoiceApi, 'createTitle').mockResolvedValue(title(4))
+  await editor.save()
+  await reopenAt('addHeader')
+  expect([editor.draft.value.name, editor.resumedFrom.value]).toEqual(['', null])
 })
 
 it('shows nothing of a former owner, not even an answer that was on its way', async () => {

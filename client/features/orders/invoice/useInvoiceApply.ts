@@ -23,10 +23,13 @@ export function useInvoiceApply(props: Readonly<InvoiceApplyProps>) {
   const context = useAccountContextStore()
   const generation = createLatest()
   const view = ref(props.initialView)
-  const session: InvoiceSession = { view, accountType: () => props.accountType, hold: generation.hold }
-  const invoiceScopeKey = computed(() =>
-    [auth.userId, props.accountType, context.currentEnterpriseAccountId].join(':'),
-  )
+  const session: InvoiceSession = {
+    view,
+    accountType: () => props.accountType,
+    owner: () => [props.accountType, context.currentEnterpriseAccountId].join(':'),
+    hold: generation.hold,
+  }
+  const invoiceScopeKey = computed(() => [auth.userId, session.owner()].join(':'))
 
   const orders = createPagedList(session, {
     fetch: invoiceApi.getEligibleOrders,
@@ -44,16 +47,25 @@ export function useInvoiceApply(props: Readonly<InvoiceApplyProps>) {
     onAccepted() {
       selection.clear()
       view.value = 'success'
-      reloadAll()
+      void reloadAll()
     },
     onTaken: reloadAll,
   })
   const hasFailed = computed(() => [orders, requests, titles].some(({ failed }) => failed.value))
 
-  function reloadAll(): void {
-    void orders.reload()
+  function reloadAll(): Promise<void> {
     void titles.load()
     void requests.reload()
+    return orders.reload()
+  }
+
+  /** What was picked before the dialog was closed is still picked. */
+  async function reopen(): Promise<void> {
+    const isCurrent = generation.hold()
+    const before = selection.orders.value
+    selection.clear()
+    await reloadAll()
+    if (isCurrent()) selection.pickAgain(before)
   }
 
   function restart(): void {
@@ -64,8 +76,7 @@ export function useInvoiceApply(props: Readonly<InvoiceApplyProps>) {
     if (!props.modelValue) return
     view.value = props.initialView
     application.isEmailWrong.value = false
-    selection.clear()
-    reloadAll()
+    void reopen()
   }
 
   // There is nothing to apply for without orders, also for somebody who comes back from the titles.
@@ -78,7 +89,7 @@ export function useInvoiceApply(props: Readonly<InvoiceApplyProps>) {
     invoiceScopeKey,
     () => {
       for (const part of [orders, requests, titles, selection]) part.clear()
-      application.email.value = ''
+      application.resumeEmail()
       restart()
     },
     { flush: 'sync' },

@@ -64,9 +64,9 @@ it.each([
 it('writes hours with the decimal mark of the money beside them', () => {
   const hours = () =>
     [5400, 4_500_000, 93_366, undefined].map((seconds) => formatHoursText(seconds).split(' ')[0])
-  expect(hours()).toEqual(['1.50', '1250.00', '25.93', '0.00'])
+  expect(hours()).toEqual(['1.50', '1,250.00', '25.93', '0.00'])
   setLocale('de-DE')
-  expect(hours()).toEqual(['1,50', '1250,00', '25,93', '0,00'])
+  expect(hours()).toEqual(['1,50', '1.250,00', '25,93', '0,00'])
 })
 
 it.each([

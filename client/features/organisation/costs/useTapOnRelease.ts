@@ -1,7 +1,7 @@
 const TAP_MS = 500
 const TAP_PX = 10
 
-/** Listeners that act when a finger lifts: while a list still glides, a phone sends no click for a tap. */
+/** For a row of buttons: presses one when a finger lifts. While a list still glides, a phone sends no click for a tap. */
 export function useTapOnRelease() {
   let start: { x: number; y: number; at: number } | undefined
   const forget = (): void => (start = undefined)
@@ -11,24 +11,26 @@ export function useTapOnRelease() {
       touches.length === 1 ? { x: touches[0]!.clientX, y: touches[0]!.clientY, at: timeStamp } : undefined
   }
 
-  function isTap({ touches, changedTouches, timeStamp, currentTarget }: TouchEvent): boolean {
+  function tappedButton({ touches, changedTouches, timeStamp, target }: TouchEvent): HTMLElement | null {
     const finger = changedTouches[0]
-    if (!start || !finger || touches.length > 0 || timeStamp - start.at > TAP_MS) return false
+    if (!start || !finger || touches.length > 0 || timeStamp - start.at > TAP_MS) return null
     const { clientX: x, clientY: y } = finger
-    const isOnButton = (currentTarget as Element).contains(document.elementFromPoint(x, y))
-    return isOnButton && Math.hypot(x - start.x, y - start.y) <= TAP_PX
+    const button = (target as Element).closest('button')
+    const isOnButton = button?.contains(document.elementFromPoint(x, y))
+    return isOnButton && Math.hypot(x - start.x, y - start.y) <= TAP_PX ? button : null
   }
 
-  return (act: () => void) => ({
+  return {
     touchstartPassive: touchstart,
     touchcancel: forget,
     pointercancel: forget,
     touchend(event: TouchEvent): void {
-      if (isTap(event)) {
+      const button = tappedButton(event)
+      if (button) {
         if (event.cancelable) event.preventDefault()
-        act()
+        button.click()
       }
       forget()
     },
-  })
+  }
 }

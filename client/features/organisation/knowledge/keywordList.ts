@@ -1,12 +1,11 @@
 /** The organisation's keywords as tags, and as the one text in which the service keeps them. */
 import {
   ENTERPRISE_KEYWORDS_MAX_LENGTH,
+  explainKeywordFaults,
   formatKeywordEntry,
   parseStructuredKeyword,
 } from '@/features/assistant'
 import { t } from '@/locales'
-
-export const KEYWORD_DELIMITERS = /[,，]/
 
 /** What was stored is shown even if it couldn't be entered. */
 export function keywordTags(keywords: string): string[] {
@@ -29,7 +28,7 @@ export const joinKeyword = (keywords: string, next: string): string =>
 /** The tags that are sound, as far as they fit, and a warning for whatever was dropped. */
 export function storeTags(tags: readonly string[]): { keywords: string; warnings: string[] } {
   const parsed = tags.map(parseStructuredKeyword)
-  const warnings = parsed.flatMap(({ error }) => (error ? [t(`aiAssistant.${error}`)] : []))
+  const warnings = explainKeywordFaults(tags)
   let keywords = ''
   for (const text of parsed.flatMap(({ entry }) => (entry ? [formatKeywordEntry(entry)] : []))) {
     const room = roomAfter(keywords)

@@ -5,6 +5,8 @@ import {
   ENTERPRISE_KEYWORDS_MAX_LENGTH,
   type KeywordEntry,
   mergeKeywordEntries,
+  splitKeywords,
+  TYPED_KEYWORD_BREAK,
   useAiConfigStore,
 } from '@/features/assistant'
 import { toast } from '@/kit/toast'
@@ -13,7 +15,7 @@ import { createLatest } from '@shared/util/latest'
 import { enterpriseApi, type EnterpriseId } from '../enterpriseApi'
 import { isAdministrator } from '../membership/membership'
 import type { LoadState } from '../widgets/loadState'
-import { joinKeyword, KEYWORD_DELIMITERS, keywordTags, storeTags } from './keywordList'
+import { joinKeyword, keywordTags, storeTags } from './keywordList'
 import { type EditedKnowledge, type Knowledge, mergeKnowledge, type MergedKnowledge } from './merging'
 
 const NOTHING: Knowledge = { keywords: '', context: '' }
@@ -158,12 +160,13 @@ export function useKnowledgeEditor(enterpriseId: () => EnterpriseId | null) {
 
   function setTags(list: readonly string[]): void {
     const stored = storeTags(list)
-    for (const warning of new Set(stored.warnings)) toast.warning(warning)
+    for (const warning of stored.warnings) toast.warning(warning)
     keywords.value = stored.keywords
   }
 
-  function takeTyped(): void {
-    if (typed.value.trim()) setTags([...tags.value, ...typed.value.split(KEYWORD_DELIMITERS)])
+  function takeTyped(pasted = ''): void {
+    const added = splitKeywords(typed.value + pasted, pasted !== '')
+    if (added.length > 0) setTags([...tags.value, ...added])
     typed.value = ''
   }
 
@@ -175,7 +178,7 @@ export function useKnowledgeEditor(enterpriseId: () => EnterpriseId | null) {
   }
 
   // After the field has shown the comma: else it would keep the text that it never saw change.
-  watch(typed, (text) => KEYWORD_DELIMITERS.test(text) && takeTyped(), { flush: 'post' })
+  watch(typed, (text) => TYPED_KEYWORD_BREAK.test(text) && takeTyped(), { flush: 'post' })
   // At once: the page may be left before anything else runs.
   watch([keywords, context, typed, seen], keepDraft, { flush: 'sync' })
   watch(enterpriseId, load, { immediate: true })

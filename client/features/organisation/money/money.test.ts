@@ -1,4 +1,8 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { formatCurrencyAmount } from '@/features/orders'
+import { setLocale } from '@/locales'
+import { formatMoneyText } from '../costs/report/format'
+import { exactMoney, wholeMoney } from '../dashboard/savings/savingsTexts'
 import { buildDiscountProgress, discountTierPosition, normalizeDiscountTiers } from './discountProgress'
 import { createMoneyFormatter, formatOrganizationMoney } from './formatMoney'
 
@@ -7,7 +11,10 @@ vi.mock(import('@/core/region'), async (original) => ({
   ...(await original()),
   getCurrentRegion: () => place.region,
 }))
-afterEach(() => (place.region = 'global'))
+afterEach(() => {
+  place.region = 'global'
+  setLocale('en-US')
+})
 
 it.each([
   ['global', 1234.5, 'balance', '$1,234.50'],
@@ -21,6 +28,26 @@ it.each([
 ] as const)('writes money in %s: %d as a %s is %s', (region, amount, style, text) => {
   place.region = region
   expect(formatOrganizationMoney(amount, style)).toBe(text)
+})
+
+it('writes every amount as the language does', () => {
+  setLocale('de-DE')
+  const amounts = [
+    formatOrganizationMoney(1234.5, 'change'),
+    formatMoneyText(undefined),
+    wholeMoney(-447_654.4),
+    exactMoney(94.99),
+    exactMoney(1420),
+    formatCurrencyAmount(39),
+  ]
+  expect(amounts.map((text) => text.replace(/\s/g, ' '))).toEqual([
+    '+1.234,50 $',
+    '0,00 $',
+    '-447.654 $',
+    '94,99 $',
+    '1.420 $',
+    '39 $',
+  ])
 })
 
 it("writes prices with the decimals that they have, and in the region's currency for want of a code", () => {

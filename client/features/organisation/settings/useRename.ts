@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useAccountContextStore } from '@/core/account'
+import { type Draft, openDraft } from '@/core/drafts'
 import { getCurrentRegion } from '@/core/region'
 import { CaptchaError, type CaptchaOutcome } from '@/kit/captcha'
 import { toast } from '@/kit/toast'
@@ -14,7 +15,10 @@ export function useRename(
   const account = useAccountContextStore()
   const name = ref('')
   const savedName = ref('')
+  /** When the name was typed that an earlier visit left unsaved. */
+  const resumedFrom = ref<number | null>(null)
   const isRenaming = ref(false)
+  let draft: Draft | undefined
   let attempt: AbortController | undefined
 
   const isChanged = computed(() => name.value.trim() !== '' && name.value.trim() !== savedName.value.trim())
@@ -30,6 +34,8 @@ export function useRename(
     if (!signal.aborted) {
       toast.success(t('organization.updateNameSuccess'))
       savedName.value = newName
+      resumedFrom.value = null
+      keepDraft()
     }
     // Also when the tab was left meanwhile: the name has changed, wherever it is shown.
     await account.fetchAccountContexts()
@@ -51,14 +57,31 @@ export function useRename(
     }
   }
 
+  const keepDraft = (): void =>
+    draft?.keep(isChanged.value ? { name: { from: savedName.value, to: name.value } } : {})
+
+  function discard(): void {
+    name.value = savedName.value
+    resumedFrom.value = null
+  }
+
   // By its text, so that a reload of the workspaces doesn't wipe what is being typed.
   watch(
-    () => account.currentContext?.enterpriseName ?? '',
-    (current) => (name.value = savedName.value = current),
+    [enterpriseId, () => account.currentContext?.enterpriseName ?? ''] as const,
+    ([id, current]) => {
+      draft = id === null ? undefined : openDraft(`organisation-name:${id}`)
+      savedName.value = current
+      name.value = draft?.earlier?.changes.name?.to ?? current
+      resumedFrom.value = isChanged.value ? (draft?.earlier?.changedAt ?? null) : null
+      // One that has been saved after all goes.
+      keepDraft()
+    },
     { immediate: true },
   )
+  // At once: the tab may be left before anything else runs.
+  watch(name, keepDraft, { flush: 'sync' })
   watch(owner, abort, { flush: 'sync' })
   onScopeDispose(abort)
 
-  return { name, isChanged, isRenaming, rename }
+  return { name, isChanged, isRenaming, resumedFrom, rename, discard }
 }

@@ -3,7 +3,6 @@ import { inject, type InjectionKey, provide } from 'vue'
 import { copyTextWithFeedback } from '@/kit'
 import { useRecordEditing } from '../editing/useRecordEditing'
 import { useSpeakerChanges } from '../editing/useSpeakerChanges'
-import { buildRecordPlainText } from '../export/plainText'
 import { useRecordExport } from '../export/useRecordExport'
 import type { RecordDetail } from '../stores/recordDetail'
 import type { RecordTitleState } from '../stores/titles'
@@ -34,18 +33,7 @@ export function createRecordView(detail: RecordDetail, title: () => RecordTitleS
     }),
   })
 
-  const copyOriginal = (): Promise<boolean> =>
-    copyTextWithFeedback(
-      buildRecordPlainText({
-        ...filters,
-        paragraphs: filters.visibleParagraphs.value,
-        convertText: content.convertText,
-        getSpeakerPrefix(paragraph) {
-          const speakerId = speakers.labelledSpeakerOf(paragraph)
-          return speakerId && `${speakers.currentProfile(speakerId).alias} :`
-        },
-      }),
-    )
+  const copyOriginal = (): Promise<boolean> => copyTextWithFeedback(editing.plainText())
 
   if (detail.taskId) {
     void speakers.loadProfiles()

@@ -2,7 +2,7 @@
 import { inject, type InjectionKey, onScopeDispose, provide, type ShallowRef } from 'vue'
 import type { RecordEditing } from './useRecordEditing'
 
-export type WatchedEdit = Pick<RecordEditing, 'isEditing' | 'isUnsaved' | 'isSaving' | 'plainText' | 'cancel'>
+export type WatchedEdit = Pick<RecordEditing, 'isUnsaved' | 'isSaving' | 'plainText' | 'cancel'>
 
 const EDIT_WATCH: InjectionKey<ShallowRef<WatchedEdit | null>> = Symbol('editWatch')
 

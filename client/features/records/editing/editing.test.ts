@@ -42,6 +42,15 @@ it.each([
   expect(paragraphMaxLength(language, 'a'.repeat(first), 'a'.repeat(now))).toBe(budget)
 })
 
+it('copies what is being corrected as it stands', () => {
+  const { editing, type } = edit({
+    multiTargetParagraphList: [paragraph(0), paragraph(0, { targetLang: 'fr', targetText: 'But 0' })],
+  })
+  type('source:0', 'New')
+  type('target:0:fr', 'Nouveau')
+  expect(editing.plainText()).toBe('Speaker 1 :New\nZiel 0\nNouveau\n\n')
+})
+
 describe('undo', () => {
   it('goes back a field at a time', () => {
     const { editing, type, read } = edit()

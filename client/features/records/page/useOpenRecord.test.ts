@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, it, vi } from 'vitest'
-import { effectScope, nextTick, ref, shallowRef } from 'vue'
+import { effectScope, ref, shallowRef } from 'vue'
 import { BusinessError } from '@/core/http'
 import { toast } from '@/kit/toast'
 import { sharedRecordApi } from '../api/sharedRecordApi'
@@ -37,28 +37,24 @@ function deleteElsewhere(...taskIds: number[]): void {
   window.dispatchEvent(new StorageEvent('storage', { key: 'transTaskDeleted', newValue }))
 }
 
-it('leaves the record that another window deletes, but not before what was corrected in it is given up', async () => {
+it('leaves the record that another window deletes, unless it is being corrected', async () => {
   setActivePinia(createPinia())
-  vi.spyOn(transTaskApi, 'getTransTaskById').mockResolvedValue(storedTask())
+  vi.spyOn(transTaskApi, 'getTransTaskById').mockImplementation(async (id) => storedTask({ id }))
   const told = vi.spyOn(toast, 'info').mockReturnValue(undefined as never)
   const scope = effectScope()
-  const [isEditing, isUnsaved] = [ref(true), ref(true)]
-  const edit = { isEditing, isUnsaved } as unknown as WatchedEdit
-  const record = scope.run(() => useOpenRecord(shallowRef(edit)))!
+  const isUnsaved = ref(true)
+  const record = scope.run(() => useOpenRecord(shallowRef({ isUnsaved } as unknown as WatchedEdit)))!
   const state = () => [record.detail.value?.taskId, record.isDeleted.value, told.mock.calls.length]
   await record.open(ownedLocator(7))
   deleteElsewhere(8)
   expect(state()).toEqual([7, false, 0])
   deleteElsewhere(7, 8)
-  isUnsaved.value = false
-  await nextTick()
   expect(state()).toEqual([7, true, 0])
-  isEditing.value = false
-  await nextTick()
-  expect(state()).toEqual([undefined, false, 0])
 
-  await record.open(ownedLocator(7))
-  deleteElsewhere(7)
+  await record.open(ownedLocator(9))
+  expect(state()).toEqual([9, false, 0])
+  isUnsaved.value = false
+  deleteElsewhere(9)
   expect(state()).toEqual([undefined, false, 1])
   scope.stop()
 })

@@ -1,5 +1,5 @@
 /** The record that the page shows: choosing one, its title, and what follows its deletion. */
-import { computed, onScopeDispose, ref, type ShallowRef, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, ref, type ShallowRef, shallowRef } from 'vue'
 import { toast } from '@/kit/toast'
 import { type MessageKey, t } from '@/locales'
 import { isUnanswered } from '../detail/failureText'
@@ -19,7 +19,7 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
   const loader = useRecordDetail()
   const { detail, loading } = loader
   const locator = shallowRef<RecordLocator | null>(null)
-  /** It stays for the sake of what is being corrected in it. */
+  /** It stays until the person leaves it: they were correcting it, and the text is nowhere else. */
   const isDeleted = ref(false)
   const selection = computed(() => (locator.value ? recordSelectionFromLocator(locator.value) : NO_SELECTION))
 
@@ -108,10 +108,6 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
   }
   deletedNotice.listen(({ taskIds }) => forgetUnlessEdited(taskIds.map(ownedLocator)))
   sharedDeletedNotice.listen(({ grantId }) => forgetUnlessEdited([sharedLocator(grantId)]))
-  watch(
-    () => isDeleted.value && !edit.value?.isEditing.value,
-    (isGivenUp) => isGivenUp && locator.value && forget([locator.value]),
-  )
 
   return {
     detail,

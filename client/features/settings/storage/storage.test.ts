@@ -145,6 +145,18 @@ it('leaves the switch as the shell has it when a change fails, and says so', asy
   expect(library.message.value).toBe('Could not complete the storage operation. Please try again.')
 })
 
+it.each([
+  [{ isDiskFull: true, lastError: true }, 'Less than 1 GB'],
+  [{ isDiskFull: true, autoSaveEnabled: true }, 'Less than 1 GB'],
+  [{ isDiskFull: true }, ''],
+  [{ lastError: true }, 'Could not complete'],
+] as const)('names a full disk where it stands in the way: %o', async (fields, text) => {
+  const { bridge, library } = await openPage()
+  bridge.info.mockResolvedValue({ ...libraryInfo(3), ...fields })
+  await library.refresh()
+  expect(library.failure.value.slice(0, text.length || undefined)).toBe(text)
+})
+
 it('says that damaged settings were replaced until something else is to be said', async () => {
   const { bridge, library } = await openPage()
   bridge.info.mockResolvedValueOnce({ ...libraryInfo(3), preferencesReset: true })

@@ -125,6 +125,13 @@ export function useStorageLibrary(recordings: Recordings, findBridge: FindBridge
     else toast.error(t('recordings.deleteResult', recordingDeleteResultParams(totals)))
   }
 
+  /** What is wrong with the library, whether or not somebody has just asked it for something. */
+  const failure = computed(() => {
+    const { autoSaveEnabled, lastError, isDiskFull } = info.value ?? {}
+    if (isDiskFull && (autoSaveEnabled || lastError)) return t('settingsStorage.diskFull')
+    return failed.value || lastError ? t('settingsStorage.failed') : ''
+  })
+
   function leave(): void {
     visit.cancel()
     forget()
@@ -163,6 +170,7 @@ export function useStorageLibrary(recordings: Recordings, findBridge: FindBridge
     info,
     clearable,
     failed,
+    failure,
     loading: computed(() => running.value === 'shown'),
     working,
     message,

@@ -49,7 +49,7 @@ it.each([
   ['no day', '2026-12-09', '—'],
 ])('on 20 December, calls %s to %s "%s"', (first, last, label) => {
   vi.setSystemTime(at('2026-12-20'))
-  expect(formatRangeLabel(getUsageDayRange(at(first), at(last)), 'en-US').replace(/\s/g, ' ')).toBe(label)
+  expect(formatRangeLabel(getUsageDayRange(at(first), at(last))).replace(/\s/g, ' ')).toBe(label)
 })
 
 it('shades a day darker only above twenty minutes', () => {

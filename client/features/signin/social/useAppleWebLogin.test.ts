@@ -44,7 +44,7 @@ it('refuses an answer to a question that it did not ask', async () => {
   const { press, tokens, failures } = button()
   await press()
   succeed({ id_token: 'mallory', state: 'made up' })
-  await vi.waitFor(() => expect(failures).toEqual(['Sign-in failed. Please try again']))
+  await vi.waitFor(() => expect(failures).toEqual(['Something went wrong. Please try again']))
   expect(tokens).toEqual([])
 })
 

@@ -1,6 +1,6 @@
 /** The way from no cloned voice to one: intro, record, learning, ready. */
 import { computed, onScopeDispose, ref } from 'vue'
-import { useAudioStreamStore } from '@/audio'
+import { refusedMicrophoneKey, useAudioStreamStore } from '@/audio'
 import { useAuthStore } from '@/core/account'
 import { useUserConfigStore } from '@/core/config'
 import { getCurrentRegion } from '@/core/region'
@@ -49,7 +49,7 @@ export function useCloneFlow() {
   const isLongEnough = computed(() => recorder.durationMs.value >= VOICE_CLONE_MIN_SECONDS * 1000)
   const hint = computed(() => {
     if (recorder.error.value === 'input_unavailable') return t('voiceClone.errors.noAudio')
-    if (recorder.error.value === 'permission_denied') return t('permission.microphoneDeniedMessage')
+    if (recorder.error.value === 'permission_denied') return t(refusedMicrophoneKey())
     return t('voiceClone.flow.idleHint')
   })
   const currentAccount = (): string => `${auth.user?.id}@${getCurrentRegion()}`

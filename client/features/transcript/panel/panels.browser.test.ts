@@ -273,3 +273,41 @@ test('languages are chosen with a few keys', async () => {
   await userEvent.keyboard('jap {Tab}{Tab}{Enter}')
   expect(task.channelInfoList[0]!.langPair).toBe('de-ja')
 })
+
+test('a screen reader hears each sentence once, when it stands, in the language of the interface', async () => {
+  const heard: string[] = []
+  const isLive = (node: Node): boolean =>
+    (node instanceof Element ? node : node.parentElement)
+      ?.closest('[aria-live], [role=log], [role=status]')
+      ?.matches(':not([aria-live=off])') === true
+  const observer = new MutationObserver((records) => {
+    const changed = records.flatMap(({ type, target, addedNodes }) =>
+      type === 'childList' ? [...addedNodes] : [target],
+    )
+    heard.push(...changed.filter(isLive).flatMap(({ textContent }) => textContent || []))
+  })
+  observer.observe(host, { childList: true, subtree: true, characterData: true })
+  const settle = (sentence: number, side: 'source' | 'target', text: string): Promise<void> => {
+    const record = task.sentenceList[sentence]!
+    Object.assign(record[side]!, { text, sentenceEnd: true })
+    markSentenceChanged(task.sentenceList, record.key)
+    return painted()
+  }
+
+  await say({ source: 'Good', target: '早', isFinal: false })
+  await expect.poll(() => panel(0).querySelector('[aria-live=polite]')).not.toBeNull()
+  await settle(0, 'source', 'Good morning.')
+  await settle(0, 'target', '早上好。')
+  await settle(0, 'source', 'Good morning, all.')
+  await say({ pair: 'zh-en', source: '好。', target: 'Fi', isFinal: false })
+  await expect.poll(() => panel(1).querySelector('[aria-live=polite]')).not.toBeNull()
+  await settle(1, 'source', '好。')
+  await settle(1, 'target', 'Fine.')
+  for (const mode of ['split', 'translation-only', 'mixed'] as const) {
+    config.updatePanelTextDisplayMode(0, mode)
+    await painted()
+  }
+  await say({ source: 'We begin.', target: '我们开始。' })
+  observer.disconnect()
+  expect(heard).toEqual(['Good morning.', 'Fine.', 'We begin.'])
+})

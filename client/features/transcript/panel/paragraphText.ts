@@ -37,10 +37,10 @@ export interface TextSelection {
 
 const hasText = (side: SentenceSide | null | undefined): side is SentenceSide => Boolean(side?.text.trim())
 
-const sourceLanguage = ({ source, transType }: SentenceRecord): string =>
+export const sourceLanguage = ({ source, transType }: SentenceRecord): string =>
   source?.lang || transType.split('-', 1)[0]!
 
-const targetLanguage = ({ target, transType }: SentenceRecord): string =>
+export const targetLanguage = ({ target, transType }: SentenceRecord): string =>
   target?.lang || transType.slice(transType.indexOf('-') + 1)
 
 /** A sentence's translation for one language of the audience; none into the language that was spoken. */
@@ -70,7 +70,7 @@ export const hasShownText = (paragraph: TranscriptParagraph, selection: TextSele
 type ReadSide = (sentence: SentenceRecord) => readonly [side: SentenceSide | null, language: string]
 
 function buildLine(
-  { sentences }: TranscriptParagraph,
+  { sentences }: Pick<TranscriptParagraph, 'sentences'>,
   kind: TextLine['kind'],
   name: string,
   script: ChineseScript,
@@ -98,7 +98,7 @@ function buildLine(
 }
 
 export function buildTextLines(
-  paragraph: TranscriptParagraph,
+  paragraph: Pick<TranscriptParagraph, 'sentences'>,
   selection: TextSelection,
   script: ChineseScript,
 ): TextLine[] {

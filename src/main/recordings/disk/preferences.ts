@@ -1,7 +1,8 @@
-import { join } from 'node:path'
+import { rename, rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import { type Fields, fieldsOf, isRecord } from '@shared/util/record'
 import { hasCode, isMissing, logFailure } from '../errors'
-import { moveFile, readJson, whenReleased, writeJson } from './files'
+import { createDirectory, moveFile, readJson, whenReleased, writeJson } from './files'
 
 const FILE = 'preferences.json'
 const TEMPORARY_FILE = 'preferences.tmp'
@@ -28,36 +29,80 @@ const isSound = ({ autoSaveEnabled, taskDecisions, deletedTasks }: Fields): bool
   (taskDecisions === undefined || isDecisions(taskDecisions)) &&
   (!deletedTasks || isTaskList(deletedTasks))
 
-/** A damaged file still gives the fields that are good, and the defaults for the others. */
+const soundFieldsOf = ({
+  autoSaveEnabled,
+  taskDecisions,
+  deletedTasks,
+}: Fields): Partial<RecordingPreferences> => ({
+  ...(typeof autoSaveEnabled === 'boolean' && { autoSaveEnabled }),
+  ...(isDecisions(taskDecisions) && { taskDecisions }),
+  ...(isTaskList(deletedTasks) && { deletedTasks }),
+})
+
+/** Beside the folder of all recordings, so that the choice to record outlasts it. */
+const copyOf = (directory: string): string =>
+  join(`${dirname(directory)}-preferences`, `${basename(directory)}.json`)
+
+/** Null when there is no such file, and no fields when it is damaged. */
+async function readFields(path: string): Promise<Fields | null> {
+  try {
+    return fieldsOf(await whenReleased(() => readJson(path)))
+  } catch (error) {
+    if (isMissing(error)) return null
+    // Nothing is known of the file then, and the defaults must not take its place.
+    if (hasCode(error, 'EBUSY', 'EMFILE', 'ENFILE')) throw error
+    logFailure('The preferences could not be read')(error)
+    return {}
+  }
+}
+
+/** What is missing or damaged comes from the copy, and the defaults stand in where that has nothing either. */
 export async function readPreferences(
   directory: string,
 ): Promise<{ stored: RecordingPreferences; isDamaged: boolean }> {
-  const found = fieldsOf(
-    await whenReleased(() => readJson(join(directory, FILE))).catch((error: unknown) => {
-      if (isMissing(error)) return { autoSaveEnabled: false }
-      // Nothing is known of the file then, and the defaults must not take its place.
-      if (hasCode(error, 'EBUSY', 'EMFILE', 'ENFILE')) throw error
-      logFailure('The preferences could not be read')(error)
-      return null
-    }),
-  )
-  const { autoSaveEnabled, taskDecisions, deletedTasks, wasReset } = found
-  const stored = {
+  const found = await readFields(join(directory, FILE))
+  const isDamaged = found !== null && !isSound(found)
+  const copy = found && !isDamaged ? null : await readFields(copyOf(directory))
+  const stored: RecordingPreferences = {
     ...found,
-    autoSaveEnabled: autoSaveEnabled === true,
-    taskDecisions: isDecisions(taskDecisions) ? taskDecisions : undefined,
-    deletedTasks: isTaskList(deletedTasks) ? deletedTasks : undefined,
-    wasReset: wasReset === true || undefined,
+    autoSaveEnabled: false,
+    taskDecisions: undefined,
+    deletedTasks: undefined,
+    wasReset: [found, copy].some((fields) => fields?.wasReset === true) || undefined,
+    ...soundFieldsOf(copy ?? {}),
+    ...soundFieldsOf(found ?? {}),
   }
-  return { stored, isDamaged: !isSound(found) }
+  if (isDamaged && !(copy && isSound(copy))) stored.wasReset = true
+  return { stored, isDamaged }
+}
+
+/** An old copy could record somebody who has switched that off since, so one that can't be renewed goes. */
+async function writeCopy(directory: string, value: RecordingPreferences): Promise<void> {
+  const path = copyOf(directory)
+  try {
+    await createDirectory(dirname(path))
+    await writeJson(value, `${path}.tmp`, path, rename)
+  } catch (error) {
+    logFailure('The preferences have no copy')(error)
+    await rm(path, { force: true }).catch(logFailure('An old copy of the preferences is left'))
+  }
+}
+
+async function write(
+  directory: string,
+  value: RecordingPreferences,
+  move?: Parameters<typeof writeJson>[3],
+): Promise<void> {
+  await writeJson(value, join(directory, TEMPORARY_FILE), join(directory, FILE), move)
+  await writeCopy(directory, value)
 }
 
 export const writePreferences = (directory: string, value: RecordingPreferences): Promise<void> =>
-  writeJson(value, join(directory, TEMPORARY_FILE), join(directory, FILE))
+  write(directory, value)
 
 /** The damaged file is kept under another name, and goes there only when the new one is written. */
 export const replaceDamagedPreferences = (directory: string, value: RecordingPreferences): Promise<void> =>
-  writeJson(value, join(directory, TEMPORARY_FILE), join(directory, FILE), async (temporary, final) => {
+  write(directory, value, async (temporary, final) => {
     await moveFile(final, join(directory, DAMAGED_FILE))
     await moveFile(temporary, final)
   })

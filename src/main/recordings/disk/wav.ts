@@ -11,6 +11,16 @@ export const WAV_DATA_LIMIT_BYTES = 4_294_967_258
 
 export const wavHeaderFor = (dataBytes: number): Uint8Array => buildWavHeader(dataBytes, SAMPLE_RATE)
 
+/** A loss of power can leave a file of zeros, as long as the sound was. */
+async function hasSound(file: FileHandle): Promise<boolean> {
+  const piece = Buffer.alloc(65_536)
+  for (let at = WAV_HEADER_BYTES; ; at += piece.length) {
+    const { bytesRead } = await file.read(piece, 0, piece.length, at)
+    if (!bytesRead) return false
+    if (piece.subarray(0, bytesRead).some(Boolean)) return true
+  }
+}
+
 /** The length of a file's sound. It is the file's own: after a crash or a cut the header tells another. */
 export async function readSoundLength(file: FileHandle): Promise<number> {
   const { size } = await file.stat()
@@ -20,7 +30,10 @@ export async function readSoundLength(file: FileHandle): Promise<number> {
   const wanted = wavHeaderFor(bytes)
   const agree = (start: number, end: number): boolean =>
     found.subarray(start, end).equals(wanted.subarray(start, end))
-  if (!agree(0, 4) || !agree(8, 40)) throw new RecordingError('Invalid WAV format')
+  const isWav = agree(0, 4) && agree(8, 12)
+  // A damaged header can be made anew, but one that tells another format is to be believed.
+  const isUsable = isWav ? agree(12, 40) : await hasSound(file)
+  if (!isUsable) throw new RecordingError('Invalid WAV format')
   return bytes
 }
 

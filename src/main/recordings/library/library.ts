@@ -123,7 +123,6 @@ export class Library {
     return this.coordinate('preferences', async () => {
       const { stored, isDamaged } = await readPreferences(this.directory)
       if (isDamaged) {
-        stored.wasReset = true
         await replaceDamagedPreferences(this.directory, stored).catch(
           logFailure('Damaged preferences could not be replaced'),
         )

@@ -32,7 +32,7 @@ export const createOperations = (
   append: ({ owner }, handle, pcm) => owners.append(owner, handle, pcm),
   finish: ({ owner }, handle) => owners.finish(owner, handle),
   takeStartNotice: ({ owner }, handle) => storage.sessions.takeStartNotice(handle, owner),
-  taskEnded: (_caller, scope, taskId) => storage.markTaskEnded(scope, taskId),
+  taskEnded: (_caller, scope, taskId, isIncomplete) => storage.markTaskEnded(scope, taskId, isIncomplete),
 
   list: (_caller, scope) => storage.list(scope),
   listWithStatus: (_caller, scope, retryInvalid) => storage.listWithStatus(scope, retryInvalid === true),

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { BrowserWindow } from 'electron'
 import { afterEach, expect, it, vi } from 'vitest'
+import type { RecordingLibraryInfo } from '@shared/desktop/recordings'
 import { createChannels } from '../../channels'
 import type { Shell } from '../../shell'
 import { CHECKPOINT_INTERVAL_MS } from '../sessions/sessions'
@@ -131,6 +132,10 @@ it.each(['RECORDING_LOW_SPACE', 'RECORDING_WRITE_FAILED'])(
     await expect.poll(() => main.webContents.send).toHaveBeenCalledWith('RECORDING_STOPPED', handle, reason)
     await expect(call('append', handle, sound(1))).rejects.toThrow(isLow ? reason : FAILED)
     expect(await call('list', SCOPE)).toMatchObject([{ state: 'interrupted', bytes: 3200 }, {}])
+    expect((await call<RecordingLibraryInfo>('info', SCOPE)).isDiskFull).toBe(isLow || undefined)
+    // Nobody says that the end is missing when the window was closed meanwhile.
+    await call('taskEnded', SCOPE, 7)
+    expect(await call('list', SCOPE)).toMatchObject([{ incomplete: true }, {}])
   },
 )
 

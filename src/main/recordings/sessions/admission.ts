@@ -35,7 +35,11 @@ export async function decideToRecord(library: Library, taskId: number, resuming:
 }
 
 /** After this no session opens for the task. Gives the id of its recording. */
-export async function markTaskEnded(library: Library, taskId: number): Promise<string | undefined> {
+export async function markTaskEnded(
+  library: Library,
+  taskId: number,
+  isIncomplete: boolean,
+): Promise<string | undefined> {
   await library.changePreferences((stored) => void delete stored.taskDecisions?.[taskId]).catch(logUnsaved)
   const id = [...library.rows.values()].find((row) => row.taskId === taskId && !row.deleting)?.id
   if (id === undefined) return undefined
@@ -43,6 +47,8 @@ export async function markTaskEnded(library: Library, taskId: number): Promise<s
     const row = library.current(id)
     if (!row) return
     row.taskEndedAt ??= Date.now()
+    // A window that was closed on a full disk tells nothing. Its last session failed, and none went on from there.
+    if (isIncomplete || (row.state === 'interrupted' && row.lastErrorCode)) row.incomplete = true
     await library.keep(row)
   })
   return id

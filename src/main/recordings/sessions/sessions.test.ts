@@ -54,6 +54,24 @@ it('keeps a title that is given while it records, and tells of its start once', 
   ])
 })
 
+it('remembers that a part of the task is missing, also in the archive', async () => {
+  const { storage, record, files, restart } = await createFixture()
+  for (const [taskId, isIncomplete] of [
+    [1, true],
+    [2, false],
+  ] as const) {
+    const id = await record(taskId)
+    await storage.markTaskEnded(SCOPE, taskId, isIncomplete)
+    await expect.poll(() => files(id)).toContain('.m4a')
+    await expect.poll(() => files(id)).not.toContain('.wav')
+  }
+  const rows = await restart().list(SCOPE)
+  expect(rows.map(({ taskId, incomplete }) => [taskId, incomplete]).sort()).toEqual([
+    [1, true],
+    [2, undefined],
+  ])
+})
+
 it('refuses what is no sound, the handle of another window, and a flood', async () => {
   const { sessions } = (await createFixture()).storage
   const handle = await sessions.begin(SCOPE, 7, OWNER)

@@ -132,12 +132,16 @@ export class RecordingSessions {
     throw stop?.owner === owner ? stop.error : new RecordingError('Invalid recording handle')
   }
 
-  private async expectSpace({ directory }: Library): Promise<void> {
+  async isDiskFull({ directory }: Library): Promise<boolean> {
     const freeBytes = await this.options.freeBytes(directory).catch((error: unknown) => {
       logFailure('The free space is not known')(error)
       return Infinity
     })
-    if (freeBytes < RESERVE_BYTES) throw new RecordingError(RECORDING_LOW_SPACE)
+    return freeBytes < RESERVE_BYTES
+  }
+
+  private async expectSpace(library: Library): Promise<void> {
+    if (await this.isDiskFull(library)) throw new RecordingError(RECORDING_LOW_SPACE)
   }
 
   /** Runs beside the chain: a slow disk must not hold up the sound that comes meanwhile. */

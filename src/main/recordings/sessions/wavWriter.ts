@@ -48,6 +48,7 @@ export class WavWriter {
       Object.assign(row, asWav(id))
       row.state = 'recording'
       delete row.missing
+      delete row.lastErrorCode
       await library.keep(row)
       library.activeIds.add(id)
       return new WavWriter(

@@ -4,6 +4,7 @@ import { sleep } from '@shared/util/time'
 import { type Device, preferredHeadsetInput } from './headset'
 import type { MicrophoneOptions } from './microphoneChoice'
 import { microphoneLevelMeter } from './microphoneLevelMeter'
+import { microphoneTroubleKey } from './permissions'
 
 const input = (deviceId: string, label: string, groupId = ''): Device => ({
   deviceId,
@@ -51,7 +52,7 @@ function openMeter(plugged: Device[], options: MicrophoneOptions, refusal?: Erro
   vi.stubGlobal('navigator', { mediaDevices })
   vi.stubGlobal('AudioContext', FakeContext)
   const isActive = ref(true)
-  const onError = vi.fn<(wasRefused: boolean) => void>()
+  const onError = vi.fn<(wasRefused: boolean, error: unknown) => void>()
   const scope = effectScope()
   onTestFinished(() => scope.stop())
   const meter = scope.run(() => microphoneLevelMeter(() => isActive.value, onError, options))!
@@ -83,8 +84,17 @@ it('falls back from an unplugged microphone without a message', async () => {
 })
 
 it('tells a refusal once', async () => {
-  const { onError } = openMeter(BUILT_IN, {}, Object.assign(new Error('no'), { name: 'NotAllowedError' }))
-  await vi.waitFor(() => expect(onError.mock.calls).toEqual([[true]]))
+  const refusal = Object.assign(new Error('no'), { name: 'NotAllowedError' })
+  const { onError } = openMeter(BUILT_IN, {}, refusal)
+  await vi.waitFor(() => expect(onError.mock.calls).toEqual([[true, refusal]]))
+})
+
+it.each([
+  ['that there is none', 'NotFoundError', 'uiText.audioNoMicrophone'],
+  ['where a browser allows it again', 'NotAllowedError', 'permission.microphoneDeniedInBrowser'],
+  ['nothing of its own while another program has it', 'NotReadableError', undefined],
+])('says of a silent microphone %s', (_, name, key) => {
+  expect(microphoneTroubleKey(Object.assign(new Error('no'), { name }))).toBe(key)
 })
 
 it('lets go of a microphone that opens after the step has gone', async () => {

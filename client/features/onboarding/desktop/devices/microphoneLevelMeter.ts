@@ -21,7 +21,7 @@ const openMicrophone = (deviceId?: string): Promise<MediaStream> =>
 
 export function microphoneLevelMeter(
   isActive: () => boolean,
-  onError: (wasRefused: boolean) => void,
+  onError: (wasRefused: boolean, error: unknown) => void,
   options: MicrophoneOptions = {},
 ) {
   const { browserDefault, ...choice } = createMicrophoneChoice(isActive, options)
@@ -52,7 +52,7 @@ export function microphoneLevelMeter(
     if (isCurrent() && !isRefusal(error) && isChosen()) await refreshDevices()
     if (!isCurrent()) return
     stop()
-    onError(isRefusal(error))
+    onError(isRefusal(error), error)
   }
 
   async function open(deviceId: string | undefined, isCurrent: IsCurrent): Promise<MediaStream> {

@@ -1,4 +1,7 @@
-import { useAudioStreamStore } from '@/audio'
+import { ref } from 'vue'
+import { refusedMicrophoneKey, useAudioStreamStore } from '@/audio'
+import { isBrowser, isDesktopBrowser } from '@/core/platform'
+import type { MessageKey } from '@/locales'
 import type { PermissionKind, PermissionState } from '../flow/stepMachine'
 
 export const hasErrorName = (error: unknown, ...names: string[]): boolean =>
@@ -17,13 +20,27 @@ async function probeMicrophone(): Promise<PermissionState> {
   return hasSound ? 'granted' : 'unavailable'
 }
 
-/** Opens the source once and lets go of it, which makes the system ask where it hasn't yet. */
-export async function requestCapturePermission(kind: PermissionKind): Promise<PermissionState> {
-  try {
-    if (kind === 'microphone') return await probeMicrophone()
-    await useAudioStreamStore().requestSystemAudioPermission()
-    return 'granted'
-  } catch (error) {
-    return isRefusal(error) ? 'denied' : 'unavailable'
+/** What "denied" and "unavailable" don't say: that there is no microphone, or where a browser allows it again. */
+export function microphoneTroubleKey(error: unknown): MessageKey | undefined {
+  if (hasErrorName(error, 'NotFoundError')) return 'uiText.audioNoMicrophone'
+  if (!isBrowser() || !isRefusal(error)) return undefined
+  return isDesktopBrowser() ? refusedMicrophoneKey(error) : 'permission.microphoneDeniedInBrowser'
+}
+
+export function createCapturePermissions() {
+  const microphoneTrouble = ref<MessageKey>()
+
+  /** Opens the source once and lets go of it, which makes the system ask where it hasn't yet. */
+  async function request(kind: PermissionKind): Promise<PermissionState> {
+    try {
+      if (kind === 'microphone') return await probeMicrophone()
+      await useAudioStreamStore().requestSystemAudioPermission()
+      return 'granted'
+    } catch (error) {
+      if (kind === 'microphone') microphoneTrouble.value = microphoneTroubleKey(error)
+      return isRefusal(error) ? 'denied' : 'unavailable'
+    }
   }
+
+  return { request, microphoneTrouble }
 }

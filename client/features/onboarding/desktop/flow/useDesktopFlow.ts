@@ -9,7 +9,7 @@ import { ONBOARDING_KEY } from '../../storageKeys'
 import { useOnboardingLanguageChange } from '../../trial/useOnboardingLanguageChange'
 import { useOnboardingTrial } from '../../trial/useOnboardingTrial'
 import { useTrialAutoStart } from '../../trial/useTrialAutoStart'
-import { requestCapturePermission } from '../devices/permissions'
+import { createCapturePermissions } from '../devices/permissions'
 import { restoreDraft, snapshotDraft } from './draft'
 import { createGeneratedParts } from './generatedParts'
 import { createNavigation } from './navigation'
@@ -73,9 +73,10 @@ function createFlow(
   const chineseScript = providePanelChineseScriptOverride()
   const script = computed(() => resolveChineseScript(chineseScript.value, getCurrentLocale()))
   const generated = createGeneratedParts(script)
+  const { request: requestPermission, microphoneTrouble } = createCapturePermissions()
   const services = state
     ? createDesktopOnboardingPreviewAdapter(state, previewKeywords)
-    : { requestPermission: requestCapturePermission, generate: generated.generate }
+    : { requestPermission, generate: generated.generate }
   const steps = desktopOnboardingSteps(services, initialStep, requireSystemPermission)
   generated.follow(steps)
   if (replay) Object.assign(steps, getPairInUse())
@@ -108,7 +109,7 @@ function createFlow(
     },
   })
   const navigation = createNavigation(steps, generated, ending, isPreview)
-  return { ...parts, isPreview, requireSystemPermission, ending, navigation }
+  return { ...parts, isPreview, requireSystemPermission, microphoneTrouble, ending, navigation }
 }
 
 export type DesktopFlow = ReturnType<typeof createFlow>

@@ -2,6 +2,7 @@
 import { reactive } from 'vue'
 import { useAuthStore, useOnboardingLightMessage } from '@/core/account'
 import { t } from '@/locales'
+import { microphoneTroubleKey } from '../../desktop/devices/permissions'
 import { getPairInUse, saveOnboardingLanguagePreference } from '../../handoff/languagePreference'
 import { useChoices } from './choices'
 import { useMobileDraft } from './draft'
@@ -21,7 +22,7 @@ export function useMobileFlow(isReplay: boolean, events: FlowEvents) {
   const privacy = usePrivacyGate()
   const microphone = useOnboardingMicrophonePermission(
     () => step.value === 'microphone',
-    (kind) => message.warning(t(`onboarding.microphone.${kind}`)),
+    (kind, error) => message.warning(t(microphoneTroubleKey(error) ?? `onboarding.microphone.${kind}`)),
   )
   const ending = useEnding(choices, {
     endTrial: trial.client.finishExperiment,

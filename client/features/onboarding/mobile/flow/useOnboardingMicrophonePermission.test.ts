@@ -32,7 +32,7 @@ it.each([
 ])('tells of a microphone that is %s', async (kind, getUserMedia) => {
   const { requestMicrophone, microphoneReady, onError } = watchMicrophone(getUserMedia)
   await requestMicrophone()
-  expect([microphoneReady.value, onError.mock.calls]).toEqual([false, [[kind]]])
+  expect([microphoneReady.value, onError.mock.calls.map(([told]) => told)]).toEqual([false, [kind]])
 })
 
 it('closes a stream that comes after its step, and takes no notice of it', async () => {

@@ -11,20 +11,20 @@ const REFUSALS: readonly unknown[] = ['NotAllowedError', 'SecurityError']
 export type MicrophoneProblem = 'denied' | 'unavailable'
 
 /** The stream only proves the access: it is closed at once. */
-async function probeMicrophone(): Promise<MicrophoneProblem | null> {
+async function probeMicrophone(): Promise<{ problem: MicrophoneProblem | null; error?: unknown }> {
   try {
     const stream = await navigator.mediaDevices.getUserMedia({ audio: true })
     const isLive = stream.getAudioTracks().some(({ readyState }) => readyState === 'live')
     for (const track of stream.getTracks()) track.stop()
-    return isLive ? null : 'unavailable'
+    return { problem: isLive ? null : 'unavailable' }
   } catch (error) {
-    return REFUSALS.includes(fieldsOf(error).name) ? 'denied' : 'unavailable'
+    return { problem: REFUSALS.includes(fieldsOf(error).name) ? 'denied' : 'unavailable', error }
   }
 }
 
 export function useOnboardingMicrophonePermission(
   isActive: () => boolean,
-  onError: (kind: MicrophoneProblem) => void,
+  onError: (kind: MicrophoneProblem, error: unknown) => void,
 ) {
   const microphoneReady = ref(false)
   const requestingMicrophone = ref(false)
@@ -60,11 +60,11 @@ export function useOnboardingMicrophonePermission(
     const signal = supersede()
     requestingMicrophone.value = true
     microphoneReady.value = false
-    const problem = await probeMicrophone()
+    const { problem, error } = await probeMicrophone()
     requestingMicrophone.value = false
     if (signal.aborted) return
     microphoneReady.value = problem === null
-    if (problem) onError(problem)
+    if (problem) onError(problem, error)
   }
 
   watch(

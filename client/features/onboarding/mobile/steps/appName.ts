@@ -1,2 +1,2 @@
 /** As the stores and the system's settings list the app, in every language. */
-export const APP_NAME = 'Vavuze ZI'
+export { PRODUCT_NAME as APP_NAME } from '@shared/productName'

@@ -1,7 +1,7 @@
 /** How the figures of the cost reports are written, on the screen and in their workbooks. */
 import { formatDateTime, formatDurationClock } from '@/core/platform'
-import { getCurrentRegion } from '@/core/region'
-import { formatDate, formatNumber, getCurrentLocale, t } from '@/locales'
+import { getCurrentRegion, REGION_CURRENCY } from '@/core/region'
+import { formatDate, formatMoney, formatNumber, getCurrentLocale, t } from '@/locales'
 import { EnterpriseCreditSource } from '@shared/service/organisation'
 import type {
   EnterpriseUsageRecord,
@@ -20,34 +20,21 @@ const LAST_RELATIVE_DAY = 5
 
 export type MemberSortKey = 'usageTime' | 'cost'
 
-export const currencyCode = (): string => (getCurrentRegion() === 'cn' ? 'CNY' : 'USD')
-export const currencySymbol = (): string => (getCurrentRegion() === 'cn' ? '¥' : '$')
+export const currencyCode = (): string => REGION_CURRENCY[getCurrentRegion()]
 
 export const formatUnit = (value: number, unit: string, options: Intl.NumberFormatOptions = {}): string =>
   formatNumber(value, { style: 'unit', unit, maximumFractionDigits: 2, ...options })
 
 export const formatCurrency = (amount: number, options: Intl.NumberFormatOptions = {}): string =>
-  formatNumber(amount, {
-    style: 'currency',
-    currency: currencyCode(),
-    currencyDisplay: 'narrowSymbol',
-    ...options,
-  })
+  formatMoney(amount, currencyCode(), options)
 
-/** Punctuated by the system's own language, so that these texts agree with its spreadsheets. */
-const amounts = new Intl.NumberFormat(undefined, { minimumFractionDigits: 2, maximumFractionDigits: 2 })
-
-export const formatMoneyText = (amount: Figure): string => currencySymbol() + amounts.format(amount ?? 0)
+export const formatMoneyText = (amount: Figure): string => formatCurrency(amount ?? 0)
 
 /** Rounded in one place, so that a screen and its workbook agree. */
 export const roundHours = (seconds: Figure): number => Number(((seconds ?? 0) / 3600).toFixed(2))
 
 export const formatHoursNumber = (seconds: Figure): string =>
-  formatNumber(roundHours(seconds), {
-    minimumFractionDigits: 2,
-    maximumFractionDigits: 2,
-    useGrouping: false,
-  })
+  formatNumber(roundHours(seconds), { minimumFractionDigits: 2, maximumFractionDigits: 2 })
 
 export const formatHoursText = (seconds: Figure): string =>
   `${formatHoursNumber(seconds)} ${t('organization.hoursUnit')}`

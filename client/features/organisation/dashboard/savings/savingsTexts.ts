@@ -1,19 +1,16 @@
-/** How the savings are written. The amounts are estimates in the region's currency, whatever the language. */
-import { formatNumber, getCurrentLocale, t } from '@/locales'
+/** How the savings are written. */
+import { formatDate, formatNumber, t } from '@/locales'
 import { DAY_MS } from '../../costs/report/calendar'
-import { currencySymbol, formatLongDate, formatUnit, RANGE_DASH } from '../../costs/report/format'
+import { formatCurrency, formatLongDate, formatUnit, RANGE_DASH } from '../../costs/report/format'
 import { roundMoney } from '../../money/formatMoney'
 import type { SavingsDay, SavingsSummary } from './savings'
 
 export const wholeMoney = (amount: number): string =>
-  `${amount < 0 ? '-' : ''}${currencySymbol()}${Math.abs(Math.round(amount)).toLocaleString('en-US')}`
+  formatCurrency(Math.round(amount) + 0, { minimumFractionDigits: 0, maximumFractionDigits: 0 })
 
 export function exactMoney(amount: number): string {
   const rounded = roundMoney(amount)
-  return (
-    currencySymbol() +
-    rounded.toLocaleString('en-US', { minimumFractionDigits: Number.isInteger(rounded) ? 0 : 2 })
-  )
+  return formatCurrency(rounded, { minimumFractionDigits: Number.isInteger(rounded) ? 0 : 2 })
 }
 
 export function durationText(seconds: number): string {
@@ -52,12 +49,8 @@ export function dateAxisLabels({ chartStartDate, chartEndDate }: SavingsSummary)
   const span = chartEndDate - chartStartDate
   const days = span / DAY_MS
   const intervals = days >= 45 ? 6 : days >= 7 ? 3 : 2
-  const format = new Intl.DateTimeFormat(getCurrentLocale(), {
-    month: 'numeric',
-    day: 'numeric',
-    hour: days < 2 ? 'numeric' : undefined,
-  })
+  const hour = days < 2 ? 'numeric' : undefined
   return Array.from({ length: intervals + 1 }, (_, at) =>
-    format.format(chartStartDate + (span * at) / intervals),
+    formatDate(chartStartDate + (span * at) / intervals, { month: 'numeric', day: 'numeric', hour }),
   )
 }

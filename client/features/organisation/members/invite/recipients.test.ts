@@ -10,6 +10,12 @@ it.each([
   ['semicolons', 'csv', '姓名;邮箱\nAnn;a@b.co', ['a@b.co']],
   ['commas before semicolons', 'csv', 'x;y,Email\n1;2,a@b.co', ['a@b.co']],
   ['cells copied from a sheet', 'paste', 'Name, first\tEmail\nLee, Ann\ta@b.co', ['a@b.co']],
+  [
+    'what a mail program copies',
+    'paste',
+    '"Lee, Ann" <ann@b.co>, bo@b.co; Cy, Di <di@b.co>\n13800138000, Ed <ed@b.co>;',
+    ['ann@b.co', '', ' bo@b.co', 'di@b.co', '', '13800138000', 'ed@b.co', '', ''],
+  ],
   ['a picture', 'csv', '\x89PNG\r\n\x1A\n\0\0\0\rIHDR', null],
   ['blanks', 'csv', ' \n ', []],
 ] as const)('reads %s', (_name, mode, text, entries) => {
@@ -27,6 +33,15 @@ it.each([
   ['12800138000', true, false],
 ])('judges %s (phone numbers: %s)', (text, allowPhone, isValid) => {
   expect(isValidInviteRecipient(text, allowPhone)).toBe(isValid)
+})
+
+it.each([
+  ['Bo <bo@b.co>', 'bo@b.co'],
+  [' <bo@b.co> ', 'bo@b.co'],
+  ['mailto:bo@b.co', 'bo@b.co'],
+  ['13800138000', '13800138000'],
+])('takes %j as %s', (entry, recipient) => {
+  expect(classifyInviteRecipients([entry], [], true).accepted).toEqual([recipient])
 })
 
 it('sorts entries whatever their case, and is not held up by a hostile one', () => {

@@ -31,6 +31,25 @@ export function isValidInviteRecipient(text: string, allowPhone: boolean): boole
   return domain.slice(1, -1).includes('.') || (allowPhone && MAINLAND_MOBILE.test(text))
 }
 
+const NAMED_ADDRESS = /<([^<>@]*@[^<>@]*)>/
+
+/** Mail programs copy an address with its name, as in "Lee, Ann" <ann@example.com>, or as a link. */
+export const bareRecipient = (entry: string): string =>
+  (NAMED_ADDRESS.exec(entry)?.[1] ?? entry).trim().replace(/^mailto:/i, '')
+
+/** Names may hold the separators too: what stands before an address, and is none itself, belongs to its name. */
+function splitNamedAddresses(text: string): string[] {
+  const parts = text.split(NAMED_ADDRESS)
+  return parts.flatMap((part, index) => {
+    if (index % 2 === 1) return part
+    const entries = part.split(RECIPIENT_SEPARATORS)
+    if (index === parts.length - 1) return entries
+    entries.pop()
+    while (entries.length > 0 && !/[@\d]/.test(entries[entries.length - 1]!)) entries.pop()
+    return entries
+  })
+}
+
 function delimiterOf(firstLine: string): string {
   if (firstLine.includes('\t')) return '\t'
   return firstLine.includes(';') && !firstLine.includes(',') ? ';' : ','
@@ -41,6 +60,7 @@ export function parseInviteRecipients(given: string, mode: 'csv' | 'paste'): str
   const text = given.trim().replace(/\r\n?/g, '\n')
   if (!text) return []
   if (text.includes('\0')) return null
+  if (mode === 'paste' && NAMED_ADDRESS.test(text)) return splitNamedAddresses(text)
   const rows = splitCsvRows(text, delimiterOf(text.split('\n', 1)[0]!))
   const [column, ...otherColumns] = (rows[0] ?? []).flatMap((cell, index) =>
     INVITE_RECIPIENT_HEADERS.has(cell.trim().toLowerCase()) ? [index] : [],
@@ -60,7 +80,7 @@ export function classifyInviteRecipients(
 ): Record<'accepted' | 'invalid' | 'duplicates', string[]> {
   const known = new Set(selected.map(recipientKey))
   const sorted = { accepted: [] as string[], invalid: [] as string[], duplicates: [] as string[] }
-  for (const entry of entries.map((one) => one.trim()).filter(Boolean)) {
+  for (const entry of entries.map(bareRecipient).filter(Boolean)) {
     if (!isValidInviteRecipient(entry, allowPhone)) sorted.invalid.push(entry)
     else if (known.has(recipientKey(entry))) sorted.duplicates.push(entry)
     else {

@@ -8,7 +8,7 @@ import { t } from '@/locales'
 import { ENTERPRISE_INVITE_CONFLICT_CODE, inviteConflicts } from '@shared/service/organisation'
 import { createLatest } from '@shared/util/latest'
 import { enterpriseApi, type EnterpriseId } from '../../enterpriseApi'
-import { classifyInviteRecipients, isValidInviteRecipient, recipientKey } from './recipients'
+import { bareRecipient, classifyInviteRecipients, isValidInviteRecipient, recipientKey } from './recipients'
 
 export interface InvitationOptions {
   isOpen: Ref<boolean>
@@ -45,7 +45,7 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
     () =>
       step.value === 2 ||
       (!isReviewing.value &&
-        (recipients.value.length > 0 || isValidInviteRecipient(typed.value.trim(), allowPhone))),
+        (recipients.value.length > 0 || isValidInviteRecipient(bareRecipient(typed.value), allowPhone))),
   )
 
   function add(entries: readonly string[]): void {

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import { sleep } from '@shared/util/time'
+import { usePersistentToast } from '@/kit'
 import { t } from '@/locales'
 import { taskNotifications } from '@/realtime/notices'
 import { coreTransWorkerTransport } from '@/realtime/worker'
@@ -20,6 +21,8 @@ function watchNotices(): string[] {
   )
   return notices
 }
+
+const standing = () => usePersistentToast().toasts.map(({ message }) => message)
 
 function setUp() {
   const shell = enterDesktop()
@@ -79,7 +82,7 @@ describe('on the desktop', () => {
   })
 
   type Shell = ReturnType<typeof setUp>
-  it.each<[string, (shell: Shell) => unknown, number[], Parameters<typeof t>[0]]>([
+  it.each<[string, (shell: Shell) => unknown, number[], boolean]>([
     [
       'a full disk',
       ({ library, handle }) => {
@@ -87,29 +90,39 @@ describe('on the desktop', () => {
         library.refuse('begin', new Error('RECORDING_LOW_SPACE'))
       },
       [1, 2, 3],
-      'recordings.lowSpace',
+      false,
     ],
     [
       'a refused append',
       ({ storage }) => storage.append.mockRejectedValueOnce(new Error('failed')),
       [1, 2, 3],
-      'settingsStorage.recordingFailed',
+      false,
     ],
     [
-      'an append that may still arrive',
+      'an append that arrives late',
+      ({ storage, appended }) =>
+        storage.append.mockImplementationOnce(async (_handle, pcm) => {
+          await sleep(5500)
+          appended.push(pcm as Uint8Array)
+        }),
+      [1, 2, 3],
+      false,
+    ],
+    [
+      'an append that never arrives',
       ({ storage }) => storage.append.mockReturnValueOnce(new Promise(() => {})),
       [1, 3],
-      'settingsStorage.recordingFailed',
+      true,
     ],
     [
       'more sound than the page may hold',
       ({ store }) => store.capture.push(frameOf(9, 2 ** 20 + 1)),
       [1, 2, 3],
-      'settingsStorage.recordingFailed',
+      true,
     ],
-  ])('goes on after %s, with one notice', async (_name, cause, kept, message) => {
+  ])('goes on after %s, and tells only of sound that is lost', async (_name, cause, kept, isLost) => {
     const shell = setUp()
-    const { store, library, notices, samples } = shell
+    const { store, library, storage, notices, samples } = shell
     store.syncCapture(taskState('running'))
     store.capture.push(frameOf(1, 1))
     await vi.advanceTimersByTimeAsync(500)
@@ -121,10 +134,38 @@ describe('on the desktop', () => {
     store.capture.push(frameOf(2, 1))
     await vi.advanceTimersByTimeAsync(6000)
     store.capture.push(frameOf(3, 1))
-    await vi.advanceTimersByTimeAsync(6000)
-    expect(notices).toEqual([t(message)])
+    await vi.advanceTimersByTimeAsync(40_000)
+    expect(notices).toEqual(isLost ? [t('settingsStorage.recordingFailed')] : [])
     expect(samples()).toEqual(kept)
     expect(library.rowsOf(ADA).map(({ state }) => state)).toEqual(['recording'])
+    const ended = vi.spyOn(storage, 'taskEnded')
+    await store.complete(1, ADA.userId)
+    expect(ended).toHaveBeenCalledWith(ADA, 1, isLost)
+  })
+
+  it('says that the disk is full until there is room, and that the end of the meeting is missing', async () => {
+    const { store, library, storage, notices, handle } = setUp()
+    const full = new Error('RECORDING_LOW_SPACE')
+    const fill = () => {
+      storage.append.mockRejectedValueOnce(full)
+      vi.spyOn(storage, 'begin').mockRejectedValue(full)
+      store.capture.push(frameOf(1, 1))
+      return vi.advanceTimersByTimeAsync(20_000)
+    }
+    store.syncCapture(taskState('running'))
+    await settle()
+    await fill()
+    expect(standing()).toEqual([t('recordings.lowSpace')])
+    vi.mocked(storage.begin).mockRestore()
+    await vi.advanceTimersByTimeAsync(6000)
+    expect([standing(), notices, handle()]).toEqual([[], [], expect.any(String)])
+
+    await fill()
+    const ended = vi.spyOn(storage, 'taskEnded')
+    await store.complete(1, ADA.userId)
+    expect([standing(), notices]).toEqual([[], [t('settingsStorage.recordingFailed')]])
+    expect(ended).toHaveBeenCalledWith(ADA, 1, true)
+    expect(library.rowsOf(ADA)).toHaveLength(1)
   })
 
   it('lets the end of a task wait for no disk, and hands over what it can', async () => {
@@ -162,10 +203,10 @@ describe('on the desktop', () => {
     const answer = library.hold('begin')
     store.syncCapture(taskState('running'))
     await vi.advanceTimersByTimeAsync(5000)
-    expect(notices).toHaveLength(1)
     answer()
     await settle()
     expect(library.rowsOf(ADA)).toMatchObject([{ state: 'ready' }])
+    expect(notices).toEqual([])
   })
 
   it('does not blame a new task for the failure of the one before', async () => {
@@ -197,7 +238,7 @@ describe('on a phone', () => {
     plugin.captureError = 'RECORDING_LOW_SPACE'
     document.dispatchEvent(new Event('visibilitychange'))
     await settle()
-    expect(notices).toEqual([t('recordings.lowSpace')])
+    expect([notices, standing()]).toEqual([[], [t('recordings.lowSpace')]])
     expect(plugin.rowsOf(ADA)).toMatchObject([{ state: 'ready' }])
   })
 })

@@ -11,11 +11,16 @@ export interface CaptureOptions {
   startCopy: PcmSource
   timers: Timers
   log(operation: string, code: string): void
-  onFailure(error: unknown, state: RecordingTaskState): void
+  /** Sound of the task is lost. */
+  onLoss(error: unknown, state: RecordingTaskState): void
+  onDiskFull(isFull: boolean): void
   onLibraryChanged(scope: RecordingScope): void
 }
 
-export const recordedTaskKey = ({ scope, taskId }: RecordingTaskState): string | null =>
+export const recordedTaskKey = ({
+  scope,
+  taskId,
+}: Pick<RecordingTaskState, 'scope' | 'taskId'>): string | null =>
   scope && taskId !== null ? `${scope.region}:${scope.userId}:${taskId}` : null
 
 export function createLocalRecordingCapture(options: CaptureOptions) {
@@ -28,7 +33,7 @@ export function createLocalRecordingCapture(options: CaptureOptions) {
       return options.findBridge()
     } catch {
       options.log('begin', 'recording:client:bridge_lookup_failed')
-      options.onFailure(undefined, state)
+      options.onLoss(undefined, state)
       return null
     }
   }
@@ -47,7 +52,7 @@ export function createLocalRecordingCapture(options: CaptureOptions) {
       metadata: { ...metadata, operationId },
       previous,
       pending,
-      onFailure: (error) => options.onFailure(error, state),
+      onLoss: (error) => options.onLoss(error, state),
       onLibraryChanged: () => options.onLibraryChanged(scope),
     })
     current = { key: recordedTaskKey(state), session }

@@ -69,11 +69,13 @@ export function createPcmQueue({ pending, append, onOverflow }: PcmQueueOptions)
     return tail
   }
 
-  /** Forgets what waits, and takes no more. */
-  function drop(): void {
+  /** Forgets what waits, and takes no more. True when there was any. */
+  function drop(): boolean {
+    const hadSound = heldBytes > 0
     isDropped = true
     chunks = []
     count(-heldBytes)
+    return hadSound
   }
 
   return { accept, flush, drop }

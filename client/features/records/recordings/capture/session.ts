@@ -4,7 +4,7 @@
  */
 import { withinTime } from '@shared/util/time'
 import type { Timers } from '@shared/util/timers'
-import { NO_DIAGNOSTIC, warnOnly } from '../bridge/log'
+import { errorMentions, NO_DIAGNOSTIC, warnOnly } from '../bridge/log'
 import { createPcmQueue, type PendingBytes } from './pcmQueue'
 import {
   IO_TIMEOUT_MS,
@@ -16,6 +16,8 @@ import {
 
 const BATCH_INTERVAL_MS = 500
 const RETRY_MS = 5000
+/** How long an append that is late may still arrive before its sound counts as lost. */
+const ARRIVAL_MS = 30_000
 const KNOWN_STOP_REASON = /^(recording_[a-z_]+|RECORDING_LOW_SPACE)(:[\w:-]+)?$/
 
 /** Starts a copy of the task's frames. The stop resolves when the last of them has been handed over. */
@@ -29,42 +31,57 @@ interface SessionOptions extends RecordingOptions {
   pending: PendingBytes
   timers: Timers
   startCopy: PcmSource
-  /** Called once at most. */
-  onFailure(error?: unknown): void
+  /** Sound of this stretch is lost. Called once at most. */
+  onLoss(error?: unknown): void
+  /** True while nothing can be saved for want of space. */
+  onDiskFull(isFull: boolean): void
 }
 
 export function openCaptureSession(options: SessionOptions) {
   const { bridge, log, timers } = options
   let isEnding = false
   let isLeaving = false
-  let wasTold = false
+  let hasLost = false
+  let isDiskFull = false
   let stopCopy: (() => Promise<void>) | undefined
   let stopBatches: (() => void) | undefined
   let endPause: (() => void) | undefined
 
-  const queue = createPcmQueue({ pending: options.pending, append, onOverflow: tell })
+  const queue = createPcmQueue({ pending: options.pending, append, onOverflow: lose })
   let recording = open(options.previous)
   const stopListening = bridge.onStopped((stopped, reason) => void onStopped(stopped, reason))
   if (!bridge.nativeCapture) startStreaming()
 
-  function tell(error?: unknown): void {
-    if (wasTold) return
-    wasTold = true
-    options.onFailure(error)
+  function lose(error?: unknown): void {
+    if (hasLost) return
+    hasLost = true
+    options.onLoss(error)
+  }
+
+  function setDiskFull(isFull: boolean): void {
+    if (isFull === isDiskFull) return
+    isDiskFull = isFull
+    options.onDiskFull(isFull)
   }
 
   function open(previous: SessionEnd): ReturnType<typeof openRecording> {
     const opened = openRecording(options, { previous, isEnding: () => isEnding, onFailure })
     void opened.handle.then((handle) => {
-      if (!handle && !opened.hasFailed()) stopStreaming()
+      if (handle) setDiskFull(false)
+      else if (!opened.hasFailed()) stopStreaming()
     })
     return opened
   }
 
   function onFailure(cause?: unknown): void {
-    tell(cause)
+    const isForSpace = errorMentions(cause, 'RECORDING_LOW_SPACE')
+    if (isForSpace && !isEnding) setDiskFull(true)
     const closed = recording.close()
-    if (bridge.nativeCapture || isEnding) return stopStreaming()
+    if (bridge.nativeCapture || isEnding) {
+      const hadSound = stopStreaming()
+      if (hadSound || (bridge.nativeCapture && !isForSpace)) lose(cause)
+      return
+    }
     const isDue = closed.then(pause)
     recording = open({ work: isDue, bounded: isDue })
   }
@@ -85,19 +102,20 @@ export function openCaptureSession(options: SessionOptions) {
   function startCopy(): void {
     try {
       stopCopy = options.startCopy(push, (cause) => {
-        tell(cause)
+        lose(cause)
         stopCopy?.().catch(warnOnly('stopping the copy'))
         if (!isEnding) startCopy()
       })
     } catch (error) {
-      tell(error)
+      lose(error)
     }
   }
 
-  function stopStreaming(): void {
+  /** True when sound was waiting. */
+  function stopStreaming(): boolean {
     stopBatches?.()
     stopCopy?.().catch(warnOnly('stopping the copy'))
-    queue.drop()
+    return queue.drop()
   }
 
   async function append(pcm: Uint8Array): Promise<void> {
@@ -106,12 +124,13 @@ export function openCaptureSession(options: SessionOptions) {
       const current = recording
       const opened = await current.handle
       if (opened && !current.hasFailed()) {
+        const sending = bridge.append(opened, pcm)
         try {
-          return await withinTime(IO_TIMEOUT_MS, bridge.append(opened, pcm), () => late)
+          return await withinTime(IO_TIMEOUT_MS, sending, () => late)
         } catch (error) {
           current.fail(error)
           // It is on its way, and would be there twice.
-          if (error === late) return
+          if (error === late) return void withinTime(ARRIVAL_MS, sending).catch(lose)
         }
       }
       if (current === recording) return
@@ -127,17 +146,15 @@ export function openCaptureSession(options: SessionOptions) {
 
   function end(): SessionEnd {
     isEnding = true
+    setDiskFull(false)
     endPause?.()
     stopBatches?.()
     stopListening()
     const work = Promise.resolve(stopCopy?.())
-      .catch(tell)
+      .catch(lose)
       .then(queue.flush)
       .then(() => recording.close())
-    const bounded = withinTime(IO_TIMEOUT_MS, work).catch((error: unknown) => {
-      log('finish', WAIT_TIMEOUT)
-      tell(error)
-    })
+    const bounded = withinTime(IO_TIMEOUT_MS, work).catch(() => log('finish', WAIT_TIMEOUT))
     return { work, bounded }
   }
 

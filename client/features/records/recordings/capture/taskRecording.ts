@@ -1,27 +1,40 @@
 /** The recording of the live task: its capture, the notice when that fails, and its end. */
 import { ref } from 'vue'
+import { usePersistentToast } from '@/kit'
 import { t } from '@/locales'
 import { taskNotifications } from '@/realtime/notices'
 import type { RecordingTaskState, TaskId } from '@/realtime/task'
 import { steadyTimers } from '@/core/timers'
 import { coreTransWorkerTransport } from '@/realtime/worker'
 import { recordingStorageBridge } from '../bridge/bridge'
-import { errorMentions, logLifecycle, warnOnly } from '../bridge/log'
+import { logLifecycle, warnOnly } from '../bridge/log'
 import { isSameScope } from '../bridge/scope'
 import type { RecordingOwner } from '../library/owner'
 import { createLocalRecordingCapture, recordedTaskKey } from './capture'
 
+const DISK_TOAST = 'recording-disk-full'
+
 export function createTaskRecording(owner: RecordingOwner) {
   const libraryRevision = ref(0)
+  const diskNotice = usePersistentToast()
+  const incompleteTasks = new Set<string | null>()
   let currentTaskKey: string | null = null
 
   /** Judged by the task, not by its phase: a recording lasts through reconnections. */
-  function announceFailure(error: unknown, state: RecordingTaskState): void {
+  function announceLoss(error: unknown, state: RecordingTaskState): void {
     warnOnly('recording the task')(error)
-    if (recordedTaskKey(state) !== currentTaskKey) return
-    const isDiskFull = errorMentions(error, 'RECORDING_LOW_SPACE')
-    const message = t(isDiskFull ? 'recordings.lowSpace' : 'settingsStorage.recordingFailed')
+    const key = recordedTaskKey(state)
+    incompleteTasks.add(key)
+    if (key !== currentTaskKey) return
+    const message = t('settingsStorage.recordingFailed')
     taskNotifications.notify({ key: 'recording-failed', type: 'warning', message })
+  }
+
+  /** Stands until there is room again: most of the meeting may still be saved. */
+  function showDiskFull(isFull: boolean): void {
+    const close = (): void => diskNotice.close(DISK_TOAST)
+    if (isFull) diskNotice.show(DISK_TOAST, t('recordings.lowSpace'), t('common.understood'), close)
+    else close()
   }
 
   const capture = createLocalRecordingCapture({
@@ -30,7 +43,8 @@ export function createTaskRecording(owner: RecordingOwner) {
     // A window behind the meeting's is hidden, and its own timers would tick once a minute.
     timers: steadyTimers,
     log: logLifecycle,
-    onFailure: announceFailure,
+    onLoss: announceLoss,
+    onDiskFull: showDiskFull,
     onLibraryChanged(scope) {
       if (isSameScope(scope, owner.scope.value)) libraryRevision.value += 1
     },
@@ -47,7 +61,10 @@ export function createTaskRecording(owner: RecordingOwner) {
     if (!taskId || library?.scope.userId !== userId) return
     await capture.finish()
     if (!library.isCurrent()) return
-    await library.bridge.taskEnded(library.scope, Number(taskId)).catch(warnOnly('marking the task ended'))
+    const isIncomplete = incompleteTasks.delete(recordedTaskKey({ scope: library.scope, taskId }))
+    await library.bridge
+      .taskEnded(library.scope, Number(taskId), isIncomplete)
+      .catch(warnOnly('marking the task ended'))
     if (library.isCurrent()) libraryRevision.value += 1
   }
 

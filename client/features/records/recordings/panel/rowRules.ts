@@ -18,5 +18,6 @@ export function statusOf(row: RecordingListRow): MessageKey | null {
   if (row.deleteFailure) return DELETE_FAILURES[row.deleteFailure]
   if (row.missing) return 'recordings.missing'
   if (row.unreadable) return 'recordings.unreadable'
-  return row.state === 'recording' ? 'recordings.active' : null
+  if (row.state === 'recording') return 'recordings.active'
+  return row.incomplete ? 'recordings.incomplete' : null
 }

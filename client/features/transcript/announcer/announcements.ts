@@ -1,0 +1,35 @@
+/** What a screen reader is to say of a sentence, once it stands. */
+import { langMatches } from '@/realtime/catalogue'
+import type { SentenceRecord } from '@/realtime/results'
+import { buildTextLines, sourceLanguage, targetLanguage, type TextSelection } from '../panel/paragraphText'
+import type { ChineseScript } from '../text/chineseScript'
+
+export interface Announcement {
+  /** The same as long as the sentence lives. */
+  readonly key: string
+  readonly text: string
+  readonly tag?: string | undefined
+}
+
+/** In the reader's language where the panel has it, else as translated. Nothing yet while those words may change. */
+export function findAnnouncement(
+  sentence: SentenceRecord,
+  selection: TextSelection,
+  script: ChineseScript,
+  readerLanguage: string,
+): Announcement | null {
+  const spoken = sourceLanguage(sentence)
+  const translated = selection.audienceLangs?.filter((language) => !langMatches(language, spoken)) ?? [
+    targetLanguage(sentence),
+  ]
+  const offered = {
+    mixed: [...translated, spoken],
+    'original-only': [spoken],
+    'translation-only': translated,
+  }[selection.mode]
+  const wanted = offered.find((language) => langMatches(language, readerLanguage)) ?? offered[0]
+  const lines = buildTextLines({ sentences: [sentence] }, selection, script)
+  const line = lines.find(({ language }) => langMatches(language, wanted))
+  const piece = line?.pieces[0]
+  return piece?.isFinal ? { key: sentence.key, text: piece.text, tag: line?.tag } : null
+}

@@ -1,0 +1,97 @@
+import type { Locator, Page } from 'playwright-core'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { seedRecords } from '../local/service/records/samples'
+import { expectAccessible } from './support/accessibility'
+import { openSettings, signInOnMainland } from './support/journey'
+import { openOrganisationStage, type OrganisationStage } from './support/organisation'
+import { button, dialog } from './support/presentation'
+
+const ADA = 'ada@example.com'
+
+let stage: OrganisationStage
+beforeEach(async () => {
+  stage = await openOrganisationStage()
+})
+afterEach(() => stage.close())
+
+const press = (within: Page | Locator, name: string) => button(within, name).click()
+
+it('keeps what was corrected in a record that another window deletes', { timeout: 120_000 }, async () => {
+  const page = await stage.arrive(ADA)
+  const [recordId] = seedRecords(stage.service.world, { target: ADA, library: 'dozen' })
+  const other = await page.context().newPage()
+  const transcript = (window: Page) => window.getByRole('region', { name: 'Original', exact: true })
+  for (const window of [page, other]) {
+    await window.goto(`${stage.client.url}/global/trans-task?id=${recordId}`)
+    await transcript(window).locator('time').first().waitFor()
+  }
+  await press(transcript(page), 'Edit')
+  await page.getByRole('textbox', { name: 'Original 00:00' }).fill('What I made of it')
+
+  await press(transcript(other), 'More')
+  await other.getByRole('menuitem', { name: 'Delete' }).click()
+  await press(dialog(other, 'Delete Record'), 'Delete')
+  await page.getByText('This record was deleted in another window.').waitFor()
+  await expectAccessible(page, 'a deleted record that is being corrected')
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await page.bringToFront()
+  await press(page, 'Copy')
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('What I made of it')
+
+  await press(page, 'Safety briefing for visitors')
+  await press(dialog(page, 'Discard changes?'), 'Discard')
+  await page.getByRole('heading', { name: 'Safety briefing for visitors' }).waitFor()
+  expect(await page.getByText('This record was deleted').count()).toBe(0)
+})
+
+it('leaves the invoice form a step at a time, and gives back what was typed', async () => {
+  const page = await stage.openWindow('/cn')
+  await signInOnMainland(page, stage.client.url)
+  await openSettings(page, 'Order History')
+  await press(page, 'Get invoice')
+  const invoice = page.getByRole('dialog').last()
+  const heading = (name: string) => invoice.getByRole('heading', { name, exact: true }).waitFor()
+  const order = invoice.getByRole('checkbox', { name: '¥68' }).first()
+  await order.check()
+  await invoice.getByRole('button', { name: 'Apply Invoice' }).last().click()
+  await invoice.getByRole('textbox', { name: 'Email' }).fill('finance@example.org')
+  await page
+    .locator('.base-dialog-mask')
+    .last()
+    .click({ position: { x: 5, y: 5 } })
+  await invoice.getByRole('button', { name: '澜川港务' }).click()
+  await press(invoice, '+ Add Invoice Recipient')
+  await invoice.getByRole('textbox', { name: 'Invoice recipient' }).fill('远帆')
+  for (const step of ['Select Invoice Recipient', 'Apply Invoice', 'Issue Invoice']) {
+    await page.keyboard.press('Escape')
+    await heading(step)
+  }
+  await page.keyboard.press('Escape')
+  await invoice.getByRole('heading', { name: 'Issue Invoice' }).waitFor({ state: 'detached' })
+  await press(dialog(page, 'Settings'), 'Close')
+
+  await openSettings(page, 'Order History')
+  await press(page, 'Get invoice')
+  await order.check()
+  await invoice.getByRole('button', { name: 'Apply Invoice' }).last().click()
+  expect(await invoice.getByRole('textbox', { name: 'Email' }).inputValue()).toBe('finance@example.org')
+  await invoice.getByRole('button', { name: '澜川港务' }).click()
+  await press(invoice, '+ Add Invoice Recipient')
+  expect(await invoice.getByRole('textbox', { name: 'Invoice recipient' }).inputValue()).toBe('远帆')
+  await expectAccessible(page, 'a recipient that was begun before')
+})
+
+it('gives back the half typed name of an organisation', async () => {
+  const page = await stage.arrive('maya@northlight.example')
+  await stage.visit(page, 'settings')
+  const name = page.getByRole('textbox', { name: 'Name' })
+  await name.fill('North')
+  await press(page, 'Dashboard')
+  await press(page, 'Settings')
+  expect(await name.inputValue()).toBe('North')
+  await expectAccessible(page, 'the draft of a name')
+  await press(page, 'Discard')
+  expect(await name.inputValue()).toBe('Northlight Logistics')
+  await page.reload()
+  await expect.poll(() => name.inputValue()).toBe('Northlight Logistics')
+})
