@@ -59,7 +59,7 @@ it('says so, too, when the region was chosen before the first sign-in', async ()
   const dialog = draw(SelectServerRegionDialog) as InstanceType<typeof SelectServerRegionDialog>
   dialog.showDialog()
   await settle()
-  button('China').click()
+  button('in mainland China').click()
   await settle()
   button('Confirm').click()
   await settle()
