@@ -56,6 +56,7 @@ async function expectMicrophoneToArrive(): Promise<void> {
 it('pauses and tells when the microphone is gone for good, and resumes once it is back', async () => {
   await startTask()
   await devices.unplugMicrophone()
+  await page.getByText('Audio interrupted. Recovering').waitFor()
   const dialog = page.getByRole('dialog', { name: 'Audio input interrupted' })
   await dialog.getByText('The audio source is no longer available').waitFor()
   expect((await task()).state).toBe('paused')

@@ -58,7 +58,7 @@ export interface FirstFrameWatch {
 export interface AudioStreamMembers {
   systemAudioAvailable: ComputedRef<boolean>
   beginWebAudioResumeEvidence(id: string | number, trigger?: string): ResumeEvidence
-  /** A phone's interrupted microphone is on its way back. */
+  /** The sound of a recording is interrupted, and on its way back. */
   isMicrophoneRecovering: ComputedRef<boolean>
   /** The last audio conflict means that no source is left. */
   isInputLost: ComputedRef<boolean>

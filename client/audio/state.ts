@@ -161,6 +161,13 @@ export const isNativeCaptureActive = (state: CaptureState): boolean =>
   (state.nativeWindowsSystemAudioActive && state.currentSourceType === 'system') ||
   (iosBroadcastActive.value && isIosInternalAudio(state))
 
+/** What is said now isn't heard, and the sources are being opened again. */
+export const isInputRecovering = (state: CaptureState): boolean =>
+  state.pendingInterruptionId !== null ||
+  (state.recordingState === 'RECORDING' &&
+    !state.nativeOwnerActive &&
+    (state.isAudioStreamRecovering || state.deviceState === 'ERROR'))
+
 /** What should deliver doesn't. Native sources have no stream to look at. */
 export function isActiveStreamInvalid(state: CaptureState): boolean {
   if (isIosInternalAudio(state) || isNativeCaptureActive(state)) return false

@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { computed } from 'vue'
 import { createAudioStream } from './createAudioStream'
 import type { AudioStreamMembers } from './members'
-import { describeAudio, describeSources } from './state'
+import { describeAudio, describeSources, isInputRecovering } from './state'
 
 /** The one owner of audio capture: what is captured, from where, and who gets the frames. */
 export const useAudioStreamStore = defineStore('audioStream', (): AudioStreamMembers => {
@@ -10,7 +10,7 @@ export const useAudioStreamStore = defineStore('audioStream', (): AudioStreamMem
   return {
     ...operations,
     systemAudioAvailable: computed(() => state.systemAudioAvailable),
-    isMicrophoneRecovering: computed(() => state.pendingInterruptionId !== null),
+    isMicrophoneRecovering: computed(() => isInputRecovering(state)),
     isInputLost: computed(() => state.isInputLost),
     microphoneObstacle: computed(() => state.microphoneObstacle),
     microphoneSources: computed(() => state.microphoneSources),

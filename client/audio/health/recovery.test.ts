@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { createCaptureState, type CaptureState } from '../state'
+import { createCaptureState, isInputRecovering, type CaptureState } from '../state'
 import { fakeStream } from '../testing/fakeStream'
 import { AUDIO_CONFLICT_EVENT } from './conflict'
 import { createStreamRecovery } from './recovery'
@@ -41,6 +41,23 @@ it('wakes a graph that fell asleep, and opens the sources again only when they a
   state.activeStream!.getTracks()[0]!.stop()
   await vi.advanceTimersByTimeAsync(3000)
   expect(forceReinitializeAudioStream).toHaveBeenCalledOnce()
+})
+
+it('tells that nothing is heard until a recovery succeeds', async () => {
+  const told: boolean[] = []
+  const tell = () => told.push(isInputRecovering(state))
+  state.activeStream!.getTracks()[0]!.stop()
+  for (const deviceState of ['ERROR', 'READY'] as const) {
+    tell()
+    forceReinitializeAudioStream.mockImplementationOnce(async () => {
+      tell()
+      state.deviceState = deviceState
+      return deviceState === 'READY'
+    })
+    await vi.advanceTimersByTimeAsync(3000)
+  }
+  tell()
+  expect(told).toEqual([false, true, true, true, false])
 })
 
 it('raises the conflict after three failed recoveries in a row, not for single ones', async () => {

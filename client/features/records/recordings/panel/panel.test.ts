@@ -50,6 +50,12 @@ it('deletes what may be deleted, reports the rest and leaves it checked', async 
   ])
 })
 
+it('says that a part of a recording is missing, and still plays it', async () => {
+  await open([recordingRow(1, { incomplete: true })])
+  expect(firstRow().querySelector('.status')?.textContent.trim()).toBe('Incomplete')
+  expect(firstRow().classList).toContain('is-playable')
+})
+
 it('lets no confirmation outlive its workspace', async () => {
   const { onPhone } = await open([recordingRow(1)])
   await askToDeleteAll()
