@@ -53,6 +53,13 @@ async function present(page: Page): Promise<string> {
   return (await dialog(page, 'Presentation mode').getByText('/speech-share/').textContent())!
 }
 
+/** The text says where words may be missing, and a screen reader says it once. */
+async function expectMissedSpeech(page: Page): Promise<void> {
+  const mark = /^Disconnected for \d+ s/
+  await page.getByRole('log').getByText(mark).waitFor()
+  await page.locator('[aria-live=polite]').getByText(mark).waitFor({ state: 'attached' })
+}
+
 const taskOf = async () => (await listTasks(stage.service)).at(-1)!
 
 it('brings both sides of a call back although their first tries hang', async () => {
@@ -82,6 +89,7 @@ it("tells of a call's dead line, and sends none of the old sound when it lives a
   // What had left before anybody could know that the line was dead.
   expect((room.guest.frames.length - length) * 0.128).toBeLessThan(4)
   await expectFlow(room.guest)
+  await expectMissedSpeech(guest.page)
 })
 
 it.each(['host', 'guest'] as const)(
@@ -138,6 +146,7 @@ it('brings a viewer back whose first tries hang', async () => {
   expect(isWatched()).toBe(false)
   viewer.line.swallowNew(false)
   await expect.poll(isWatched, BACK_WITHIN).toBe(true)
+  await expectMissedSpeech(viewer.page)
 })
 
 it('finds the call whose creation was never answered', async () => {
@@ -225,8 +234,19 @@ it('loses nothing of an outage in which the first try hangs', async () => {
   expect(missingSeconds).toBeLessThan(0.5)
 })
 
-it('carries out an end that its tab was closed with', async () => {
-  const { page, context, line } = await translate()
+async function presentToViewer() {
+  const [presenter, viewer] = [await arrive(), await arrive()]
+  await followLink(viewer.page, await present(presenter.page), 'lin@example.com')
+  await enterIn(viewer.page, 'Chinese')
+  await presenter.page.keyboard.press('Escape')
+  return { ...presenter, viewer: viewer.page }
+}
+
+it.each<[string, () => Promise<Awaited<ReturnType<typeof arrive>> & { viewer?: Page }>]>([
+  ['a task', translate],
+  ['a presentation', presentToViewer],
+])('carries out an end of %s that its tab was closed with', async (_what, begin) => {
+  const { page, context, line, viewer } = await begin()
   line.cut()
   await page
     .getByText(/reconnect/i)
@@ -234,14 +254,41 @@ it('carries out an end that its tab was closed with', async () => {
     .waitFor()
   await button(page, 'End Translation').click()
   await dialog(page, 'End Translation').getByRole('button', { name: 'End', exact: true }).click()
-  await page.getByText(/end has not reached the service/).waitFor()
+  await page.getByText(/task has not ended yet/).waitFor()
+  const { origin } = new URL(page.url())
   await page.close()
   line.goOn()
   await sleep(2000)
   expect((await taskOf()).state).not.toBe('ended')
   const next = await context.newPage()
-  await next.goto(stage.client.url)
+  await next.goto(origin)
   await expect.poll(async () => (await taskOf()).state, BACK_WITHIN).toBe('ended')
+  await viewer
+    ?.getByText(/The host has ended/)
+    .first()
+    .waitFor(BACK_WITHIN)
+  expect(await next.getByText('Unfinished task found').count()).toBe(0)
+})
+
+it('carries out an end of a call that its tab was closed with', async () => {
+  const { host, guest, room } = await call()
+  host.line.cut()
+  await host.page
+    .getByText(/reconnect/i)
+    .first()
+    .waitFor()
+  await hangUp(host.page)
+  await host.page.getByText('your call ends as soon as').first().waitFor({ timeout: 15_000 })
+  await host.page.close()
+  host.line.goOn()
+  await sleep(2000)
+  expect(room.status).toBe('active')
+  const next = await host.context.newPage()
+  await next.goto(stage.client.url)
+  await expect.poll(() => room.status, BACK_WITHIN).toBe('ended')
+  await guest.page.getByRole('heading', { name: 'The call has ended' }).waitFor()
+  await button(next, /^Start call/).waitFor()
+  expect(await button(next, 'Return to call').count()).toBe(0)
 })
 
 it('says that the service is silent at Start, and starts once it answers', async () => {

@@ -79,3 +79,18 @@ it('tells a host who waits that there is no connection, and rings as soon as it 
   await pass(2000)
   expect(host.stage).toBe('incoming')
 })
+
+it('marks in the text of both where the line has missed speech, and only there', async () => {
+  const { host, service, connect } = createCallFixture()
+  const guest = await connect()
+  const gaps = () => [host.runtime, guest.runtime].map((call) => call.gaps.map(({ missedMs }) => missedMs))
+  service.cut('host')
+  await pass(10_000)
+  expect(gaps()).toEqual([[], []])
+  service.stand()
+  await pass(20_000)
+  service.flow()
+  await pass(15_000)
+  const about20s = [expect.closeTo(22_000, -4)]
+  expect(gaps()).toEqual([about20s, about20s])
+})

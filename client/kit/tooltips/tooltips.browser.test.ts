@@ -2,6 +2,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h, type VNodeChild } from 'vue'
 import BaseDialog from '../dialog/BaseDialog.vue'
+import PopupPanel from '../floating/PopupPanel.vue'
 import { put, type Stage, still } from '../testing/stage'
 import HelpTooltip from './HelpTooltip.vue'
 import OverflowTooltipText from './OverflowTooltipText.vue'
@@ -54,6 +55,34 @@ describe('a tooltip', () => {
     await userEvent.keyboard('{Tab}')
     await still()
     expect(bubble()).toBeUndefined()
+  })
+
+  it('is put away by Escape, and stays away when the focus returns from a panel', async () => {
+    draw(() =>
+      h(
+        PopupPanel,
+        { label: 'Voice' },
+        {
+          trigger: ({ toggle }: { toggle: () => void }) =>
+            h(ResponsiveTooltip, { content: 'Voice: on' }, () =>
+              h('button', { id: 'it', onClick: toggle }, 'a'),
+            ),
+          default: () => h('button', { id: 'inside' }, 'b'),
+        },
+      ),
+    )
+    await userEvent.keyboard('{Tab}')
+    await still()
+    expect(bubble()).toBe('Voice: on')
+    await userEvent.keyboard('{Escape}')
+    await still()
+    expect(bubble()).toBeUndefined()
+    await userEvent.keyboard('{Enter}')
+    await still()
+    expect(find('[role=dialog]').contains(document.activeElement)).toBe(true)
+    await userEvent.keyboard('{Escape}')
+    await still()
+    expect([document.activeElement!.id, bubble()]).toEqual(['it', undefined])
   })
 
   it('opens in narrow windows by a tap if it may, and closes by the next one anywhere', async () => {

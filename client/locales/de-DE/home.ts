@@ -2,6 +2,8 @@ export default {
   transRecord: {
     uplinkSlow:
       'Der Ton wird langsam übertragen. Die Übersetzung kann sich verzögern. Prüfen Sie Ihre Internetverbindung.',
+    speechMissed:
+      'Die Verbindung war {seconds} Sek. unterbrochen. Was in dieser Zeit gesagt wurde, kann hier fehlen.',
     uplinkDropped:
       'Ein Teil des Tons kam nicht rechtzeitig an und kann in der Übersetzung fehlen. Prüfen Sie Ihre Internetverbindung.',
     startRecording: 'Übersetzung gestartet',

@@ -1,6 +1,7 @@
 export default {
   transRecord: {
     uplinkSlow: 'Audio is uploading slowly. Translation may be delayed. Please check your connection.',
+    speechMissed: 'Disconnected for {seconds} s. Some of what was said then may be missing here.',
     uplinkDropped:
       'Some audio could not be uploaded in time and may be missing from the translation. Please check your connection.',
     startRecording: 'Translation started',

@@ -2,6 +2,7 @@ export default {
   transRecord: {
     uplinkSlow:
       'El audio se está enviando despacio y la traducción puede ir con retraso. Comprueba la conexión.',
+    speechMissed: 'Sin conexión durante {seconds} s. Aquí puede faltar parte de lo que se dijo.',
     uplinkDropped:
       'Parte del audio no se ha podido enviar a tiempo y puede faltar en la traducción. Comprueba la conexión.',
     startRecording: 'Traducción iniciada',
@@ -38,8 +39,7 @@ export default {
     connectionFailedDuringStart: 'No se ha podido conectar al iniciar [código: {code}] {reason}',
     autoReconnectSuccess: 'Se ha recuperado la conexión y la traducción continúa',
     noAnswerYet: 'El servicio aún no ha respondido. Comprueba la conexión.',
-    endNotSent:
-      'Sin conexión: la traducción aún no ha finalizado. Finalizará en cuanto vuelva la conexión.',
+    endNotSent: 'Sin conexión: la traducción aún no ha finalizado. Finalizará en cuanto vuelva la conexión.',
     recordOutOfReach:
       'Ya no se puede abrir el registro de esta reunión. El texto seguirá aquí hasta que empiece otra traducción.',
     reconnectingBanner: 'Conexión inestable. Reconectando…',

@@ -2,6 +2,7 @@ export default {
   transRecord: {
     uplinkSlow:
       'L’envoi du son est lent. La traduction risque de prendre du retard. Vérifiez votre connexion.',
+    speechMissed: 'Connexion coupée pendant {seconds} s. Une partie de ce qui a été dit peut manquer ici.',
     uplinkDropped:
       'Une partie du son n’a pas pu être envoyée à temps et peut manquer dans la traduction. Vérifiez votre connexion.',
     startRecording: 'Traduction lancée',

@@ -2,6 +2,8 @@ export default {
   transRecord: {
     uplinkSlow:
       'L’audio viene inviato lentamente e la traduzione potrebbe arrivare in ritardo. Controlla la connessione.',
+    speechMissed:
+      'Collegamento interrotto per {seconds} s. Qui può mancare una parte di ciò che è stato detto.',
     uplinkDropped:
       'Una parte dell’audio non è stata inviata in tempo e potrebbe mancare dalla traduzione. Controlla la connessione.',
     startRecording: 'Traduzione avviata',

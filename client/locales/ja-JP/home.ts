@@ -1,6 +1,7 @@
 export default {
   transRecord: {
     uplinkSlow: '音声の送信に時間がかかっています。翻訳が遅れる場合があります。接続を確認してください。',
+    speechMissed: '{seconds} 秒間、接続が切れていました。その間の発言の一部が抜けている可能性があります。',
     uplinkDropped:
       '一部の音声を時間内に送信できず、翻訳から抜けている可能性があります。接続を確認してください。',
     startRecording: '翻訳を開始しました',

@@ -1,6 +1,7 @@
 export default {
   transRecord: {
     uplinkSlow: '오디오 전송이 느려 번역이 지연될 수 있습니다. 네트워크 연결을 확인하세요.',
+    speechMissed: '{seconds}초 동안 연결이 끊겼습니다. 그동안 나온 말이 일부 빠졌을 수 있습니다.',
     uplinkDropped: '일부 오디오를 제때 전송하지 못해 번역에서 빠질 수 있습니다. 네트워크 연결을 확인하세요.',
     startRecording: '번역을 시작했습니다',
     resumeRecording: '번역을 재개했습니다',

@@ -1,6 +1,7 @@
 export default {
   transRecord: {
     uplinkSlow: 'O envio do áudio está lento e a tradução pode atrasar-se. Verifique a sua ligação.',
+    speechMissed: 'Sem ligação durante {seconds} s. Pode faltar aqui parte do que foi dito.',
     uplinkDropped:
       'Parte do áudio não foi enviada a tempo e pode faltar na tradução. Verifique a sua ligação.',
     startRecording: 'Tradução iniciada',

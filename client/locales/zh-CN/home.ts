@@ -1,6 +1,7 @@
 export default {
   transRecord: {
     uplinkSlow: '音频上传较慢，翻译可能会延迟。请检查网络连接。',
+    speechMissed: '连接中断了 {seconds} 秒，这里可能缺少期间的部分内容。',
     uplinkDropped: '部分音频未能及时上传，译文可能有缺失。请检查网络连接。',
     startRecording: '翻译已开始',
     resumeRecording: '翻译已继续',
@@ -367,8 +368,7 @@ export default {
     microphoneTitle: '麦克风权限使用说明',
     microphoneDescription: '为了提供流畅的实时翻译和语音播报，此应用需要获取麦克风权限。',
     microphoneDeniedMessage: '语音翻译需要麦克风权限。请在系统设置中开启麦克风权限，然后重试。',
-    microphoneDeniedInBrowser:
-      '语音翻译需要使用麦克风。点击地址栏中的图标，允许使用麦克风，然后重试。',
+    microphoneDeniedInBrowser: '语音翻译需要使用麦克风。点击地址栏中的图标，允许使用麦克风，然后重试。',
     microphonePermissionDenied: '麦克风权限已被拒绝，你可以在手机设置中手动开启',
     microphoneStreamFailed: '获取麦克风音频失败',
     microphoneDeniedTitle: '麦克风权限被拒绝',

@@ -1,6 +1,7 @@
 export default {
   transRecord: {
     uplinkSlow: '音訊上傳較慢，翻譯可能會延遲。請檢查網路連線。',
+    speechMissed: '連線中斷了 {seconds} 秒，這裡可能缺少期間的部分內容。',
     uplinkDropped: '部分音訊來不及上傳，譯文可能會有缺漏。請檢查網路連線。',
     startRecording: '已開始翻譯',
     resumeRecording: '已繼續翻譯',
@@ -366,8 +367,7 @@ export default {
     microphoneTitle: '麥克風權限用途說明',
     microphoneDescription: '為了提供流暢的即時翻譯和語音播報，這個 App 需要使用你的麥克風。',
     microphoneDeniedMessage: '語音翻譯需要麥克風權限。請在系統設定中開啟麥克風權限，然後再試一次。',
-    microphoneDeniedInBrowser:
-      '語音翻譯需要使用麥克風。按一下網址列中的圖示，允許使用麥克風，然後再試一次。',
+    microphoneDeniedInBrowser: '語音翻譯需要使用麥克風。按一下網址列中的圖示，允許使用麥克風，然後再試一次。',
     microphonePermissionDenied: '你已拒絕麥克風權限，可以到手機設定中手動開啟',
     microphoneStreamFailed: '無法取得麥克風音訊',
     microphoneDeniedTitle: '麥克風權限遭拒',

@@ -45,6 +45,7 @@ const BOUNDARY_RULES: readonly BoundaryRule[] = [
   isForcedApart,
   isFull,
   languageChanges,
+  (_, { missedBeforeMs }) => missedBeforeMs !== undefined,
   (_, sentence, { mixed }) => !mixed && sentence.isAfterLangSwitch === true,
   (paragraph, sentence, { policy }) => sentence.startTime - paragraph.endTime > policy.timeGapMs,
 ]

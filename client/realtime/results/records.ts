@@ -41,6 +41,8 @@ export interface SentenceRecord {
   forceSegmentByLang?: boolean
   /** The record before this one is in another language. Never cleared. */
   isAfterLangSwitch?: boolean
+  /** The reader's line was lost for so long before this record, and with it what was said meanwhile. */
+  missedBeforeMs?: number | undefined
 }
 
 /** How paragraphs treat languages: by pair, or by the language that was spoken. */

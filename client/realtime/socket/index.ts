@@ -25,6 +25,7 @@ export {
 } from './diagnostics/reports'
 export { reportUplinkEvidence } from './diagnostics/uplinkEvidence'
 export type { UplinkEvidenceFields } from './diagnostics/uplinkEvidence'
+export { PING_INTERVAL_MS } from './lineRules'
 export type { MessageHandler } from './dispatcher'
 export { phoneFailurePort } from './ports'
 export type { PhoneFailurePort } from './ports'

@@ -59,6 +59,8 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
   let url: string | null = null
   let usesWorker = false
   let stopTicks: (() => void) | null = null
+  /** Of the wall clock, which goes on while the machine sleeps. */
+  let heardAt = 0
   let onSoundLost: ((audioMs: number) => void) | null = null
 
   const line = createLineRecord(now, captionLatencyProbe.recordRtt)
@@ -137,6 +139,7 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
   }
 
   function receiveText(text: string): void {
+    heardAt = Date.now()
     const message = parseWsMessage(text)
     if (!message) {
       console.error(`[WebSocket] dropped a frame that is no message (${text.length} characters)`)
@@ -272,6 +275,8 @@ export function useWebsocket({ connectionRole: role = 'generic' }: WebsocketOpti
     /** How far the line is behind, and after its end how far it was then. */
     getUnansweredPingMs: line.unansweredMs,
     getSoundDelayMs: line.soundDelayMs,
+    /** On any connection. */
+    getHeardAt: (): number => heardAt,
   }
 }
 

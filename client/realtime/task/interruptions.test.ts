@@ -495,6 +495,25 @@ describe('a stop', () => {
         expect(stopCalls()).toEqual([])
       })
 
+      it('is carried out by the next, also when nothing had come of it yet', async () => {
+        service.onConnect = (socket) => service.later(() => socket.closes(1006))
+        await drop(1006)
+        fixture.http['/trans_task/stop_task'] = () => new Promise(() => {})
+        void store.stopTransTask()
+        await fixture.run(500)
+        await reopen()
+        await fixture.run(100)
+        expect(stopCalls()).toEqual(['/trans_task/stop_task/1001'])
+      })
+
+      it('is not sent again by the next when it got through', async () => {
+        await stop(1000)
+        expect(store.taskStatus).toBe('idle')
+        await reopen()
+        await fixture.run(20_000)
+        expect(stopCalls()).toEqual([])
+      })
+
       it('is left to another window for as long as that sends it', async () => {
         await endOffline()
         await reopen()

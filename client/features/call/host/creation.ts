@@ -18,7 +18,7 @@ const creationErrorKey = (error: unknown): MessageKey =>
 
 export function createCreation(
   host: HostState,
-  { tellEnd, isBeingEnded }: ServiceEnd,
+  { tellEnd, isBeingEnded, takeBackEnd }: ServiceEnd,
   { letGo }: Ending,
   microphoneId: () => string,
 ) {
@@ -31,6 +31,7 @@ export function createCreation(
   }
 
   function enter(session: CallLinkSession): void {
+    takeBackEnd(session.callCode)
     // A call that has connected before is taken up by the first poll.
     Object.assign(host.starts, { failed: 0, wasSent: session.status === 'active' })
     host.session.value = session

@@ -1,10 +1,12 @@
-import { createPinia, setActivePinia } from 'pinia'
-import { expect, it, vi } from 'vitest'
+import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia'
+import { describe, expect, it, vi } from 'vitest'
+import type { CallLinkSession } from '@shared/service/call'
 import { sleep } from '@shared/util/time'
 import { useUserConfigStore } from '@/core/config'
 import { BusinessError } from '@/core/http'
 import { FakeSocket } from '@/core/socket/testing/fakeSocket'
 import { callLinkApi } from '../api/callLinkApi'
+import { usePhoneModeStore } from '../mode/phoneMode'
 import { type CallFixture, createCallFixture, pass, signInAs } from '../testing/callFixture'
 import { type CallLinkHostStore, useCallLinkHostStore } from './store'
 
@@ -275,15 +277,27 @@ it.each<[string, (fixture: CallFixture) => Promise<unknown>, () => unknown, stri
   expect(devices.openTracks().length).toBeLessThanOrEqual(1)
 })
 
-function loadAnew(): CallLinkHostStore {
+function loadAnew(userId = 7): CallLinkHostStore {
   setActivePinia(createPinia())
-  signInAs(7)
+  signInAs(userId)
   return useCallLinkHostStore()
 }
 
-it.each([
-  ['went back to the setup', (host: CallLinkHostStore) => (host.backToSetup(), host)],
-  ['loaded the page anew', loadAnew],
+/** With all that was kept in it alone. */
+async function closeTab(): Promise<void> {
+  disposePinia(getActivePinia()!)
+  sessionStorage.clear()
+  await pass(0)
+}
+
+async function openNext(userId?: number): Promise<CallLinkHostStore> {
+  await closeTab()
+  return loadAnew(userId)
+}
+
+it.each<[string, (host: CallLinkHostStore) => CallLinkHostStore | Promise<CallLinkHostStore>]>([
+  ['went back to the setup', (host) => (host.backToSetup(), host)],
+  ['closed the tab', () => openNext()],
 ])('lets a host begin the next call who has hung up without a line and %s', async (_what, goOn) => {
   const { host, service, connect } = createCallFixture()
   await connect()
@@ -291,13 +305,69 @@ it.each([
   service.cut('host')
   void host.hangUp()
   await pass(2500)
-  const next = goOn(host)
+  const next = await goOn(host)
   await pass(2500)
   expect([next.isEndDelayed, next.isBusy]).toEqual([true, false])
   service.faults.isOffline = false
   void next.createCall()
   await pass(500)
   expect([next.stage, next.isEndDelayed, service.call().code]).toEqual(['waiting', false, 'call2'])
+})
+
+describe('an end that its tab was closed with', () => {
+  async function endOffline(): Promise<CallFixture> {
+    const fixture = createCallFixture()
+    await fixture.connect()
+    fixture.service.faults.isOffline = true
+    fixture.service.cut('host')
+    void fixture.host.hangUp()
+    await pass(2500)
+    return fixture
+  }
+
+  it('is carried out by the next, which does not offer the call again', async () => {
+    const { service } = await endOffline()
+    service.faults.isOffline = false
+    const next = await openNext()
+    void next.findCallInTheWay()
+    await pass(100)
+    expect([next.callInTheWay, service.call().status]).toEqual([null, 'ended'])
+    const requests = vi.mocked(callLinkApi.endCurrentSession).mock.calls.length
+    await openNext()
+    await pass(20_000)
+    expect(callLinkApi.endCurrentSession).toHaveBeenCalledTimes(requests)
+  })
+
+  it('waits for the person who asked for it', async () => {
+    const { service } = await endOffline()
+    await openNext(8)
+    service.faults.isOffline = false
+    await pass(20_000)
+    expect(service.call().status).toBe('active')
+    signInAs(7)
+    await pass(100)
+    expect(service.call().status).toBe('ended')
+  })
+
+  it('is carried out by a client that opens in another mode', async () => {
+    const { service } = await endOffline()
+    service.faults.isOffline = false
+    await closeTab()
+    setActivePinia(createPinia())
+    signInAs(7)
+    expect(usePhoneModeStore().enabled).toBe(false)
+    await vi.waitFor(() => expect(service.call().status).toBe('ended'))
+  })
+
+  it('is void once the host has returned to the call in another window', async () => {
+    const { host, service } = await endOffline()
+    const other = loadAnew()
+    other.callInTheWay = { callCode: service.call().code } as CallLinkSession
+    service.faults.isOffline = false
+    void other.returnToCall()
+    await pass(20_000)
+    expect([host.isBusy, other.stage, service.call().status]).toEqual([false, 'live', 'active'])
+  })
 })
 
 it('hangs up with a stop, freezes the clock, and leaves the socket twelve seconds', async () => {

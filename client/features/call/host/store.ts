@@ -27,7 +27,7 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
   const { now } = useSecondClock(() => stage.value === 'live' && !isBeingRestored(runtime))
   const voices = createHostVoices(host)
   const connect = createHostConnection(host, voices.announce)
-  const serviceEnd = createServiceEnd()
+  const serviceEnd = createServiceEnd(() => host.workspace.value)
   const ending = createEnding(host, serviceEnd)
   followSession(host, ending)
   createRecovery(host, connect, ending)

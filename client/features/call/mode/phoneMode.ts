@@ -8,6 +8,7 @@ import { withAllTexts } from '@/locales'
 import type { CallLinkHostStore } from '../host/store'
 
 const STORAGE_KEY = 'rovuze_phone_mode_enabled'
+export const UNSENT_ENDS_KEY = 'rovuze_unsent_call_ends'
 
 interface PhoneMode {
   enabled: Ref<boolean>
@@ -49,6 +50,8 @@ export const usePhoneModeStore = defineStore('phoneMode', (): PhoneMode => {
     { immediate: true, flush: 'sync' },
   )
   if (enabled.value) apply(true)
+  // The host's store sends them, whatever mode the client opens in.
+  else if (readLocalText(UNSENT_ENDS_KEY) !== null) void loadHost()
 
   return {
     enabled,

@@ -1,15 +1,18 @@
 /** A call's line as the transcript's list takes it: a paragraph of one sentence. */
 import type { TranscriptParagraph } from '@/realtime/launch'
+import type { CallGap } from '../runtime/gaps'
 import type { CallTranscriptLine } from '../runtime/lines'
 
+export type CallRow = CallTranscriptLine | CallGap
+
 export interface CallParagraph extends TranscriptParagraph {
-  readonly line: CallTranscriptLine
+  readonly line: CallRow
 }
 
 /** A line that hasn't changed stays the same paragraph, which is not drawn again. */
-const known = new WeakMap<CallTranscriptLine, CallParagraph>()
+const known = new WeakMap<CallRow, CallParagraph>()
 
-export function toParagraph(line: CallTranscriptLine): CallParagraph {
+export function toParagraph(line: CallRow): CallParagraph {
   const before = known.get(line)
   if (before) return before
   const { key, atMs } = line

@@ -6,6 +6,7 @@ import '@/kit/styles/tokens.css'
 import '@/kit/styles/base.css'
 import '@/kit/styles/controls.css'
 import { loadLocale } from '@/locales'
+import SpeechLossBanner from '../controls/SpeechLossBanner.vue'
 import { EMPTY_TRANSCRIPT, reduceTranscript, type TranscriptEvent } from '../runtime/lines'
 import type { CallLinkRuntime } from '../runtime/runtime'
 import { createCallState } from '../runtime/state'
@@ -22,15 +23,12 @@ beforeEach(async () => {
   transcript = EMPTY_TRANSCRIPT
   call = reactive(Object.assign(createCallState(), { localConnectionState: 'connected', playbackVolume: 1 }))
   host = document.body.appendChild(document.createElement('div'))
-  host.style.cssText = 'display: flex; width: 700px; height: 500px'
-  app = createApp(() =>
-    h(CallLinkDualPanels, {
-      runtime: call as unknown as CallLinkRuntime,
-      selfLang: 'en',
-      peerLang: 'de',
-      peerName: 'Li',
-    }),
-  )
+  host.style.cssText = 'display: flex; flex-direction: column; width: 700px; height: 500px'
+  const runtime = call as unknown as CallLinkRuntime
+  app = createApp(() => [
+    h(SpeechLossBanner, { call: runtime }),
+    h(CallLinkDualPanels, { runtime, selfLang: 'en', peerLang: 'de', peerName: 'Li' }),
+  ])
   app.use(createPinia()).mount(host)
 })
 afterEach(() => {
@@ -89,10 +87,35 @@ test('a long call is followed to its last words, and can be read back in peace',
   await talk(250, 270)
   expect(boxOf(read)!.top).toBeCloseTo(before, 0)
 
+  const warning = page.getByText('Some audio could not be uploaded')
+  for (const [isLosingSpeech, shown] of [[true, 1] as const, [false, 0] as const]) {
+    Object.assign(call, { isLosingSpeech })
+    await expect.poll(() => warning.elements().length).toBe(shown)
+    await painted()
+    expect(boxOf(read)!.top).toBeCloseTo(before, 0)
+  }
+
   await returnButton.click()
   await expect.poll(() => isInSight('Sentence 269.')).toBe(true)
   await talk(270, 275)
   await expect.poll(() => isInSight('Sentence 274.')).toBe(true)
+})
+
+test('the oldest lines stay while somebody reads them, and leave when the text is followed again', async () => {
+  await talk(0, 250)
+  const first = 'Sentence 50.'
+  await userEvent.wheel(area(), { delta: { y: -100_000 } })
+  await expect.poll(() => isInSight(first)).toBe(true)
+  await new Promise((done) => setTimeout(done, 500))
+  const before = boxOf(first)!.top
+  await talk(250, 290)
+  expect(boxOf(first)!.top).toBeCloseTo(before, 0)
+
+  await returnButton.click()
+  await expect.poll(() => isInSight('Sentence 289.')).toBe(true)
+  await userEvent.wheel(area(), { delta: { y: -100_000 } })
+  await expect.poll(() => isInSight('Sentence 90.')).toBe(true)
+  expect(boxOf('Sentence 89.')).toBeUndefined()
 })
 
 test('a translation that is still growing looks so, and is read out only when it stands', async () => {

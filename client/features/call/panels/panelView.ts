@@ -1,6 +1,8 @@
 /** How the panels of a call are set, and which lines that leaves to show. Nothing of it is stored. */
 import type { TextDisplayMode } from '@/core/config'
+import type { CallGap } from '../runtime/gaps'
 import { type CallTranscriptLine, hasVisibleText } from '../runtime/lines'
+import type { CallRow } from './callParagraph'
 
 export interface PanelView {
   mode: TextDisplayMode
@@ -22,6 +24,16 @@ export const showsTranslation = (line: CallTranscriptLine, mode: TextDisplayMode
 
 export const filterCallLinesForMode = (lines: readonly CallTranscriptLine[], mode: TextDisplayMode) =>
   lines.filter((line) => showsSource(line, mode) || showsTranslation(line, mode))
+
+/** What was missed belongs to both speakers. A gap goes with the oldest lines, which leave a long call. */
+export function addGaps(
+  shown: readonly CallTranscriptLine[],
+  gaps: readonly CallGap[],
+  oldest: CallTranscriptLine | undefined,
+): readonly CallRow[] {
+  const kept = gaps.filter(({ order }) => !oldest || order > oldest.order - 1)
+  return kept.length === 0 ? shown : [...shown, ...kept].toSorted((a, b) => a.order - b.order)
+}
 
 /**
  * The newest line while it is being spoken. Both sides may speak at once, and what one of them began before

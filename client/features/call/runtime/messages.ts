@@ -7,7 +7,9 @@ import {
   type CallSegment,
 } from '@shared/service/callSocket'
 import { type Fields, fieldsOf } from '@shared/util/record'
+import { isSpeechMissed } from '@/core/socket'
 import type { CallDiagnostics } from './diagnostics'
+import { addGap } from './gaps'
 import { type CallSpeaker, EMPTY_TRANSCRIPT, reduceTranscript, type TranscriptEvent } from './lines'
 import type { CallPlayback } from './playback/playback'
 import type { CallSocket } from './socket'
@@ -149,6 +151,13 @@ export function createMessages({
   }
 
   return {
+    /** The line is back. Who was alone before has missed nobody. */
+    noteGap(missedMs: number): void {
+      if (state.callStartedAt === null || state.peerState !== 'connected' || !isSpeechMissed(missedMs)) return
+      const order = transcript.nextOrder - 0.5
+      const atMs = Date.now() - state.callStartedAt
+      state.gaps = addGap(state.gaps, { key: `gap:${order}`, order, atMs, missedMs })
+    },
     take(text: string): void {
       if (state.terminalState) return
       const message = readFrame(text)
@@ -158,6 +167,7 @@ export function createMessages({
     forgetConversation(): void {
       transcript = EMPTY_TRANSCRIPT
       state.lines = transcript.lines
+      state.gaps = []
       state.callStartedAt = null
       state.isPeerAnnounced = false
     },

@@ -29,6 +29,7 @@ export function createCallLinkRuntime({
     state,
     onOpened(url, gapMs) {
       playback.beginConnection(gapMs)
+      messages.noteGap(gapMs)
       diagnostics.open(url, playback.snapshot)
     },
     onText: (text): void => messages.take(text),

@@ -131,6 +131,8 @@ export function createCallSocket({ state, onOpened, onText, onSilenced }: CallSo
           if (!isHeard()) return
           heardAt = Date.now()
           if (!isTooThin(connection)) return onText(text)
+          // What was still under way won't come any more.
+          heardAt -= arrivalAgeMs()
           line.close()
           reportLoss()
         },

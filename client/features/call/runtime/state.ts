@@ -1,6 +1,7 @@
 /** What the screens of a call read. One flat reactive record; its lists and records are replaced, not changed. */
 import { shallowReactive } from 'vue'
 import type { MessageKey } from '@/locales'
+import type { CallGap } from './gaps'
 import type { CallTranscriptLine } from './lines'
 
 export const DEFAULT_DEVICE = 'default'
@@ -43,6 +44,7 @@ export interface CallState extends CallProgress {
   /** The notice that the other side has joined was shown. The panels may go and come back meanwhile. */
   isPeerAnnounced: boolean
   lines: readonly CallTranscriptLine[]
+  gaps: readonly CallGap[]
 
   micActive: boolean
   micMuted: boolean
@@ -91,6 +93,7 @@ export const createCallState = (): CallState =>
     callStartedAt: null,
     isPeerAnnounced: false,
     lines: [],
+    gaps: [],
     micActive: false,
     micMuted: false,
     inputLevel: 0,

@@ -20,8 +20,12 @@ function fakeLocks() {
       new Promise<void>((resolve, reject) => {
         holders.get(name)?.(new DOMException('', 'AbortError'))
         holders.set(name, reject)
-        void work().then(resolve)
+        void work().then(() => {
+          if (holders.get(name) === reject) holders.delete(name)
+          resolve()
+        })
       }),
+    query: async () => ({ held: [...holders.keys()].map((name) => ({ name })) }),
   }
 }
 

@@ -41,7 +41,10 @@ beforeEach(async () => {
   )
   await painted()
 })
-afterEach(() => stage.clear())
+afterEach(() => {
+  stage.clear()
+  document.getSelection()!.removeAllRanges()
+})
 
 const isWhole = () => expect.poll(() => row(LENGTH - 1), { interval: 20 }).not.toBeNull()
 
@@ -80,6 +83,24 @@ it('is searched, copied and printed as a whole, and keeps the mark on what was f
   const text = copied()
   expect(text.match(/^\d+(?=: The crew)/gm)).toEqual(Array.from({ length }, (_, order) => `${order}`))
   expect(text.match(/^Das Team/gm)).toHaveLength(length)
+})
+
+it('is copied as a whole by whoever selects all before the rest is drawn', async () => {
+  const length = 1000
+  // Typing keeps the rest back.
+  const typing = setInterval(() => window.dispatchEvent(new Event('input')), 20)
+  let text = ''
+  const keep = () => (text = String(document.getSelection()))
+  window.addEventListener('copy', keep)
+  detail.value = offlineDetail(storedTask({ paragraphList: longParagraphs(length) }))
+  await painted()
+  view().focus()
+  await userEvent.keyboard('{Control>}a{/Control}')
+  expect(row(length - 1)).toBeNull()
+  await userEvent.keyboard('{Control>}c{/Control}')
+  clearInterval(typing)
+  window.removeEventListener('copy', keep)
+  expect(text.match(/^\d+(?=: The crew)/gm)).toHaveLength(length)
 })
 
 it('shows readings and fields only near the view, and keeps the field being typed in', async () => {

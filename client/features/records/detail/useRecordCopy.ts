@@ -1,8 +1,16 @@
-/** What stands in a field is no text of the page, so the browser leaves it out of what it copies. */
+/**
+ * Copying leaves nothing out: neither paragraphs that aren't drawn yet, nor what stands in a field, which is
+ * no text of the page to the browser.
+ */
 import { useEventListener } from '@vueuse/core'
 import type { Ref } from 'vue'
 
-export function useRecordCopy(view: Readonly<Ref<HTMLElement | null>>): void {
+type ElementRef = Readonly<Ref<HTMLElement | null>>
+
+export function useRecordCopy(view: ElementRef, rest: ElementRef, drawAll: () => void): void {
+  function drawSelected(): void {
+    if (rest.value && document.getSelection()?.containsNode(rest.value, true)) drawAll()
+  }
   function copy(event: ClipboardEvent): void {
     const fields = [...(view.value?.querySelectorAll('textarea') ?? [])]
     if (fields.length === 0 || !event.clipboardData) return
@@ -16,6 +24,8 @@ export function useRecordCopy(view: Readonly<Ref<HTMLElement | null>>): void {
     event.preventDefault()
   }
 
+  // What this changes is in the page before the next listener is called.
+  useEventListener(window, 'copy', drawSelected, { capture: true })
   // The event of a selection that begins outside the record doesn't pass through it.
   useEventListener(document, 'copy', copy, { capture: true })
 }

@@ -29,7 +29,7 @@ export function useSpeechShareViewer() {
   const speech = createViewerSpeech({ language: selectedTargetLang, isWatching: state.isWatching, status })
 
   const handlers = createMessageHandlers({ state, transcript, speakers, speech, onDraining })
-  const connection = createConnection({ state, socket, listen })
+  const connection = createConnection({ state, socket, listen, onMissed: transcript.noteGap })
   const polling = createPolling({
     state,
     isConnected: socket.isConnected,

@@ -300,6 +300,31 @@ describe('a lost line', () => {
     ])
   })
 
+  it.each([
+    ['active', 20, 20_000],
+    ['active', 1, undefined],
+    ['suspended', 20, undefined],
+  ])(
+    'of a share that is %s for %i s leaves a mark of %s ms in the text',
+    async (status, seconds, missedMs) => {
+      await enter()
+      const speak = (sentenceId: number): void =>
+        say('asr', { transType: 'en-de', lang: 'en', sentenceId, text: 'Hello.', sentenceEnd: true })
+      speak(1)
+      answers.session = () => ok({ ...SESSION, status })
+      say('share_status', { ...SESSION, status })
+      await failFor(seconds - 1, 1006)
+      window.dispatchEvent(new Event('online'))
+      await pass(1000)
+      FakeSocket.last.opens()
+      await pass()
+      speak(2)
+      speak(3)
+      const missed = viewer.sentenceList.value.map(({ missedBeforeMs }) => missedBeforeMs)
+      expect(missed).toEqual([undefined, missedMs, undefined])
+    },
+  )
+
   it('stays lost when the sign-in was refused', async () => {
     await enter()
     FakeSocket.last.closes(4401)

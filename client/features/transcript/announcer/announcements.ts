@@ -3,6 +3,7 @@ import { langMatches } from '@/realtime/catalogue'
 import type { SentenceRecord } from '@/realtime/results'
 import { buildTextLines, sourceLanguage, targetLanguage, type TextSelection } from '../panel/paragraphText'
 import type { ChineseScript } from '../text/chineseScript'
+import { describeMissedSpeech } from '../text/missedSpeech'
 
 export interface Announcement {
   /** The same as long as the sentence lives. */
@@ -33,3 +34,6 @@ export function findAnnouncement(
   const piece = line?.pieces[0]
   return piece?.isFinal ? { key: sentence.key, text: piece.text, tag: line?.tag } : null
 }
+
+export const announceMissedSpeech = ({ key, missedBeforeMs }: SentenceRecord): Announcement | null =>
+  missedBeforeMs ? { key: `missed before ${key}`, text: describeMissedSpeech(missedBeforeMs) } : null

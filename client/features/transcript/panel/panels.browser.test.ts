@@ -104,6 +104,26 @@ test('a panel follows until the reader scrolls back, and again from the end or b
   await expect.poll(() => [isAtEnd(), returnButton()]).toEqual([true, null])
 })
 
+test('the way back lies where the lines below it end', async () => {
+  config.updatePanelTextDisplayMode(0, 'split')
+  const sides: string[] = []
+  for (const [pair, target] of [
+    ['en-ar', 'إذا بدأ الفريق يوم الأربعاء، فسيكون لدينا أسبوعان كاملان.'],
+    ['en-zh', '安装队已经确认，下周三可以进场。'],
+  ] as const) {
+    task.setTransLang(0, pair)
+    for (let id = 0; id < 30; id++) await say({ pair, target })
+    view().dispatchEvent(new WheelEvent('wheel'))
+    view().scrollTop -= 400
+    await expect.poll(returnButton).not.toBeNull()
+    const [button, frame] = [returnButton()!, panel(0)].map((one) => one.getBoundingClientRect())
+    sides.push(button!.left - frame!.left < frame!.right - button!.right ? 'left' : 'right')
+    returnButton()!.click()
+    await expect.poll(returnButton).toBeNull()
+  }
+  expect(sides).toEqual(['left', 'right'])
+})
+
 test('a pair that follows the other panel has its voice checked too', async () => {
   const check = vi.spyOn(task.getTtsSound(1), 'checkLanguageSupport')
   task.taskStatus = 'idle'

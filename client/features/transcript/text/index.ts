@@ -18,6 +18,7 @@ export {
 export { copyTextWithoutPinyin } from './copyText'
 export { getTextDirection, isRtlLanguage, type TextDirection, toLanguageTag } from './direction'
 export { splitFinalizedTextBySentence, type SentencePiece } from './finalizedText'
+export { describeMissedSpeech } from './missedSpeech'
 export {
   type PanelChineseScriptSource,
   providePanelChineseScript,

@@ -95,6 +95,27 @@ test('the reader keeps the place to the pixel in every painted frame', async () 
   }
 })
 
+test('a notice that comes and goes above the view does not move what is read', async () => {
+  list = mountList(paragraphs(200))
+  list.host.style.boxSizing = 'border-box'
+  await painted()
+  for (const top of [3000, 20]) {
+    await scrollBack(top)
+    const place = list.topCharacter()
+    const inWindow = () => place.top() + list.view.getBoundingClientRect().top
+    const before = inWindow()
+    const moved: number[] = []
+    for (const notice of ['52px', '80px', '0']) {
+      list.host.style.paddingTop = notice
+      list.change((items) => items.push(paragraph(sentence(`${top} ${notice}`, textOf(9)))))
+      await painted()
+      moved.push(Math.round(inWindow() - before))
+    }
+    expect(moved).toEqual([0, 0, 0])
+    expect(list.view.scrollTop).toBe(top)
+  }
+})
+
 test('what stands below keeps its place when the text at the top goes away', async () => {
   const all = sentences(120)
   list = mountList(group(all, 6))

@@ -139,6 +139,12 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
       view.scrollTop < endTop - tolerance &&
       view.scrollTop < view.scrollHeight - view.clientHeight - tolerance,
 
+    /** The page has pushed the view down, or let it go up: what is read stays where it was in the window. */
+    viewMoved(distance: number): void {
+      anchor &&= moveAnchor(anchor, -distance)
+      neighbours = neighbours.map((one) => moveAnchor(one, -distance))
+    },
+
     /** For changes of the whole layout, after which the old end means nothing. */
     forgetEnd(): void {
       endTop = -Infinity

@@ -28,12 +28,17 @@ interface Span {
   readonly bottom: number
 }
 
-/** Distances from the view's own top, also where the panel is turned upside down. */
-function createRuler(view: HTMLElement): (rect: DOMRect) => Span {
-  const box = view.getBoundingClientRect()
+/** As a panel is for the person on the other side of the table. */
+export function isUpsideDown(view: HTMLElement): boolean {
   const first = view.firstElementChild!.getBoundingClientRect()
   const last = view.lastElementChild!.getBoundingClientRect()
   return first.top > last.top
+}
+
+/** Distances from the view's own top, also where the panel is turned upside down. */
+function createRuler(view: HTMLElement): (rect: DOMRect) => Span {
+  const box = view.getBoundingClientRect()
+  return isUpsideDown(view)
     ? (rect) => ({ top: box.bottom - rect.bottom, bottom: box.bottom - rect.top })
     : (rect) => ({ top: rect.top - box.top, bottom: rect.bottom - box.top })
 }

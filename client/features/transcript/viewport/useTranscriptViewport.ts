@@ -26,6 +26,7 @@ import { createHandScroll, type HandScroll } from './handScroll'
 import { HEIGHT_TOLERANCE_PX, MeasuredRows } from './measuredRows'
 import { createPlacement, type Placement } from './placement'
 import { ScrollAction, type ScrollAnomalyReport } from './scrollAnomaly'
+import { watchViewPlace } from './viewPlace'
 
 const FIRST_VIEW_HEIGHT_PX = 600
 const AWAY_PX = 2
@@ -98,6 +99,7 @@ export function useTranscriptViewport(
   let viewHeight = FIRST_VIEW_HEIGHT_PX
   let placement: Placement | undefined
   let hand: HandScroll | undefined
+  let takeViewMove: (() => number) | undefined
   let gestureTop = 0
   let glideUntil = -Infinity
   let frame = 0
@@ -234,6 +236,7 @@ export function useTranscriptViewport(
   const viewSize = new ResizeObserver(([entry]) => {
     record(ScrollAction.CONTAINER_RESIZED, entry?.contentRect.width, entry?.contentRect.height)
     placement?.forgetEnd()
+    placement?.viewMoved(takeViewMove?.() ?? 0)
     settle('sizes')
     schedule()
   })
@@ -327,6 +330,7 @@ export function useTranscriptViewport(
       rest: () => schedule(),
       note: diagnostics.input,
     })
+    takeViewMove = watchViewPlace(element)
     element.addEventListener('scroll', onScroll, { passive: true })
     document.addEventListener('selectionchange', onSelection)
     viewSize.observe(element)

@@ -40,7 +40,10 @@ export interface StopOptions {
   stopOnService(taskId: TaskId, stop?: StopTaskOptions): Promise<unknown>
   stage(name: string): void
   describeTask(taskId: TaskId): EndedTask
+  /** For a window that is closed before the service has answered. */
+  prepareUnsentEnd(taskId: TaskId, stop?: StopTaskOptions): void
   keepUnsentEnd(taskId: TaskId, stop?: StopTaskOptions): void
+  withdrawUnsentEnd(taskId: TaskId): void
   /** To `idle`, with everything that belonged to the task: transcript, queues, clock. */
   endTask(): void
   /** Before anything is forgotten. */
@@ -98,6 +101,7 @@ export function createStop(options: StopOptions) {
     const ended = options.describeTask(taskId)
     const finishesBroadcast = phone.isActive() && phone.isBroadcasting()
     options.sendWaitingSound()
+    options.prepareUnsentEnd(taskId, stopOptions)
     task.moveTo('stopping')
     // The service or a sign-out may end the task first; then there is nothing left to do here.
     const owns = task.holdPhase()
@@ -111,7 +115,8 @@ export function createStop(options: StopOptions) {
       if (!isConfirmed) await stopByRequest(taskId, stopOptions)
     } catch (error) {
       if (!owns()) return
-      if (!isRefusal(error)) options.keepUnsentEnd(taskId, stopOptions)
+      if (isRefusal(error)) options.withdrawUnsentEnd(taskId)
+      else options.keepUnsentEnd(taskId, stopOptions)
       task.moveTo('paused')
       throw error
     }

@@ -3,34 +3,25 @@
  * stays open and its audience waits. So the end is sent once the line is back, also after this window was closed:
  * then by any other of the same person, unless the task was resumed.
  */
-import { onScopeDispose, shallowRef, watch, type Ref } from 'vue'
+import { computed, onScopeDispose, shallowRef, type Ref } from 'vue'
 import * as v from 'valibot'
 import { stopOptions } from '@shared/service/task'
 import type { Timers } from '@shared/util/timers'
 import { BusinessError, describeFailure } from '@/core/http'
-import { readLocalText, removeLocalText, writeLocalMark } from '@/core/platform'
 import { watchLineReturn } from '@/core/socket'
-import { holdMarkOf, isMarkHeld } from '@/core/windowMarks'
+import { createUnsentEnds, isSameId, unsentEnd } from '@/core/unsentEnds'
 import type { TaskId } from '../types'
 
-const STORAGE_KEY = 'rovuze_unsent_task_ends'
 const RETRY_MS = 10_000
 
-const id = v.union([v.string(), v.number()])
-const unsentEnd = v.object({
-  taskId: id,
-  /** The workspace that the task ran in, and the person who ended it. */
-  accountId: v.nullable(id),
-  identity: v.nullable(v.string()),
-  stop: v.optional(stopOptions),
-})
-export type UnsentEnd = v.InferOutput<typeof unsentEnd>
+const unsentTaskEnd = v.object({ ...unsentEnd.entries, stop: v.optional(stopOptions) })
+export type UnsentTaskEnd = v.InferOutput<typeof unsentTaskEnd>
 
 export interface UnsentEndOptions {
   timers: Timers
   identity(): string | null
   /** Without a word to the user when it fails. */
-  stopOnService(end: UnsentEnd): Promise<unknown>
+  stopOnService(end: UnsentTaskEnd): Promise<unknown>
   onSent(taskId: TaskId): void
   /** The service has heard of it, and won't end the task. */
   onRefused(taskId: TaskId, error: unknown): void
@@ -46,35 +37,13 @@ export function isRefusal(error: unknown): boolean {
   return status !== undefined && status < 500 && !ASK_LATER.includes(status)
 }
 
-/** Of every window, and of everybody who uses this browser. */
-function readKept(): UnsentEnd[] {
-  try {
-    return v.parse(v.array(unsentEnd), JSON.parse(readLocalText(STORAGE_KEY) ?? '[]'))
-  } catch {
-    // By another version of the client.
-    return []
-  }
-}
-
-/** False where nothing can be kept. */
-function write(ends: readonly UnsentEnd[]): boolean {
-  if (ends.length > 0) return writeLocalMark(STORAGE_KEY, JSON.stringify(ends))
-  removeLocalText(STORAGE_KEY)
-  return true
-}
-
-const isSameTask = (one: TaskId, other: TaskId): boolean => String(one) === String(other)
-const isKept = (taskId: TaskId): boolean => readKept().some((end) => isSameTask(end.taskId, taskId))
-const keptWithout = (taskId: TaskId): UnsentEnd[] =>
-  readKept().filter((end) => !isSameTask(end.taskId, taskId))
-
-/** Held by the window that sends the end. */
-const markOf = ({ taskId }: UnsentEnd): string => `rovuze-unsent-end-${taskId}`
-
 export interface UnsentEndKeeper {
   /** The one that this window sends. */
-  readonly end: Readonly<Ref<UnsentEnd | null>>
-  keep(end: UnsentEnd): void
+  readonly end: Readonly<Ref<UnsentTaskEnd | null>>
+  /** A stop is under way. Should the window be closed before its answer, the next one sees to it. */
+  prepare(end: UnsentTaskEnd): void
+  /** The service can't be reached. */
+  keep(end: UnsentTaskEnd): void
   /** The task goes on, or is over in another way. Says nothing about other tasks. */
   withdraw(taskId: TaskId | null): void
   /** Whichever window sends it. */
@@ -82,14 +51,21 @@ export interface UnsentEndKeeper {
 }
 
 export function createUnsentEnd({ timers, ...options }: UnsentEndOptions): UnsentEndKeeper {
-  const end = shallowRef<UnsentEnd | null>(null)
+  const end = shallowRef<UnsentTaskEnd | null>(null)
+  const prepared = shallowRef<UnsentTaskEnd | null>(null)
   let isShared = true
   let stop = (): void => {}
-  let callOffLook = (): void => {}
-  let isDisposed = false
+  const kept = createUnsentEnds({
+    storageKey: 'rovuze_unsent_task_ends',
+    schema: unsentTaskEnd,
+    timers,
+    identity: options.identity,
+    sent: computed(() => end.value ?? prepared.value),
+    takeOver: (left) => begin(left, 0),
+  })
 
   /** Sends it until it has arrived, and answers how to give that up. */
-  function pursue(wanted: UnsentEnd, firstDelayMs: number): () => void {
+  function pursue(wanted: UnsentTaskEnd, firstDelayMs: number): () => void {
     let isSending = false
     let callOff = timers.after(firstDelayMs, send)
     const stopWatching = watchLineReturn(send)
@@ -97,14 +73,14 @@ export function createUnsentEnd({ timers, ...options }: UnsentEndOptions): Unsen
     async function send(): Promise<void> {
       if (isSending) return
       // Somebody else is signed in, or the task goes on in another window.
-      if (wanted.identity !== options.identity() || (isShared && !isKept(wanted.taskId))) return leave()
+      if (wanted.identity !== options.identity() || (isShared && !kept.has(wanted.id))) return leave()
       callOff()
       isSending = true
       try {
         await options.stopOnService(wanted)
         if (end.value !== wanted) return
         forget(wanted)
-        options.onSent(wanted.taskId)
+        options.onSent(wanted.id)
       } catch (error) {
         if (end.value !== wanted) return
         // The sign-in was refused, not the end. It is sent when the person is back.
@@ -112,7 +88,7 @@ export function createUnsentEnd({ timers, ...options }: UnsentEndOptions): Unsen
         if (!isRefusal(error)) callOff = timers.after(RETRY_MS, send)
         else {
           forget(wanted)
-          options.onRefused(wanted.taskId, error)
+          options.onRefused(wanted.id, error)
         }
       } finally {
         isSending = false
@@ -125,7 +101,7 @@ export function createUnsentEnd({ timers, ...options }: UnsentEndOptions): Unsen
     }
   }
 
-  function begin(wanted: UnsentEnd, firstDelayMs: number): void {
+  function begin(wanted: UnsentTaskEnd, firstDelayMs: number): void {
     stop()
     end.value = wanted
     stop = pursue(wanted, firstDelayMs)
@@ -136,47 +112,34 @@ export function createUnsentEnd({ timers, ...options }: UnsentEndOptions): Unsen
     end.value = null
   }
 
-  function forget({ taskId }: UnsentEnd): void {
-    write(keptWithout(taskId))
+  function forget({ id }: UnsentTaskEnd): void {
+    kept.remove(id)
     leave()
-    void adopt()
+    void kept.look()
   }
 
-  /** Takes over what a window has left that is closed, or will be while its end is still unsent. */
-  async function adopt(): Promise<void> {
-    for (const left of readKept()) {
-      if (left.identity !== options.identity()) continue
-      const isSentElsewhere = await isMarkHeld(markOf(left))
-      if (isDisposed || end.value) return
-      if (!isSentElsewhere && isKept(left.taskId)) return begin(left, 0)
-      callOffLook()
-      callOffLook = timers.after(RETRY_MS, adopt)
-    }
-  }
-
-  holdMarkOf(() => end.value && markOf(end.value))
-  watch(options.identity, adopt, { immediate: true })
-  const stopWatching = watchLineReturn(adopt)
-  onScopeDispose(() => {
-    isDisposed = true
-    callOffLook()
-    stop()
-    stopWatching()
-  })
+  onScopeDispose(() => stop())
 
   return {
     end,
+    prepare(wanted) {
+      prepared.value = wanted
+      kept.add(wanted)
+    },
     keep(wanted) {
-      isShared = write([...keptWithout(wanted.taskId), wanted])
+      prepared.value = null
+      isShared = kept.add(wanted)
       begin(wanted, RETRY_MS)
     },
     withdraw(taskId) {
       if (taskId === null) return
       // A sign-out takes the task off the screen, but the person still wants it to end.
-      const isSignedOut = end.value !== null && end.value.identity !== options.identity()
-      if (!isSignedOut && isKept(taskId)) write(keptWithout(taskId))
-      if (end.value && isSameTask(end.value.taskId, taskId)) leave()
+      const own = end.value ?? prepared.value
+      const isSignedOut = own !== null && own.identity !== options.identity()
+      prepared.value = null
+      if (!isSignedOut) kept.remove(taskId)
+      if (end.value && isSameId(end.value.id, taskId)) leave()
     },
-    isOf: (taskId) => isKept(taskId) || (end.value !== null && isSameTask(end.value.taskId, taskId)),
+    isOf: (taskId) => kept.has(taskId) || (end.value !== null && isSameId(end.value.id, taskId)),
   }
 }

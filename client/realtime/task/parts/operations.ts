@@ -11,13 +11,14 @@ import { createPreflight } from '../lifecycle/preflight'
 import { createResume } from '../lifecycle/resume'
 import { createStart } from '../lifecycle/start'
 import { createStop } from '../lifecycle/stop'
-import { createUnsentEnd } from '../lifecycle/unsentEnd'
+import { createUnsentEnd, type UnsentTaskEnd } from '../lifecycle/unsentEnd'
 import { phoneTaskAudioPort as phone } from '../phone'
 import { keywordAssistantPort as keywords, localRecordingsPort as recordings } from '../ports'
 import { createReconnectController } from '../reconnect/reconnectController'
 import { createServerMove } from '../reconnect/serverMove'
 import { taskApi } from '../requests/taskApi'
 import type { TaskSpeech } from '../speech/taskSpeech'
+import type { StopTaskOptions, TaskId } from '../types'
 import type { TaskChoice } from './choice'
 import type { TaskEnding } from './ending'
 import type { TaskLaunching } from './launch'
@@ -148,8 +149,8 @@ export function createTaskOperations(parts: OperationParts) {
   const unsentEnd = createUnsentEnd({
     timers,
     identity: account.identity,
-    stopOnService: ({ taskId, stop, accountId }) =>
-      taskApi.stopTask(taskId, stop, { showError: false, accountContextSnapshot: accountId }),
+    stopOnService: ({ id, stop, accountId }) =>
+      taskApi.stopTask(id, stop, { showError: false, accountContextSnapshot: accountId }),
     onSent(taskId) {
       if (!finishStop(taskId)) ending.events.refresh()
     },
@@ -157,6 +158,12 @@ export function createTaskOperations(parts: OperationParts) {
       // Of a task that isn't here any more, nothing is left to try again.
       if (task.currentTaskId.value === taskId) notices.fail(userMessage(error, 'transRecord.stopTaskFailed'))
     },
+  })
+  const endOf = (id: TaskId, stop?: StopTaskOptions): UnsentTaskEnd => ({
+    id,
+    stop,
+    accountId: workspace.accountId(),
+    identity: account.identity(),
   })
   const { stopTransTask, finishStop } = createStop({
     ...common,
@@ -169,8 +176,9 @@ export function createTaskOperations(parts: OperationParts) {
     stopOnService: taskApi.stopTask,
     stage: (name) => observer.stage('stop', name),
     describeTask: ending.events.describe,
-    keepUnsentEnd: (taskId, stop) =>
-      unsentEnd.keep({ taskId, stop, accountId: workspace.accountId(), identity: account.identity() }),
+    prepareUnsentEnd: (...asked) => unsentEnd.prepare(endOf(...asked)),
+    keepUnsentEnd: (...asked) => unsentEnd.keep(endOf(...asked)),
+    withdrawUnsentEnd: unsentEnd.withdraw,
     endTask: ending.endTask,
     reportCompleted(ended) {
       ending.events.completed(ended)

@@ -6,10 +6,10 @@ import { computed, watch } from 'vue'
 import { useAuthStore } from '@/core/account'
 import { useEventBus, type WebsocketClosePayload } from '@/core/events'
 import { createPhases, type PhaseTable } from '@/core/phases'
-import { SOCKET_CLOSE } from '@/core/socket'
+import { isSpeechMissed, SOCKET_CLOSE } from '@/core/socket'
 import { steadyTimers } from '@/core/timers'
 import { t } from '@/locales'
-import { CLOSE_TOKEN_REJECTED, type WebsocketClient } from '@/realtime/socket'
+import { CLOSE_TOKEN_REJECTED, PING_INTERVAL_MS, type WebsocketClient } from '@/realtime/socket'
 import { reconnectDelay } from './rules'
 import type { ViewerState } from './state'
 
@@ -86,16 +86,30 @@ export interface ConnectionOptions {
   socket: WebsocketClient
   /** Registers the handlers of the messages; closing the socket takes them away. */
   listen(): void
+  /** The line is back, and what was said for so long has not come. */
+  onMissed(ms: number): void
 }
 
-export function createConnection({ state, socket, listen }: ConnectionOptions) {
+export function createConnection({ state, socket, listen, onMissed }: ConnectionOptions) {
   const auth = useAuthStore()
   const line = createPhases<Line, LineEvent>('off', NEXT)
   /** Since the line was open last. */
   const tries = { ...UNTRIED }
   let signInCheck = Promise.resolve(true)
   let hasHeard = false
+  let lostAt = 0
+  let wasPresenting = false
   let onEntered: (isOpen: boolean) => void
+
+  const isPresenting = (): boolean => state.status.value === 'active'
+
+  function noteGap(): void {
+    const heardAt = socket.getHeardAt()
+    // A line that lives is heard at least as often as it is asked.
+    const aliveUntil = Math.min(lostAt, heardAt + PING_INTERVAL_MS)
+    if ((wasPresenting || isPresenting()) && isSpeechMissed(Date.now() - aliveUntil))
+      onMissed(Date.now() - heardAt)
+  }
 
   function allowTries(count: number): void {
     tries.allowed = Math.min(tries.allowed, count)
@@ -137,8 +151,11 @@ export function createConnection({ state, socket, listen }: ConnectionOptions) {
     state.visit.value?.trustLook()
     state.clock.doubt()
     hasHeard = false
+    noteGap()
     // A service that lets a socket in only to close it has refused the ticket, however fresh that looks here.
     return () => {
+      lostAt = Date.now()
+      wasPresenting = isPresenting()
       if (!hasHeard) state.visit.value?.dropTicket()
       socket.disconnect('speech-share-viewer-line-over')
     }

@@ -24,6 +24,7 @@ export interface HeardSentence extends SentenceRef {
   rawSpeaker: string
   /** As shown. */
   speaker: string
+  readonly missedBeforeMs: number | undefined
 }
 
 export interface ViewerTranscriptOptions {
@@ -47,6 +48,8 @@ function setSpeaker(record: SentenceRecord, speaker: string): void {
 export function createViewerTranscript(options: ViewerTranscriptOptions) {
   const { availableTargetLangs, selectedTargetLang, speakerOf } = options
   const content = shallowRef(createContent())
+  /** Until the next sentence, which tells of it. */
+  let missedMs: number | undefined
 
   function listOf(pair: string): SentenceRecord[] {
     const { lists } = content.value
@@ -68,7 +71,9 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
         startTime: startMs,
         rawSpeaker: '',
         speaker: '',
+        missedBeforeMs: missedMs,
       })
+      missedMs = undefined
     }
     const sentence = sentences.get(refKey)!
     if (isRecognition) sentence.startTime = startMs
@@ -90,7 +95,7 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
   }
 
   function recordOf(pair: string, sentence: HeardSentence, segment: ResultSegment) {
-    const { refKey, sentenceId, segmentIndex, speaker } = sentence
+    const { refKey, sentenceId, segmentIndex, speaker, missedBeforeMs } = sentence
     const { startMs: startTime = 0, endMs: endTime = 0 } = segment
     const [list, key] = [listOf(pair), `${pair}_${refKey}`]
     const known = findSentenceByKey(list, key)
@@ -105,6 +110,7 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
       speaker,
       source: null,
       target: null,
+      missedBeforeMs,
     }
     list.push(record)
     return { list, record, isNew: true }
@@ -172,7 +178,14 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
     keepUnfinished: (): void => content.value.lists.forEach((list) => finishSentences(list)),
     /** In place: a new list would take the reader back to the newest text. */
     reapplySpeakers: (): void => content.value.sentences.forEach(applySpeaker),
-    reset: (): void => void (content.value = createContent()),
+    /** The line is back. Who has read nothing yet comes late at most. */
+    noteGap(ms: number): void {
+      if (content.value.sentences.size > 0) missedMs = Math.max(missedMs ?? 0, ms)
+    },
+    reset(): void {
+      content.value = createContent()
+      missedMs = undefined
+    },
   }
 }
 

@@ -1,0 +1,13 @@
+import type { CallTranscriptLine } from './lines'
+
+/** Where this side's line was lost, and with it what was said until it was back: nobody repeats that. */
+export interface CallGap extends Pick<CallTranscriptLine, 'key' | 'order' | 'atMs'> {
+  readonly missedMs: number
+}
+
+/** Gaps without a word between them are one. */
+export function addGap(gaps: readonly CallGap[], gap: CallGap): readonly CallGap[] {
+  const last = gaps.at(-1)
+  if (last?.order !== gap.order) return [...gaps, gap]
+  return [...gaps.slice(0, -1), { ...last, missedMs: last.missedMs + gap.missedMs }]
+}
