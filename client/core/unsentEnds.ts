@@ -5,8 +5,8 @@
 import { onScopeDispose, type Ref, watch } from 'vue'
 import * as v from 'valibot'
 import type { Timers } from '@shared/util/timers'
-import { readLocalText, removeLocalText, writeLocalMark } from './platform'
-import { watchLineReturn } from './socket'
+import { readLocalText, removeLocalText, writeLocalMark } from './platform/localText'
+import { watchLineReturn } from './socket/lineReturn'
 import { holdMarkOf, isMarkHeld } from './windowMarks'
 
 const LOOK_AGAIN_MS = 10_000
