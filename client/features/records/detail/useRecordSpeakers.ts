@@ -14,6 +14,8 @@ import type { RecordContent } from './useRecordContent'
 export function useRecordSpeakers({ detail, transcript, currentRecord }: RecordContent) {
   const showLabels = ref(detail.diarizationEnabled)
   const isLoading = ref(false)
+  /** Whether the service has said what the speakers are called. Until then the default names may hide others. */
+  const isKnown = ref(false)
   const baseProfiles = shallowRef<SpeakerProfiles>(new Map())
   const stagedProfiles = shallowRef<SpeakerProfiles>(new Map())
   /** The staged speaker of a paragraph, by its order. */
@@ -37,7 +39,7 @@ export function useRecordSpeakers({ detail, transcript, currentRecord }: RecordC
       .map(({ speakerId, alias, color }) => ({ id: speakerId, name: alias, color })),
   )
 
-  async function fetchProfiles(): Promise<SpeakerProfile[]> {
+  async function fetchProfiles(): Promise<SpeakerProfile[] | null> {
     if (!detail.taskId || !detail.capabilities.canEditSpeakers || !currentRecord.value.diarizationEnabled) {
       return []
     }
@@ -46,19 +48,31 @@ export function useRecordSpeakers({ detail, transcript, currentRecord }: RecordC
       return stored.map(({ speakerId, alias, color }) => ({ speakerId: speakerId.trim(), alias, color }))
     } catch (error) {
       console.warn('[TaskDetailView] failed to load speaker profiles', error)
-      return []
+      return null
     }
   }
 
-  async function loadProfiles(): Promise<void> {
+  let lastLoad: Promise<void> | undefined
+  async function load(): Promise<void> {
     isLoading.value = true
-    baseProfiles.value = withProfiles(new Map(), await fetchProfiles())
+    const stored = await fetchProfiles()
+    baseProfiles.value = withProfiles(new Map(), stored ?? [])
+    isKnown.value = stored !== null
     isLoading.value = false
+  }
+  const loadProfiles = (): Promise<void> => (lastLoad = load())
+
+  /** False when the service doesn't say it now either. */
+  async function whenKnown(): Promise<boolean> {
+    await lastLoad
+    if (!isKnown.value) await loadProfiles()
+    return isKnown.value
   }
 
   return {
     showLabels,
     isLoading,
+    isKnown,
     baseProfiles,
     stagedProfiles,
     overrides,
@@ -67,6 +81,7 @@ export function useRecordSpeakers({ detail, transcript, currentRecord }: RecordC
     speakerOf,
     currentProfile,
     loadProfiles,
+    whenKnown,
     /** The speaker whose name stands in front of a paragraph; empty for none. */
     labelledSpeakerOf: (paragraph: TransTaskParagraph): string =>
       showLabels.value ? speakerOf(paragraph) : '',

@@ -269,6 +269,20 @@ describe('speakers outside edit mode', () => {
     expect(update).toHaveBeenLastCalledWith(7, '1', { alias: 'Ada', color: '#445566' })
   })
 
+  it('replaces no name that it has not read', async () => {
+    const read = vi.spyOn(transTaskSpeakerProfileApi, 'getByTaskId').mockRejectedValue(new Error('offline'))
+    const detail = offlineDetail(storedTask())
+    detail.capabilities.canEditSpeakers = true
+    const { speakerChanges } = openView(detail)
+    const update = vi.spyOn(transTaskApi, 'updateDetailSpeaker').mockResolvedValue(storedTask())
+    await speakerChanges.saveSpeakerProfile('1', { color: '#112233' })
+    expect([update.mock.calls.length, notices.length]).toEqual([0, 1])
+
+    read.mockResolvedValue([{ speakerId: '1', alias: 'Ada', color: '#000000' }] as never)
+    await speakerChanges.saveSpeakerProfile('1', { color: '#112233' })
+    expect(update).toHaveBeenCalledWith(7, '1', { alias: 'Ada', color: '#112233' })
+  })
+
   it('shows a change at once, takes a refused one back, and sends the next only then', async () => {
     const { speakers, speakerChanges } = openView(offlineDetail(storedTask()))
     await vi.waitFor(() => expect(speakers.isLoading.value).toBe(false))

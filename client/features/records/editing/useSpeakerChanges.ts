@@ -2,7 +2,7 @@
 import { type Ref, ref } from 'vue'
 import type { TransTask, TransTaskParagraph } from '@shared/service/records'
 import { toast } from '@/kit/toast'
-import type { MessageKey } from '@/locales'
+import { type MessageKey, t } from '@/locales'
 import {
   canDeleteRealtimeSpeaker,
   DEFAULT_REALTIME_SPEAKER_ID as DEFAULT_SPEAKER,
@@ -79,6 +79,10 @@ export function useSpeakerChanges({ content, speakers, isEditing }: Changed) {
     const changed = (): SpeakerProfile => ({ ...speakers.currentProfile(speakerId), ...change })
     if (!isValidProfile(changed())) return
     if (isEditing.value) return stageProfiles([changed()])
+    // The rest of the profile is sent along, and must not replace a name that was never read.
+    if (!speakers.isKnown.value && !(await speakers.whenKnown())) {
+      return void toast.error(t('speaker.profileSaveFailed'))
+    }
     await sendAtOnce({
       // Only now: the changes before this one belong to the profile that is sent.
       show: () => (baseProfiles.value = withProfiles(baseProfiles.value, [changed()])),
