@@ -140,6 +140,7 @@ it('brings a viewer back whose first tries hang', async () => {
   const { id } = await taskOf()
   const isWatched = (): boolean => viewersOf(stage.service.world, id).length > 0
   await expect.poll(isWatched).toBe(true)
+  await viewer.page.getByText('各位早上好').first().waitFor()
   viewer.line.swallowNew(true)
   await cause(stage.service, { viewers: true, drop: true })
   await sleep(12_000)

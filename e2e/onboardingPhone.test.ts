@@ -124,7 +124,7 @@ it('can be skipped to the home screen with a refused microphone and a dead trial
   await go('Skip', 'Set up your microphone')
   await cause(stage.service, { http: { path: '/onboarding/sessions', status: 503, times: 100 } })
   await button(page, 'Allow access').click()
-  await page.getByText('Microphone access was not granted.').waitFor()
+  await page.getByText('allow the microphone and try again').waitFor()
   expect(await button(page, 'Next').isDisabled()).toBe(true)
   await button(page, 'Skip').click()
   await agree()
