@@ -140,7 +140,11 @@ it('brings a viewer back whose first tries hang', async () => {
   const { id } = await taskOf()
   const isWatched = (): boolean => viewersOf(stage.service.world, id).length > 0
   await expect.poll(isWatched).toBe(true)
-  await viewer.page.getByText('各位早上好').first().waitFor()
+  await viewer.page
+    .getByRole('log')
+    .getByText(/[一-龥]{4}/)
+    .first()
+    .waitFor()
   viewer.line.swallowNew(true)
   await cause(stage.service, { viewers: true, drop: true })
   await sleep(12_000)
