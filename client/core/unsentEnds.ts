@@ -5,6 +5,7 @@
 import { onScopeDispose, type Ref, watch } from 'vue'
 import * as v from 'valibot'
 import type { Timers } from '@shared/util/timers'
+import { isSameId } from './account/workspace'
 import { readLocalText, removeLocalText, writeLocalMark } from './platform/localText'
 import { watchLineReturn } from './socket/lineReturn'
 import { holdMarkOf, isMarkHeld } from './windowMarks'
@@ -39,9 +40,6 @@ export interface UnsentEnds<End extends UnsentEnd> {
   /** Looks for one to take over. */
   look(): Promise<void>
 }
-
-export const isSameId = (one: UnsentEnd['id'], other: UnsentEnd['id']): boolean =>
-  String(one) === String(other)
 
 /** Held by the window that sends the end. */
 const markOf = ({ id: ended }: UnsentEnd): string => `rovuze-unsent-end-${ended}`

@@ -9,7 +9,8 @@ import { stopOptions } from '@shared/service/task'
 import type { Timers } from '@shared/util/timers'
 import { BusinessError, describeFailure } from '@/core/http'
 import { watchLineReturn } from '@/core/socket'
-import { createUnsentEnds, isSameId, unsentEnd } from '@/core/unsentEnds'
+import { isSameId } from '@/core/account'
+import { createUnsentEnds, unsentEnd } from '@/core/unsentEnds'
 import type { TaskId } from '../types'
 
 const RETRY_MS = 10_000
