@@ -41,7 +41,7 @@ it('keeps what was corrected in a record that another window deletes', { timeout
   await press(page, 'Safety briefing for visitors')
   await press(dialog(page, 'Discard changes?'), 'Discard')
   await page.getByRole('heading', { name: 'Safety briefing for visitors' }).waitFor()
-  expect(await page.getByText('This record was deleted').count()).toBe(0)
+  await page.getByText('This record was deleted').waitFor({ state: 'detached' })
 })
 
 it('leaves the invoice form a step at a time, and gives back what was typed', async () => {
