@@ -153,9 +153,12 @@ it('keeps the step, the answers and the edits over a reload, and doesn’t reope
   await button('Next').click()
   await agreeToUpload()
   await addKeyword('Kestrel')
+  const field = page.getByRole('textbox', { name: /^Keywords/ })
+  await field.fill('half typ')
   await page.reload()
   await arriveAt(REVIEW)
   await page.getByText('Kestrel').waitFor()
+  expect(await field.inputValue()).toBe('half typ')
   await button('Next').click()
   await readUntil(page, 0, TRIAL_SCRIPT[0]!.text.en)
 

@@ -9,22 +9,17 @@ export type { PersonalizationView } from './api/personalizationApi'
 export { default as AIAssistantButton } from './button/AIAssistantButton.vue'
 export type { EnterpriseAiConfig } from './config/enterpriseKnowledge'
 export { useAiConfigStore } from './config/store'
-export { isEnter } from './keywords/isEnter'
 export {
   ENTERPRISE_KEYWORDS_MAX_LENGTH,
   formatKeywordEntry,
   keywordContainsComma,
+  keywordTag,
   mergeKeywordEntries,
   parseKeywordList,
   parseStructuredKeyword,
   PERSONAL_KEYWORDS_MAX_LENGTH,
 } from './keywords/keywords'
-export {
-  explainKeywordFaults,
-  isKeywordList,
-  splitKeywords,
-  TYPED_KEYWORD_BREAK,
-} from './keywords/keywordLists'
+export { explainKeywordFaults, KEYWORD_SEPARATORS, nameFaulty, splitKeywords } from './keywords/keywordLists'
 export { splitCsvRows } from './keywords/keywordsCsv'
 export { default as KeywordAssistantFeedback } from './live/KeywordAssistantFeedback.vue'
 export { usePersonalizationStore } from './personalization/store'

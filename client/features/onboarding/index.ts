@@ -1,7 +1,5 @@
 /** The first minutes of a new user: onboarding, trial, the import after the sign-in, and the guides. */
 import { loadLater } from '@/kit/loadLater'
-
-export { useWelcomeGuide } from './guides/welcomeGuide'
 export { useOnboardingStore } from './host/store'
 
 export const AiDataConsentDialog = loadLater(() => import('./consent/AiDataConsentDialog.vue'))

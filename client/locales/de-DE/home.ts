@@ -44,6 +44,10 @@ export default {
       'Keine Verbindung: Die Übersetzung ist noch nicht beendet. Sie endet, sobald die Verbindung wieder steht.',
     recordOutOfReach:
       'Das Protokoll dieses Meetings ist nicht mehr zugänglich. Der Text bleibt hier, bis die nächste Übersetzung beginnt.',
+    onlyCopyGoes:
+      'Der Text Ihres letzten Meetings steht nur noch auf dem Bildschirm und geht verloren. Kopieren Sie ihn vorher, wenn Sie ihn noch brauchen.',
+    discardTextTitle: 'Text verwerfen?',
+    discardText: 'Verwerfen',
     reconnectingBanner: 'Verbindung instabil, wird wiederhergestellt…',
     reconnectingBannerWithProgress:
       'Verbindung instabil, wird wiederhergestellt… (Versuch {current} von {total})',

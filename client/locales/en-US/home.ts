@@ -40,6 +40,10 @@ export default {
     endNotSent: 'No connection: the task has not ended yet. It ends as soon as the connection is back.',
     recordOutOfReach:
       'You can no longer open the record of this meeting. Its text stays here until you start another task.',
+    onlyCopyGoes:
+      'The text of your last meeting is only on the screen and will be lost. Copy it first if you still need it.',
+    discardTextTitle: 'Discard the text?',
+    discardText: 'Discard',
     reconnectingBanner: 'Network unstable, reconnecting…',
     reconnectingBannerWithProgress: 'Network unstable, reconnecting… (Attempt {current}/{total})',
     reconnectFailedReason: 'Network connection lost, auto-reconnect failed',

@@ -42,6 +42,10 @@ export default {
     endNotSent: 'Sin conexión: la traducción aún no ha finalizado. Finalizará en cuanto vuelva la conexión.',
     recordOutOfReach:
       'Ya no se puede abrir el registro de esta reunión. El texto seguirá aquí hasta que empiece otra traducción.',
+    onlyCopyGoes:
+      'El texto de tu última reunión solo está en la pantalla y se perderá. Cópialo antes si todavía lo necesitas.',
+    discardTextTitle: '¿Descartar el texto?',
+    discardText: 'Descartar',
     reconnectingBanner: 'Conexión inestable. Reconectando…',
     reconnectingBannerWithProgress: 'Conexión inestable. Reconectando… (intento {current} de {total})',
     reconnectFailedReason: 'Se ha perdido la conexión y no se ha podido recuperar',

@@ -43,6 +43,10 @@ export default {
       'Pas de connexion : la traduction n’est pas encore terminée. Elle le sera dès le retour de la connexion.',
     recordOutOfReach:
       'Le compte rendu de cette réunion n’est plus accessible. Son texte reste ici jusqu’à la prochaine traduction.',
+    onlyCopyGoes:
+      'Le texte de votre dernière réunion n’existe plus qu’à l’écran et sera perdu. Copiez-le d’abord si vous en avez encore besoin.',
+    discardTextTitle: 'Abandonner le texte ?',
+    discardText: 'Abandonner',
     reconnectingBanner: 'Réseau instable, reconnexion…',
     reconnectingBannerWithProgress: 'Réseau instable, reconnexion… (tentative {current}/{total})',
     reconnectFailedReason: 'Connexion au réseau perdue, la reconnexion automatique a échoué',

@@ -44,6 +44,10 @@ export default {
       'Nessuna connessione: la sessione non è ancora terminata. Terminerà appena torna la connessione.',
     recordOutOfReach:
       'Il resoconto di questa riunione non è più accessibile. Il testo resta qui fino alla prossima sessione.',
+    onlyCopyGoes:
+      'Il testo della tua ultima riunione è solo sullo schermo e andrà perso. Copialo prima, se ti serve ancora.',
+    discardTextTitle: 'Scartare il testo?',
+    discardText: 'Scarta',
     reconnectingBanner: 'Rete instabile, riconnessione…',
     reconnectingBannerWithProgress: 'Rete instabile, riconnessione… (tentativo {current}/{total})',
     reconnectFailedReason: 'Connessione di rete persa, riconnessione automatica non riuscita',

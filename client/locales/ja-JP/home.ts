@@ -40,6 +40,10 @@ export default {
     endNotSent: '接続がないため、タスクはまだ終了していません。接続が戻りしだい終了します。',
     recordOutOfReach:
       'この会議の記録は開けなくなりました。テキストは次のタスクを開始するまでここに残ります。',
+    onlyCopyGoes:
+      '前回の会議のテキストはこの画面にしか残っておらず、失われます。必要な場合は先にコピーしてください。',
+    discardTextTitle: 'テキストを破棄しますか？',
+    discardText: '破棄',
     reconnectingBanner: 'ネットワークが不安定です。再接続しています…',
     reconnectingBannerWithProgress: 'ネットワークが不安定です。再接続しています…（{current}/{total} 回目）',
     reconnectFailedReason: 'ネットワーク接続が切れ、自動で再接続できませんでした',

@@ -39,6 +39,9 @@ export default {
     endNotSent: '연결이 끊겨 작업이 아직 종료되지 않았습니다. 연결이 복구되면 바로 종료됩니다.',
     recordOutOfReach:
       '이 회의의 기록은 더 이상 열 수 없습니다. 텍스트는 다음 작업을 시작할 때까지 여기에 남아 있습니다.',
+    onlyCopyGoes: '지난 회의의 텍스트는 화면에만 남아 있으며 사라집니다. 필요하면 먼저 복사하세요.',
+    discardTextTitle: '텍스트를 버릴까요?',
+    discardText: '버리기',
     reconnectingBanner: '네트워크가 불안정합니다. 다시 연결하는 중…',
     reconnectingBannerWithProgress: '네트워크가 불안정합니다. 다시 연결하는 중… (시도 {current}/{total})',
     reconnectFailedReason: '네트워크 연결이 끊겼고 자동으로 다시 연결하지 못했습니다',

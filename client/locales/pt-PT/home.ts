@@ -41,6 +41,10 @@ export default {
     endNotSent: 'Sem ligação: a tradução ainda não terminou. Termina assim que a ligação voltar.',
     recordOutOfReach:
       'O registo desta reunião já não está acessível. O texto fica aqui até começar outra tradução.',
+    onlyCopyGoes:
+      'O texto da sua última reunião só está no ecrã e vai perder-se. Copie-o antes, se ainda precisar dele.',
+    discardTextTitle: 'Rejeitar o texto?',
+    discardText: 'Rejeitar',
     reconnectingBanner: 'Rede instável, a restabelecer a ligação…',
     reconnectingBannerWithProgress: 'Rede instável, a restabelecer a ligação… (tentativa {current}/{total})',
     reconnectFailedReason: 'A ligação à rede perdeu-se e não foi possível restabelecê-la',

@@ -46,11 +46,11 @@ async function measureTyping(tagCount: number): Promise<number> {
     if (frame === 0) config.applyKeywords({ keywords: words.join(',') })
   }
   config.keywordLearningLoaded = true
-  const field = document.querySelector<HTMLInputElement>('.keyword-field')!
+  const field = document.querySelector<HTMLInputElement>('.tag-field > input')!
   field.focus()
   const times: number[] = []
   for (let press = 0; press < PRESSES; press++) times.push(await pressKey())
-  if (field.value.length !== PRESSES || document.querySelectorAll('.keyword-tag').length !== tagCount) {
+  if (field.value.length !== PRESSES || document.querySelectorAll('.field-tag').length !== tagCount) {
     throw new Error('The editor did not show the tags or take the keys')
   }
   app.unmount()

@@ -43,8 +43,8 @@ async function embed(memory: PersonalizationView) {
 it('filters the tags, resizes a box by its handle, and saves the context when the page is left', async () => {
   const { sent, leave } = await embed({})
   await button('Automatically-added').click()
-  expect(document.querySelector('.keyword-tags')!.textContent).toBe('learned')
-  expect(document.querySelector('.keyword-field')).toBeNull()
+  expect(document.querySelector('.field-tags')!.textContent).toBe('learned')
+  expect(document.querySelector('.tag-field > input')).toBeNull()
 
   const context = page.getByRole('textbox', { name: 'Context' })
   document.querySelectorAll('.resize-handle')[1]!.dispatchEvent(new MouseEvent('mousedown', { clientY: 500 }))

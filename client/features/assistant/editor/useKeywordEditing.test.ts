@@ -1,4 +1,4 @@
-import { expect, it, onTestFinished, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { computed, effectScope } from 'vue'
 import { toast } from '@/kit/toast'
 import { useAiConfigStore } from '../config/store'
@@ -18,8 +18,11 @@ function open(stored: string) {
   const base = { isEnterprise: no, isLocked: no, isReadOnly: no, explainReadOnly() {}, async choose() {} }
   const scope = effectScope()
   onTestFinished(() => scope.stop())
-  return { ...fixture, toasts, editing: scope.run(() => useKeywordEditing(base))! }
+  const visit = () => scope.run(() => useKeywordEditing(base))!
+  return { ...fixture, toasts, visit, editing: visit() }
 }
+
+beforeEach(() => localStorage.clear())
 
 it.each([
   [
@@ -64,4 +67,13 @@ it('brings back a tag and typed text that the service did not take', async () =>
   editing.draft.value += 'sec'
   await commit
   expect(editing.draft.value).toBe('first,sec')
+})
+
+it('keeps a half typed keyword, and one that is on its way, for the next visit', async () => {
+  const { editing, visit, answers } = open('foo')
+  answers[ADD] = () => new Promise(() => {})
+  editing.draft.value = 'first'
+  void editing.commitDraft()
+  editing.draft.value = 'sec'
+  expect(visit().draft.value).toBe('first,sec')
 })

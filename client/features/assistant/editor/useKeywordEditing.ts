@@ -1,5 +1,7 @@
 import { computed, ref, shallowReactive, shallowRef, watch } from 'vue'
 import { useAuthStore } from '@/core/account'
+import { type Draft, openDraft } from '@/core/drafts'
+import type { FieldTag } from '@/kit/fields'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import type { KeywordEntry } from '../api/aiConfigApi'
@@ -7,6 +9,7 @@ import { useAiConfigStore } from '../config/store'
 import {
   formatKeywordEntry,
   keywordKey,
+  keywordTag,
   mergeKeywordEntries,
   parseStructuredKeyword,
   PERSONAL_KEYWORDS_MAX_LENGTH,
@@ -16,12 +19,8 @@ import type { KnowledgeBaseView } from './useKnowledgeBase'
 
 export type SourceFilter = 'all' | 'manual' | 'auto'
 
-export interface KeywordTag {
-  /** Stays the same while the keyword is in the list. */
+export interface KeywordTag extends FieldTag {
   key: string
-  text: string
-  isPair: boolean
-  isAuto: boolean
   /** Absent for an organisation's keyword. */
   entry?: KeywordEntry
 }
@@ -29,13 +28,7 @@ export interface KeywordTag {
 function toTag(piece: string, entry?: KeywordEntry): KeywordTag {
   const parsed = parseStructuredKeyword(piece).entry
   const text = parsed ? formatKeywordEntry(parsed) : piece.trim()
-  return {
-    key: entry?.hotWord ?? text,
-    text,
-    isPair: text.includes(' = '),
-    isAuto: entry?.source === 'auto',
-    entry,
-  }
+  return { ...keywordTag(text), key: entry?.hotWord ?? text, hasStar: entry?.source === 'auto', entry }
 }
 
 /** The service's own refusal has been shown by the HTTP client. */
@@ -56,6 +49,10 @@ export function useKeywordEditing({ isEnterprise, isReadOnly, explainReadOnly }:
   const filter = ref<SourceFilter>('all')
   /** Typed, and no tag yet. */
   const draft = ref('')
+  /** On their way to the service. */
+  const sending = shallowReactive(new Set<string>())
+  /** Both, for the next visit. */
+  let kept: Draft | undefined
   const removing = shallowReactive(new Set<string>())
   const isDialogOpen = ref(false)
   const hasDialogFailed = ref(false)
@@ -69,8 +66,8 @@ export function useKeywordEditing({ isEnterprise, isReadOnly, explainReadOnly }:
     const shown = isEnterprise.value
       ? config.enterpriseKeywords.split(',').map((piece) => toTag(piece))
       : personalTags.value.filter(
-          ({ key, isAuto }) =>
-            !removing.has(keywordKey(key)) && (filter.value === 'all' || isAuto === isAutoView.value),
+          ({ key, hasStar }) =>
+            !removing.has(keywordKey(key)) && (filter.value === 'all' || hasStar === isAutoView.value),
         )
     return [...new Map(shown.filter(({ text }) => text).map((tag) => [tag.key, tag])).values()]
   })
@@ -85,7 +82,7 @@ export function useKeywordEditing({ isEnterprise, isReadOnly, explainReadOnly }:
   /** Makes tags of what was typed and pasted, all of them or none. What the service didn't take comes back. */
   async function commitDraft(pasted = ''): Promise<void> {
     if (isReadOnly.value || isAutoView.value) return
-    const pieces = splitKeywords(draft.value + pasted, pasted !== '')
+    const pieces = splitKeywords(draft.value + pasted)
     const [fault] = explainKeywordFaults(pieces)
     if (!fault || !pasted) draft.value = ''
     if (fault) return void toast.warning(fault)
@@ -95,22 +92,26 @@ export function useKeywordEditing({ isEnterprise, isReadOnly, explainReadOnly }:
       return void toast.warning(t('aiAssistant.keywordsMaxLength', { max: PERSONAL_KEYWORDS_MAX_LENGTH }))
     }
     const owner = auth.identityKey
-    if ((await add(entries)) || owner !== auth.identityKey) return
-    draft.value = [...pieces, draft.value].filter(Boolean).join(',')
+    const text = pieces.join(',')
+    sending.add(text)
+    const isSaved = await add(entries)
+    if (owner !== auth.identityKey) return
+    if (!isSaved) draft.value = [text, draft.value].filter(Boolean).join(',')
+    sending.delete(text)
   }
 
-  async function remove({ hotWord }: KeywordEntry): Promise<void> {
-    const key = keywordKey(hotWord)
-    if (isReadOnly.value || removing.has(key)) return
+  async function remove(entry?: KeywordEntry): Promise<void> {
+    const key = keywordKey(entry?.hotWord ?? '')
+    if (!entry || isReadOnly.value || removing.has(key)) return
     removing.add(key)
-    await succeeds(config.removeKeyword(hotWord))
+    await succeeds(config.removeKeyword(entry.hotWord))
     removing.delete(key)
   }
 
-  /** Without an entry, for adding. */
+  /** Without an entry, for adding: then the press may itself have sent what was typed, and the dialog waits for it. */
   function openDialog(entry?: KeywordEntry): void {
     if (isReadOnly.value) return explainReadOnly()
-    if (config.keywordsSaving) return
+    if (entry && config.keywordsSaving) return
     editedEntry.value = entry
     hasDialogFailed.value = false
     isDialogOpen.value = true
@@ -127,11 +128,22 @@ export function useKeywordEditing({ isEnterprise, isReadOnly, explainReadOnly }:
     if (isSaved) isDialogOpen.value = false
   }
 
-  function forgetInput(): void {
-    draft.value = ''
+  /** For whoever is signed in now. What others typed stays in their own draft. */
+  function resume(): void {
+    kept = undefined
+    sending.clear()
     isDialogOpen.value = false
+    const own = openDraft('assistant-keywords')
+    draft.value = own.earlier?.changes.typed?.to ?? ''
+    kept = own
   }
-  watch(() => auth.identityKey, forgetInput, { flush: 'sync' })
+  watch(() => auth.identityKey, resume, { flush: 'sync', immediate: true })
+  // At once: the page may be left before anything else runs.
+  watch(
+    () => [...sending, draft.value].filter(Boolean).join(','),
+    (to) => kept?.keep(to ? { typed: { from: '', to } } : {}),
+    { flush: 'sync' },
+  )
 
   return {
     filter,

@@ -2,21 +2,23 @@
 import { t } from '@/locales'
 import { type KeywordFormatError, parseStructuredKeyword } from './keywords'
 
-/** While somebody types, a comma of either width ends a keyword. */
-export const TYPED_KEYWORD_BREAK = /[,，]/
-/** A list from another program has its keywords in lines or cells, or one of these signs between them. */
-const PASTED_KEYWORD_BREAK = /[,，、;；\t\r\n]/
+/** Between keywords, typed or pasted: other programs have them in lines and cells too. */
+export const KEYWORD_SEPARATORS = /[,，、;；\t\r\n]/
 const SHOWN_FAULTS_LENGTH = 80
 
-export const isKeywordList = (text: string): boolean => PASTED_KEYWORD_BREAK.test(text.trim())
-
 /** Chinese and Japanese keyboards type a wide equals sign. */
-export function splitKeywords(text: string, isPasted = false): string[] {
-  return text
+export const splitKeywords = (text: string): string[] =>
+  text
     .replaceAll('＝', '=')
-    .split(isPasted ? PASTED_KEYWORD_BREAK : TYPED_KEYWORD_BREAK)
+    .split(KEYWORD_SEPARATORS)
     .map((piece) => piece.trim())
     .filter(Boolean)
+
+/** Says which texts of a list are meant. */
+export function nameFaulty(texts: readonly string[], reason: string): string {
+  const list = texts.join(', ')
+  const label = list.length > SHOWN_FAULTS_LENGTH ? `${list.slice(0, SHOWN_FAULTS_LENGTH)}…` : list
+  return t('common.labelled', { label, value: reason })
 }
 
 /** For each kind of fault, which keywords of the list have it. */
@@ -28,9 +30,6 @@ export function explainKeywordFaults(pieces: readonly string[]): string[] {
   }
   return [...faulty].map(([error, texts]) => {
     const reason = t(`aiAssistant.${error}`)
-    if (pieces.length === 1) return reason
-    const list = texts.join(', ')
-    const label = list.length > SHOWN_FAULTS_LENGTH ? `${list.slice(0, SHOWN_FAULTS_LENGTH)}…` : list
-    return t('common.labelled', { label, value: reason })
+    return pieces.length === 1 ? reason : nameFaulty(texts, reason)
   })
 }

@@ -23,10 +23,10 @@ it.each([
 })
 
 it.each([
-  ['a; b；c\td、e, f，g', ['a', 'b', 'c', 'd', 'e', 'f', 'g'], ['a; b；c\td、e', 'f', 'g']],
-  ['CRM＝系统\r\n\r\n ERP ', ['CRM=系统', 'ERP'], ['CRM=系统\r\n\r\n ERP']],
-])('cuts the pasted list %j, and typed text at its commas', (text, pasted, typed) => {
-  expect([splitKeywords(text, true), splitKeywords(text)]).toEqual([pasted, typed])
+  ['a; b；c\td、e, f，g', ['a', 'b', 'c', 'd', 'e', 'f', 'g']],
+  ['CRM＝系统\r\n\r\n ERP ', ['CRM=系统', 'ERP']],
+])('cuts the list %j', (text, pieces) => {
+  expect(splitKeywords(text)).toEqual(pieces)
 })
 
 it('says which keywords of a list are wrong, once for each kind of fault', () => {

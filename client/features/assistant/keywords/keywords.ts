@@ -1,4 +1,5 @@
 /** Keywords as text: one by one as people type them, and joined by commas as the service keeps them. */
+import type { FieldTag } from '@/kit/fields'
 import type { KeywordEntry } from '../api/aiConfigApi'
 
 const PAIR = ' = '
@@ -16,6 +17,12 @@ export const keywordContainsComma = (text: string): boolean => text.includes(','
 export function formatKeywordEntry({ hotWord, targetWord }: KeywordEntry): string {
   return [hotWord.trim(), targetWord?.trim()].filter(Boolean).join(PAIR)
 }
+
+/** A pair is told from a single word at a glance. */
+export const keywordTag = (text: string): FieldTag => ({
+  text,
+  look: text.includes(PAIR) ? 'accent' : undefined,
+})
 
 /** Takes whatever was stored: what isn't clearly a pair is a hot word as it stands. */
 export function parseKeywordList(keywords: string | null | undefined): KeywordEntry[] {

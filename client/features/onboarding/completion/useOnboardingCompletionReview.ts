@@ -1,4 +1,4 @@
-import { loadAppRating } from '@/features/settings'
+import { useAppRating } from '@/kit/rating'
 
 /** Asks the phone's store for a review, once in a flow, as the user leaves its last page. */
 export function useOnboardingCompletionReview(flow: { isComplete: () => boolean; isPreview: () => boolean }) {
@@ -7,9 +7,7 @@ export function useOnboardingCompletionReview(flow: { isComplete: () => boolean;
   async function requestCompletionReview(): Promise<void> {
     if (hasAsked || flow.isPreview() || !flow.isComplete()) return
     hasAsked = true
-    await loadAppRating()
-      .then((rating) => rating.requestOnboardingReview())
-      .catch((error: unknown) => console.warn('[Onboarding] No review was asked for:', error))
+    await useAppRating().requestOnboardingReview()
   }
 
   return { requestCompletionReview }

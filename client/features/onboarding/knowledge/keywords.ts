@@ -7,7 +7,7 @@ import { dedupeOnboardingKeywords } from './dedupe'
 export const KEYWORDS_MAX_LENGTH = 2000
 export const CONTEXT_MAX_LENGTH = 800
 export const BACKGROUND_MAX_LENGTH = 800
-export const PAIR_SEPARATOR = ' = '
+const PAIR_SEPARATOR = ' = '
 export const ENTRY_BREAK = /[,，\r\n]/
 const GENERATED_KEYWORDS_MAX = 50
 
@@ -50,7 +50,7 @@ export function adoptGeneratedKeywords(
 export const exceedsKnowledgeLimits = (keywords: readonly string[], context: string): boolean =>
   joinKeywords(keywords).length > KEYWORDS_MAX_LENGTH || context.length > CONTEXT_MAX_LENGTH
 
-export const sidesOf = (entry: string): string[] => entry.split('=').map((side) => side.trim())
+const sidesOf = (entry: string): string[] => entry.split('=').map((side) => side.trim())
 
 /** Null for an entry of a bad form. */
 export function normalizeEntry(entry: string): string | null {

@@ -49,17 +49,20 @@ describe('editing', () => {
   const tooLong = ['x'.repeat(2001), 'y']
   it.each([
     [nearlyFull, [...nearlyFull, 'abc'], undefined],
-    [nearlyFull, [...nearlyFull, 'abcd'], 'aiAssistant.keywordsMaxLength'],
+    [nearlyFull, [...nearlyFull, 'abcd'], /cannot exceed 2000/],
     [tooLong, tooLong.slice(0, 1), undefined],
-    [['a'], ['a', 'b='], 'onboarding.runtime.keywordFormat'],
+    [['a'], ['a', 'b=', 'c'], /^b=: .*both sides/],
   ])('takes a plain change whole or not at all (%#)', (previous, wanted, warning) => {
-    expect(changePlainList(previous, wanted)).toEqual({ keywords: warning ? previous : wanted, warning })
+    expect(changePlainList(previous, wanted)).toEqual({
+      keywords: warning ? previous : wanted,
+      warnings: warning ? [expect.stringMatching(warning)] : [],
+    })
   })
 
   it('leaves out only the bad entry for the assistant', () => {
     expect(changeAssistantList(['a=b', ' =c', 'a=b'])).toEqual({
       keywords: ['a = b', 'a = b'],
-      warning: 'aiAssistant.invalidFormatMissingLeft',
+      warnings: [expect.stringMatching(/^=c: .*left side/)],
     })
   })
 })

@@ -1,4 +1,4 @@
-import { useAuthStore, userApi } from '@/core/account'
+import { useAuthStore, UserApi } from '@/core/account'
 import { trackSignupSourceSelected } from '@/core/analytics'
 
 /** Tells the service where the user heard of it; no answers is "unknown". `done` runs if they are still signed in. */
@@ -6,7 +6,7 @@ export async function sendSignupSource(answers: readonly string[], done?: () => 
   const auth = useAuthStore()
   const { userId } = auth
   const sources = answers.join(',')
-  await userApi.updateUserSource(sources || 'unknown')
+  await UserApi.updateUserSource(sources || 'unknown')
   if (!userId || auth.userId !== userId) return
   done?.()
   auth

@@ -156,5 +156,3 @@ export function useOnboardingTrial(options: TrialOptions) {
     selectMicrophoneDevice: capture.selectMicrophoneDevice,
   }
 }
-
-export type OnboardingTrial = ReturnType<typeof useOnboardingTrial>

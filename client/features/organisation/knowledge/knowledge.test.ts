@@ -44,6 +44,8 @@ beforeEach(() => {
   answerLate = undefined
   scope = effectScope()
   vi.spyOn(console, 'error').mockImplementation(() => {})
+  // A real one would outlive the page.
+  vi.spyOn(toast, 'success').mockReturnValue(undefined as never)
 })
 afterEach(() => {
   scope.stop()
@@ -104,9 +106,14 @@ it('lays what was left unsaved on what is stored by now, and forgets it once it 
 
   scope = effectScope()
   const again = await openReady()
-  expect([again.keywords.value, again.context.value]).toEqual(['handover,dock,Kest', 'Half typed'])
+  expect([again.keywords.value, again.typed.value, again.context.value]).toEqual([
+    'handover,dock',
+    'Kest',
+    'Half typed',
+  ])
   expect(again.resumedFrom.value).not.toBeNull()
   await again.save()
+  expect(stored.keywords).toBe('handover,dock,Kest')
   scope.stop()
   stored.context = 'Changed since'
 

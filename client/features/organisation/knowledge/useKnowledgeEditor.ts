@@ -6,7 +6,6 @@ import {
   type KeywordEntry,
   mergeKeywordEntries,
   splitKeywords,
-  TYPED_KEYWORD_BREAK,
   useAiConfigStore,
 } from '@/features/assistant'
 import { toast } from '@/kit/toast'
@@ -15,7 +14,7 @@ import { createLatest } from '@shared/util/latest'
 import { enterpriseApi, type EnterpriseId } from '../enterpriseApi'
 import { isAdministrator } from '../membership/membership'
 import type { LoadState } from '../widgets/loadState'
-import { joinKeyword, keywordTags, storeTags } from './keywordList'
+import { keywordTags, storeTags } from './keywordList'
 import { type EditedKnowledge, type Knowledge, mergeKnowledge, type MergedKnowledge } from './merging'
 
 const NOTHING: Knowledge = { keywords: '', context: '' }
@@ -83,8 +82,8 @@ export function useKnowledgeEditor(enterpriseId: () => EnterpriseId | null) {
 
   function keepDraft(): void {
     if (state.value !== 'ready') return
-    const now = { keywords: joinKeyword(keywords.value, typed.value.trim()), context: context.value }
-    const changes: Record<string, Change> = {}
+    const now = { keywords: keywords.value, context: context.value }
+    const changes: Record<string, Change> = typed.value ? { typed: { from: '', to: typed.value } } : {}
     for (const field of ['keywords', 'context'] as const) {
       if (now[field] !== seen.value[field]) changes[field] = { from: seen.value[field], to: now[field] }
     }
@@ -99,7 +98,8 @@ export function useKnowledgeEditor(enterpriseId: () => EnterpriseId | null) {
       context: earlier.changes.context?.[end] ?? newest.context,
     })
     show(mergeKnowledge({ saw: pick('from'), mine: pick('to') }, newest))
-    if (isChanged.value) resumedFrom.value = earlier.changedAt
+    typed.value = earlier.changes.typed?.to ?? ''
+    if (isChanged.value || typed.value) resumedFrom.value = earlier.changedAt
     else draft?.clear()
   }
 
@@ -165,7 +165,7 @@ export function useKnowledgeEditor(enterpriseId: () => EnterpriseId | null) {
   }
 
   function takeTyped(pasted = ''): void {
-    const added = splitKeywords(typed.value + pasted, pasted !== '')
+    const added = splitKeywords(typed.value + pasted)
     if (added.length > 0) setTags([...tags.value, ...added])
     typed.value = ''
   }
@@ -177,8 +177,6 @@ export function useKnowledgeEditor(enterpriseId: () => EnterpriseId | null) {
     if (duplicateCount > 0) toast.success(t('structuredKeywords.duplicatesMerged'))
   }
 
-  // After the field has shown the comma: else it would keep the text that it never saw change.
-  watch(typed, (text) => TYPED_KEYWORD_BREAK.test(text) && takeTyped(), { flush: 'post' })
   // At once: the page may be left before anything else runs.
   watch([keywords, context, typed, seen], keepDraft, { flush: 'sync' })
   watch(enterpriseId, load, { immediate: true })

@@ -16,6 +16,7 @@ const REVIEWED = {
   field: 'technology',
   context: 'I build pumps.',
   keywords: ['latency = 延迟'],
+  typedKeyword: 'jit',
   generatedContext: 'Edited.',
   trialText: 'Hello.',
   translationReturnStep: 'glossary',

@@ -26,6 +26,7 @@ export const snapshotDraft = ({ steps, generated, trial, autoStart }: DraftParts
   field: steps.field,
   context: steps.context,
   keywords: steps.keywords,
+  typedKeyword: steps.typedKeyword,
   generatedContext: steps.generatedContext,
   trialText: generated.trialText,
   trialVisited: autoStart.trialVisited.value,
@@ -50,6 +51,7 @@ function restoreAnswers(draft: Fields, steps: DesktopSteps): void {
 
 function restoreKnowledge(draft: Fields, { steps, generated }: DraftParts): void {
   steps.keywords = textsOf(draft.keywords).slice(0, RESTORED_KEYWORDS_MAX)
+  steps.typedKeyword = textOf(draft.typedKeyword)
   steps.generatedContext = textOf(draft.generatedContext)
   generated.trialText = textOf(textsOf(draft.trialText).find((text) => text.trim()) ?? draft.trialText)
   const { original, result, failed } = restoreOnboardingGeneration(draft.generation, {

@@ -14,7 +14,6 @@ import { generateOnboardingContent, type OnboardingGenerationInput } from '../..
 import type { DesktopSteps, GenerationRequest } from './stepMachine'
 
 export const GENERATED_PARTS = ['keywords', 'context', 'trialText'] as const
-export type GeneratedPart = (typeof GENERATED_PARTS)[number]
 
 const SYNC = { flush: 'sync' } as const
 

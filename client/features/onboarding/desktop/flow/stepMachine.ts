@@ -57,6 +57,8 @@ function createAnswers(step: DesktopStep) {
     /** What the user typed about themselves. */
     context: ref(''),
     keywords: ref<string[]>([]),
+    /** Not a keyword yet. */
+    typedKeyword: ref(''),
     generatedContext: ref(''),
     /** As last generated, for resetting and for telling whether the user has edited. */
     original: ref<OnboardingKnowledge>({ keywords: [], context: '' }),

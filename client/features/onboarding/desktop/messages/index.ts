@@ -25,5 +25,3 @@ export const localText = createMessageScope<typeof enUS>({
   'zh-CN': zhCN,
   'zh-TW': zhTW,
 })
-
-export type LocalTextKey = Parameters<typeof localText>[0]

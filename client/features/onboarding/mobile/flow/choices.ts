@@ -21,6 +21,8 @@ export function useChoices() {
   const target = ref('ja')
   const field = ref<OnboardingField | ''>('')
   const typedContext = ref('')
+  /** Not a keyword yet. */
+  const typedKeyword = ref('')
   const chineseScriptOverride = providePanelChineseScriptOverride()
   const chineseScript = computed(() => resolveChineseScript(chineseScriptOverride.value, getCurrentLocale()))
 
@@ -57,6 +59,7 @@ export function useChoices() {
     target,
     field,
     typedContext,
+    typedKeyword,
     chineseScriptOverride,
     chineseScript,
     generation,

@@ -30,11 +30,13 @@ function restoreAnswers({ source, target, scenario, field, typedContext }: Choic
   typedContext.value = textOf(draft.context)
 }
 
-function restoreKnowledge({ generation, translationReturnStep }: Choices, draft: Draft): void {
+function restoreKnowledge(choices: Choices, draft: Draft): void {
+  const { generation, translationReturnStep, typedKeyword } = choices
   const { keywords, context, trialText } = generation
   const storedKeywords = textsOf(draft.keywords).slice(0, RESTORED_KEYWORDS_MAX)
   // Even an empty list would count as an edit, and win over the keywords that are yet to be generated.
   if (storedKeywords.length > 0) keywords.value = storedKeywords
+  typedKeyword.value = textOf(draft.typedKeyword)
   context.value = textOf(draft.generatedContext)
   trialText.value = textOf(textsOf(draft.trialText).find((text) => text.trim()) ?? draft.trialText)
   const hasKnowledge = keywords.value.length > 0 || context.value !== ''
@@ -67,6 +69,7 @@ export function useMobileDraft(choices: Choices, trial: MobileTrial, enabled: ()
       field: choices.field.value,
       context: choices.typedContext.value,
       keywords: generation.keywords.value,
+      typedKeyword: choices.typedKeyword.value,
       generatedContext: generation.context.value,
       trialText: generation.trialText.value,
       trialVisited: trial.autoStart.trialVisited.value,
