@@ -279,6 +279,7 @@ it(
 
 it.each(['a removed member’s task ends', 'a removed member ends their task'])(
   'keeps the text on the screen when %s',
+  { timeout: 120_000 },
   async (how) => {
     const page = await stage.arrive('noah@northlight.example')
     const settings = await openSettings(page)
@@ -313,8 +314,19 @@ it.each(['a removed member’s task ends', 'a removed member ends their task'])(
     await page.evaluate(() => void setTimeout(() => location.reload()))
     await (await question).dismiss()
     await readUntil(page, 0, 'Good morning')
-    // It belongs to this person, and to this moment.
-    await startButton(page).click()
+    // Neither a sign-out nor the next task takes it unasked.
+    await openSettings(page)
+    await press(page, 'Log out')
+    const logout = dialog(page, 'Logout')
+    await logout.getByText('The text of your last meeting is only on the screen').waitFor()
+    await expectAccessible(page, 'a sign-out that loses the text')
+    await press(logout, 'Cancel')
+    await press(dialog(page, 'Settings'), 'Close')
+    for (const answer of ['Cancel', 'Discard']) {
+      await startButton(page).click()
+      await readUntil(page, 0, 'Good morning')
+      await press(dialog(page, 'Discard the text?'), answer)
+    }
     await page.getByText('You can no longer open').waitFor({ state: 'detached' })
   },
 )

@@ -4,7 +4,7 @@
  * And some browsers remember a script that once failed to load, and never ask for it again.
  */
 import type { Router } from 'vue-router'
-import { meetingPort } from '@/core/meeting'
+import { lostWithPage } from '@/core/meeting'
 import { readTabText, writeTabMark } from '@/core/platform'
 import { isAccountPage } from '@/core/routes'
 import { hasOpenOverlay } from '@/kit'
@@ -66,7 +66,7 @@ export function renewForMissingParts(router: Router): void {
   }
 
   function isBusy(): boolean {
-    if (meetingPort.isInMeeting() || !isAccountPage(router.currentRoute.value.name)) return true
+    if (lostWithPage() !== null || !isAccountPage(router.currentRoute.value.name)) return true
     return !findWanted() && (hasOpenOverlay.value || isTyping())
   }
 

@@ -5,10 +5,7 @@ import {
   type RouteLocationRaw,
   START_LOCATION,
 } from 'vue-router'
-import { accountPort } from '@/core/account'
-import { deferSetup } from '@/core/deferredSetup'
-import { announceMeeting, isMeetingInAnyWindow, meetingPort } from '@/core/meeting'
-import { connectPort } from '@/core/port'
+import { lostWithSignIn, meetingPort } from '@/core/meeting'
 import { getCurrentRegion, isRegionLeftBehind, isSupportedRegion, switchRegion } from '@/core/region'
 import { ATTEMPTS_WHILE_WAITING, retryLoading } from '@/core/retryLoading'
 import { addedPages, type Page, RouteName } from '@/core/routes'
@@ -42,21 +39,12 @@ router.onError((error, to, from) => {
   if (from !== START_LOCATION) toast.error(t('utils.request.networkConnectionError'))
 })
 
-export function installRouter(): void {
-  connectPort(accountPort, {
-    currentRoute: () => ({
-      name: router.currentRoute.value.name?.toString() ?? null,
-      path: router.currentRoute.value.path,
-    }),
-    replaceWithHome: () => router.replace({ name: RouteName.HOME, params: { region: getCurrentRegion() } }),
-  })
+/** For the pages that the areas have added. */
+export function addRoutes(): void {
   for (const page of addedPages()) {
     const { name, path } = page
     router.addRoute({ name, path: path ? `/:region/${path}` : '/:region', component: () => loadPage(page) })
   }
-  deferSetup('the mark of a meeting', async () => announceMeeting())
-  deferSetup('the focus between pages', async () => (await import('./pageFocus')).keepFocusOnPage(router))
-  deferSetup('missing parts', async () => (await import('./missingParts')).renewForMissingParts(router))
 }
 
 const firstSegment = (path: string): string => path.split('/')[1] ?? ''
@@ -80,7 +68,7 @@ async function enterRegion(
   const isFirst = from === START_LOCATION
   const stay = isFirst ? { path: regionRoot(), replace: true } : false
   if (window.top !== window || (isFirst && isRegionLeftBehind(to.params.region))) return stay
-  if (await isMeetingInAnyWindow()) {
+  if (await lostWithSignIn()) {
     Object.assign(useUiStore(), { showSwitchRegionConfirm: true, switchRegionPath: to.fullPath })
     return stay
   }

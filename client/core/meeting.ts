@@ -1,20 +1,37 @@
 import { definePort } from './port'
 import { holdMarkOf, isMarkHeld } from './windowMarks'
 
-const MEETING_MARK = 'rovuze-meeting'
-
 export interface MeetingPort {
   /** One's own task or call is under way. Reactive. */
   isInMeeting(): boolean
+  /** The screen has the text of a meeting that is over, and nobody can open its record. Reactive. */
+  hasOnlyCopy(): boolean
 }
 
 /** For whatever would end a meeting or cover its controls, and so has to wait. */
-export const meetingPort = definePort<MeetingPort>({ isInMeeting: () => false })
+export const meetingPort = definePort<MeetingPort>({ isInMeeting: () => false, hasOnlyCopy: () => false })
 
-/** Lets the other windows know of a meeting here: one's own, or somebody else's presentation that is watched. */
-export const announceMeeting = (isUnderWay = (): boolean => meetingPort.isInMeeting()): void =>
-  holdMarkOf(() => (isUnderWay() ? MEETING_MARK : null))
+/** What a person may lose: a meeting that is under way, or the only text of one that is over. */
+export type MeetingLoss = 'meeting' | 'text'
 
-/** Whether signing out would end something in this or another window of the browser. */
-export const isMeetingInAnyWindow = async (): Promise<boolean> =>
-  meetingPort.isInMeeting() || (await isMarkHeld(MEETING_MARK))
+const MARK_OF: Record<MeetingLoss, string> = { meeting: 'rovuze-meeting', text: 'rovuze-meeting-text' }
+
+/** What goes with this page. Reactive. */
+export function lostWithPage(): MeetingLoss | null {
+  if (meetingPort.isInMeeting()) return 'meeting'
+  return meetingPort.hasOnlyCopy() ? 'text' : null
+}
+
+/** Lets the other windows know of it. Somebody else's presentation that is watched counts as a meeting, too. */
+export const announceMeeting = (getLoss = lostWithPage): void =>
+  holdMarkOf(() => {
+    const loss = getLoss()
+    return loss && MARK_OF[loss]
+  })
+
+/** What goes with the sign-in, which all windows of the browser share. */
+export async function lostWithSignIn(): Promise<MeetingLoss | null> {
+  const here = lostWithPage()
+  if (here === 'meeting' || (await isMarkHeld(MARK_OF.meeting))) return 'meeting'
+  return here ?? ((await isMarkHeld(MARK_OF.text)) ? 'text' : null)
+}

@@ -6,11 +6,15 @@ const STORE_PAGES = [
   /^https:\/\/(apps\.microsoft\.com|(www\.)?microsoft\.com\/([a-z-]+\/)?(p|store)\/)/i,
 ]
 
+/** Longer ones are no addresses, and the patterns take seconds to say so. */
+const MAX_ADDRESS_LENGTH = 2048
+
 const PACKAGE_FILE = /\.(exe|yml|yaml|zip|dmg|blockmap|msi|pkg)$/i
 
 /** The trimmed address, or null when it is no feed root on a secured connection. */
 export function parseFeedRoot(address: string | null | undefined): string | null {
   const url = address?.trim() ?? ''
+  if (url.length > MAX_ADDRESS_LENGTH) return null
   const path = url.replace(/[?#].*$/, '')
   const isFeedRoot =
     /^https:\/\//i.test(url) &&

@@ -1,6 +1,6 @@
 /** Opens the dialog that offers an update. */
 import { watch } from 'vue'
-import { meetingPort } from '../meeting'
+import { lostWithPage } from '../meeting'
 import type { AppUpdateInfo } from '../ui/dialogs'
 import { useUiStore } from '../ui/uiStore'
 
@@ -23,10 +23,10 @@ function show(info: AppUpdateInfo): void {
   }
 }
 
-/** The dialog would cover the controls of a running meeting, and the forced one can't even be closed. */
+/** The dialog would cover a running meeting or its only text, and the forced one can't even be closed. */
 export function openUpdateDialog(info: AppUpdateInfo): void {
   stopWaiting?.()
-  const isInMeeting = (): boolean => meetingPort.isInMeeting()
-  if (isInMeeting()) stopWaiting = watch(isInMeeting, () => show(info), { once: true })
+  const isHeld = (): boolean => lostWithPage() !== null
+  if (isHeld()) stopWaiting = watch(isHeld, () => show(info), { once: true })
   else show(info)
 }

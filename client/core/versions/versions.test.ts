@@ -330,6 +330,12 @@ describe('a silent shell update', () => {
     expect(useUiStore().showAppUpdateDesktopModal).toBe(false)
   })
 
+  it('takes no feed from a text that is too long for an address', async () => {
+    const shell = openShell()
+    await check({ ...SILENT, downloadUrl: `https://updates.example/${'a/'.repeat(1100)}` })
+    expect(shell.start).not.toHaveBeenCalled()
+  })
+
   it('tells a failure during its start call once', async () => {
     const shell = openShell()
     const failed = { ...READY, phase: 'error' as const, errorMessage: 'net::ERR_TIMED_OUT' }

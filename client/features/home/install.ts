@@ -6,11 +6,13 @@ import { addGlobalDialog } from '@/kit/dialog/globalDialogs'
 import { usePhoneModeStore } from '@/features/call'
 import { useOnboardingStore } from '@/features/onboarding'
 import { useTransRecordStore } from '@/realtime/task'
+import { useKeptTextStore } from './session/keptText'
 
 export function installHome(): void {
   addPage({ name: RouteName.HOME, path: '', load: () => import('./HomePage.vue') })
   connectPort(meetingPort, {
     isInMeeting: () => useTransRecordStore().taskStatus !== 'idle' || usePhoneModeStore().isBusy,
+    hasOnlyCopy: () => useKeptTextStore().isShown,
   })
   // A task goes on, and the answer of an update check arrives, wherever the user has gone meanwhile.
   addGlobalDialog({

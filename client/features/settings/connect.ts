@@ -5,8 +5,8 @@ import { connectPort } from '@/core/port'
 import { RouteName } from '@/core/routes'
 import { useVersionStore } from '@/core/versions'
 import { settingsPort } from '@/features/home'
+import { useAppRating } from '@/kit/rating'
 import { openPanel } from './openPanel'
-import { useAppRating } from './rating/useAppRating'
 
 const RATING_DELAY_MS = 2000
 

@@ -3,6 +3,3 @@ import { loadLater } from '@/kit/loadLater'
 
 /** Also the help tab of an organisation's administration. */
 export const SettingsHelp = loadLater(() => import('./help/SettingsHelp.vue'))
-
-/** The store's review prompt. */
-export const loadAppRating = async () => (await import('./rating/useAppRating')).useAppRating()

@@ -14,6 +14,7 @@ import { t } from '@/locales'
 import { useTransErrorHandler } from '@/realtime/notices'
 import { useTransRecordStore } from '@/realtime/task'
 import { presentationPort } from '../ports'
+import { useKeptTextStore } from '../session/keptText'
 
 export interface TaskControls {
   startRecording(): Promise<void>
@@ -84,6 +85,7 @@ export function useTaskControls({ onStartPressed, retryAudio }: TaskControlsOpti
 
   async function startRecording(): Promise<void> {
     onStartPressed()
+    if (!(await useKeptTextStore().mayForget())) return
     if (isIosApp() && !hasAiDataConsent()) {
       showAiDataConsentModal.value = true
       return

@@ -1,8 +1,10 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import { type AccountContext, useAccountContextStore, useAuthStore } from '@/core/account'
+import { mayLeavePage } from '@/core/leaving'
 import { tokenOf } from '@/core/http/testing/fakeService'
-import { createStores } from '../testing/screen'
+import KeptTextQuestion from '../dialogs/KeptTextQuestion.vue'
+import { draw, type Screen, settle } from '../testing/screen'
 import { useKeptTextStore } from './keptText'
 
 const SPOKEN = [{ source: { text: 'Good morning' }, target: { text: 'Guten Morgen' } }]
@@ -28,11 +30,13 @@ function interpret(): void {
   task.sentenceList = []
 }
 
-beforeEach(() => {
+let screen: Screen
+beforeEach(async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   Object.assign(task, { taskStatus: 'idle', sentenceList: [] })
-  onTestFinished(createStores().dispose)
+  screen = await draw(KeptTextQuestion)
+  onTestFinished(screen.close)
   signInAs(7)
   belongTo(1, 2)
 })
@@ -55,6 +59,16 @@ it.each<[string, () => void, string]>([
   change()
   await nextTick()
   expect([kept.text(), kept.isShown]).toEqual([text, text !== ''])
+
+  // A button that loads the page anew asks before it takes the only copy.
+  for (const answer of ['Cancel', 'Discard']) {
+    const mayLeave = mayLeavePage()
+    await settle()
+    // A click in the moment in which a button appears is not heard.
+    vi.advanceTimersByTime(1)
+    if (text) await screen.press(answer)
+    expect(await mayLeave).toBe(text === '' || answer === 'Discard')
+  }
 
   // The next task has a record of its own.
   useAccountContextStore().switchToPersonal()

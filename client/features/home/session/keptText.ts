@@ -58,5 +58,24 @@ export const useKeptTextStore = defineStore('keptText', () => {
   }
   watch(() => auth.identityKey, forget, { flush: 'sync' })
 
-  return { isShown, text: (): string => task.sentenceList.map(textOf).join('\n\n') }
+  /** Set while the person is asked. */
+  const question = shallowRef<((mayForget: boolean) => void) | null>(null)
+  function answer(mayForget: boolean): void {
+    question.value?.(mayForget)
+    question.value = null
+  }
+  /** True when there is no text to lose, or the person has given it up. */
+  async function mayForget(): Promise<boolean> {
+    if (!isShown.value) return true
+    answer(false)
+    return new Promise((resolve) => (question.value = resolve))
+  }
+
+  return {
+    isShown,
+    text: (): string => task.sentenceList.map(textOf).join('\n\n'),
+    isAsking: computed(() => question.value !== null),
+    answer,
+    mayForget,
+  }
 })

@@ -25,4 +25,7 @@ it('has the browser ask before a meeting is left, and never otherwise', async ()
   // A region switch signs out and loads the page anew in one go.
   isInMeeting.value = false
   expect(isAsked()).toBe(false)
+  onTestFinished(connectPort(meetingPort, { hasOnlyCopy: () => true }))
+  await nextTick()
+  expect(isAsked()).toBe(true)
 })

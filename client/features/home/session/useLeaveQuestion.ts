@@ -1,5 +1,5 @@
-import { meetingPort } from '@/core/meeting'
+import { lostWithPage } from '@/core/meeting'
 import { askBeforeUnload } from '@/kit/askBeforeUnload'
 
-/** A reload or a closed tab would end the meeting. */
-export const useLeaveQuestion = (): void => askBeforeUnload(() => meetingPort.isInMeeting())
+/** A reload or a closed tab would end the meeting, or take its only text. */
+export const useLeaveQuestion = (): void => askBeforeUnload(() => lostWithPage() !== null)

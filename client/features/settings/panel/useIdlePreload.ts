@@ -1,22 +1,12 @@
 import { type Ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { preloadSettingsRoute } from '@/kit/settingsRoute'
+import { whenIdle } from '@/kit/whenIdle'
 import { useAccountContextStore } from '@/core/account'
 import { RouteName } from '@/core/routes'
 import { managesOrganisation } from '../workspace/roles'
 
-const IDLE_LIMIT_MS = 2000
-const WITHOUT_IDLE_MS = 300
-
-/** Returns the way to call it off. */
-function whenIdle(run: () => void): () => void {
-  if (typeof requestIdleCallback !== 'function') {
-    const timer = setTimeout(run, WITHOUT_IDLE_MS)
-    return () => clearTimeout(timer)
-  }
-  const handle = requestIdleCallback(run, { timeout: IDLE_LIMIT_MS })
-  return () => cancelIdleCallback(handle)
-}
+const AFTER_OPENING = { atLatestMs: 2000, withoutIdleMs: 300 }
 
 /** While the panel is open, fetches the code of the pages that it leads to. */
 export function useIdlePreload(isOpen: Readonly<Ref<boolean>>): void {
@@ -30,5 +20,5 @@ export function useIdlePreload(isOpen: Readonly<Ref<boolean>>): void {
     }
   }
 
-  watch(isOpen, (open, _wasOpen, onCleanup) => open && onCleanup(whenIdle(preload)))
+  watch(isOpen, (open, _wasOpen, onCleanup) => open && onCleanup(whenIdle(preload, AFTER_OPENING)))
 }

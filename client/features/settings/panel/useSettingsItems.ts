@@ -1,5 +1,6 @@
 import { computed, type Ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
+import { useAppRating } from '@/kit/rating'
 import { openSettingsRoute, settingsRouteLocation } from '@/kit/settingsRoute'
 import { useAccountContextStore } from '@/core/account'
 import { recordExperiment } from '@/core/flags'
@@ -7,7 +8,6 @@ import { RouteName } from '@/core/routes'
 import { recordingStorageBridge } from '@/features/records'
 import { canOfferDownload } from '../about/canOfferDownload'
 import { downloadApp } from '../openOutside'
-import { useAppRating } from '../rating/useAppRating'
 import { buildNavigationGroups, type SettingsItemId, type SettingsPage } from './sections'
 
 interface ItemOptions {

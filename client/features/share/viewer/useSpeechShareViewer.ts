@@ -125,7 +125,7 @@ export function useSpeechShareViewer() {
     (isOver) => isOver && connection.close('speech-share-viewer-session-ended'),
     { flush: 'sync' },
   )
-  announceMeeting(() => state.isWatching.value)
+  announceMeeting(() => (state.isWatching.value ? 'meeting' : null))
   useEventListener(document, 'visibilitychange', onReturn)
   onScopeDispose(watchLineReturn(connection.reconnectNow))
   onScopeDispose(disconnect)

@@ -19,5 +19,3 @@ export function useUsageAccount() {
     options: () => quietUsageOptions(workspace.value),
   }
 }
-
-export type UsageAccount = ReturnType<typeof useUsageAccount>

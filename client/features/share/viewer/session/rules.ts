@@ -1,7 +1,7 @@
 /** When a viewer asks the service again, and when it tries the line again. */
 import type { SpeechSharePublicSession, SpeechShareStatus } from '@shared/service/share'
 
-export const FAST_POLL_MS = 1000
+const FAST_POLL_MS = 1000
 const SLOW_FINALIZING_POLL_MS = 15_000
 /** An answer brings a lost line back, and nobody is to wait much longer for that. */
 const OFFLINE_POLL_MS = 10_000
