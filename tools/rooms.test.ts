@@ -17,7 +17,7 @@ it.each([
   ['client/features/home/A.vue', 'client/features/transcript/index.ts', true],
   ['client/features/home/A.vue', 'client/features/transcript/Viewport.vue', false],
   ['client/features/home/A.vue', 'client/features/transcript/install.ts', false],
-  ['client/app/connections.ts', 'client/features/transcript/install.ts', true],
+  ['client/app/install.ts', 'client/features/transcript/install.ts', true],
   ['client/app/App.vue', 'client/features/transcript/Viewport.vue', false],
 ])('%s seeing %s of an area: %s', (from, to, allowed) => {
   expect(usesPublicEntry(from, to)).toBe(allowed)
@@ -33,11 +33,12 @@ it.each([
   expect(detourNames(from, to, ['passedOn', 'declared'], () => index)).toEqual(detours)
 })
 
-it('finds a ring of imports', () => {
+it('finds a ring of imports, unless a lazy one closes it', () => {
+  const link = (to: string, lazy = false) => ({ to, lazy })
   const graph = new Map([
-    ['a', ['b']],
-    ['b', ['c']],
-    ['c', ['b']],
+    ['a', [link('b')]],
+    ['b', [link('a', true), link('c')]],
+    ['c', [link('b')]],
   ])
   expect(findCycles(graph)).toEqual([['b', 'c', 'b']])
 })

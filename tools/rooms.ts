@@ -40,7 +40,7 @@ export interface Link {
   names: string[]
 }
 
-export function roomOf(file: string): string | undefined {
+function roomOf(file: string): string | undefined {
   return [...CLIENT, ...Object.keys(ALLOWED_BESIDE)]
     .filter((room) => file.startsWith(`${room}/`))
     .toSorted((a, b) => b.length - a.length)[0]
@@ -104,15 +104,16 @@ export function linksOf(file: string): Link[] {
   })
 }
 
-/** Import rings among files that are loaded together. Types are erased and lazy imports come later. */
-export function findCycles(graph: Map<string, string[]>): string[][] {
+/** Import rings, also those of types. A lazy import may close one: two screens can lead to each other. */
+export function findCycles(graph: Map<string, Pick<Link, 'to' | 'lazy'>[]>): string[][] {
   const state = new Map<string, 'open' | 'done'>()
   const path: string[] = []
   const cycles: string[][] = []
   const visit = (file: string): void => {
     state.set(file, 'open')
     path.push(file)
-    for (const next of graph.get(file) ?? []) {
+    for (const { to: next, lazy } of graph.get(file) ?? []) {
+      if (lazy) continue
       if (state.get(next) === 'open') cycles.push([...path.slice(path.indexOf(next)), next])
       else if (!state.has(next)) visit(next)
     }
@@ -128,7 +129,7 @@ export function checkRooms(): string[] {
     .split('\n')
     .filter((file) => /\.(ts|vue|js)$/.test(file) && existsSync(file) && roomOf(file))
   const problems: string[] = []
-  const graph = new Map<string, string[]>()
+  const graph = new Map<string, Link[]>()
   for (const file of files) {
     const links = linksOf(file)
     for (const { to, names } of links) {
@@ -138,10 +139,7 @@ export function checkRooms(): string[] {
       if (detours.length)
         problems.push(`${file} takes ${detours.join(', ')} through ${to}: import the file itself`)
     }
-    graph.set(
-      file,
-      links.filter((link) => !link.erased && !link.lazy).map((link) => link.to),
-    )
+    graph.set(file, links)
   }
   const rings = findCycles(graph).map(
     (ring) => `import ring: ${ring.map((file) => relative('.', file)).join(' > ')}`,

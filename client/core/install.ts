@@ -11,6 +11,7 @@ import {
 } from './diagnostics/requests/requestDiagnostics'
 import { copyRealtimeDiagnosticCause } from './diagnostics/requests/requestErrors'
 import { experimentCredential, recordExperiment } from './flags/experiment'
+import { request } from './http/client'
 import { accountContextPort, onboardingPort, requestDiagnosticsPort } from './http/ports'
 import { versionPort } from './platform/ports'
 import { connectPort } from './port'
@@ -22,6 +23,7 @@ export function installCore(): void {
   connectPort(versionPort, { running: () => useVersionStore() })
   connectPort(regionSwitchPort, {
     signOut: (reason) => useAuthStore().logout(reason),
+    reinitializeClient: () => request.reinitialize(),
     isPageOfAnyRegion: () => accountPort.currentRoute().name === RouteName.CALL_LINK_GUEST,
   })
   connectPort(requestDiagnosticsPort, {

@@ -11,12 +11,8 @@ import {
   FakeRovaraDir,
 } from './otherPlugins'
 import { FakeRecordingStorage } from './recordingStorage'
-
-export { encodeBinaryMessage, FakeBinaryChannel, type BinaryMessage } from './binaryChannel'
 export { FakePlugin, nativeError } from './fakePlugin'
-export { FakeIosAppAudio } from './iosAppAudio'
-export { FakeMobileAudio, FRAME_SAMPLES } from './mobileAudio'
-export { FakeApp, FakeAudioDevice, FakePermission, FakeRovaraDir } from './otherPlugins'
+export { FRAME_SAMPLES } from './mobileAudio'
 export { FakeRecordingStorage, recordingRow } from './recordingStorage'
 
 export type PhonePlatform = 'ios' | 'android'

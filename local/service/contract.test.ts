@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import * as v from 'valibot'
 import { describe, expect, it } from 'vitest'
-import { defineCall, object } from '../../src/shared/service/contract'
+import { defineCall, object, optional } from '../../src/shared/service/contract'
 import { areas } from './areas/index'
 import { callsIn, serve } from './contract'
 import type { Answer, Call, Fields } from './http'
@@ -29,21 +29,30 @@ it('knows no call under two spellings of its parameters', async () => {
 
 describe('a served call', () => {
   const rename = defineCall('PUT /name', {
-    body: object({ name: v.string() }),
-    answer: object({ length: v.number() }),
+    query: object({ list: v.number(), force: optional(v.boolean()) }),
+    body: object({ name: v.string(), note: optional(v.string()) }),
+    answer: object({ length: v.number(), note: optional(v.string()) }),
   })
 
-  function ask(body: Fields, answer: Answer<{ length: number }>) {
+  function ask(body: Fields, answer: Answer<{ length: number }>, query = 'list=7&force=true') {
     const routes = serve({ rename }, { 'PUT /name': () => answer })
-    return routes['PUT /name']!({ body } as Call)
+    return routes['PUT /name']!({ body, query: new URLSearchParams(query) } as unknown as Call)
   }
 
-  it('refuses a body that breaks the contract', async () => {
-    expect(await ask({ nam: 'Ada' }, { data: { length: 3 } })).toMatchObject({ code: 400 })
+  it.each([
+    [{ nam: 'Ada' }, '', 'name: expected "name"'],
+    [{ name: 'Ada', note: 1 }, '', 'note: expected string'],
+    [{ name: 'Ada' }, 'list=all', 'list: expected number'],
+    [{ name: 'Ada' }, 'list=7&force=maybe', 'force: expected boolean'],
+  ])('refuses the body %j with the query "%s"', async (body, query, fault) => {
+    const msg = `Invalid request (${fault})`
+    expect(await ask(body, { data: { length: 3 } }, query)).toEqual({ code: 400, msg })
   })
 
   it('fails on an answer that breaks the contract once it is JSON', async () => {
     await expect(ask({ name: 'Ada' }, { data: { length: Infinity } })).rejects.toThrow(/PUT \/name.*length/)
+    const data = { length: 3, note: 1 as unknown as string }
+    await expect(ask({ name: 'Ada' }, { data })).rejects.toThrow(/PUT \/name.*note/)
   })
 
   it.each([{ data: { length: 3 } }, { code: 7, msg: 'Taken' }, { plain: 'Ada', type: 'text/plain' }])(

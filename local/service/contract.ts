@@ -1,11 +1,12 @@
-/** Answers calls of the contract. The compiler checks each handler; bodies and answers are checked as they pass. */
+/** Answers calls of the contract. The compiler checks each handler; queries, bodies and answers are checked as they pass. */
 import * as v from 'valibot'
 import {
-  describeIssues,
   file,
   form,
+  object,
   type PathParameter,
   type QueryOf,
+  readStrictly,
   type ServiceCall,
 } from '../../src/shared/service/contract'
 import { isRecord } from '../../src/shared/util/record'
@@ -47,15 +48,35 @@ async function readForm({ headers, raw }: Call): Promise<FormData | null> {
 function checkAnswer({ route, answer: schema }: ServiceCall, answer: Answer): void {
   if ('code' in answer || 'plain' in answer) return
   if (schema === file) throw new Error(`${route} has to answer with a file`)
-  const { issues } = v.safeParse(schema, JSON.parse(JSON.stringify(answer.data ?? null)))
-  if (issues) throw new Error(`The answer to ${route} breaks the contract: ${describeIssues(issues)}`)
+  const { faults } = readStrictly(schema, JSON.parse(JSON.stringify(answer.data ?? null)))
+  if (faults.length > 0) throw new Error(`The answer to ${route} breaks the contract: ${faults.join('; ')}`)
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+/** A query is all text, so a number or a flag may be spelt out. What isn't given is the handler's to choose. */
+function findQueryFaults({ query }: ServiceCall, given: Call['query']): string[] {
+  return Object.entries(query?.entries ?? {}).flatMap(([name, schema]) => {
+    const text = given.get(name)
+    if (text === null) return []
+    const faultsOf = (value: unknown): string[] =>
+      readStrictly(object({ [name]: schema }), { [name]: value }).faults
+    return faultsOf(parseJson(text)).length === 0 ? [] : faultsOf(text)
+  })
 }
 
 function checked(contract: ServiceCall, handler: Handler<Call<unknown>>): Handler {
   return async (call) => {
     const given = contract.body === form ? await readForm(call) : call.body
-    const { output: body, issues } = v.safeParse(contract.body ?? v.unknown(), given)
-    if (issues) return { code: BAD_REQUEST, msg: `Invalid request (${describeIssues(issues)})` }
+    const { output: body, faults } = readStrictly(contract.body ?? v.unknown(), given)
+    faults.push(...findQueryFaults(contract, call.query))
+    if (faults.length > 0) return { code: BAD_REQUEST, msg: `Invalid request (${faults.join('; ')})` }
     const answer = await handler({ ...call, body })
     checkAnswer(contract, answer)
     return answer

@@ -3,9 +3,9 @@ import type { LoginAnswer } from '../../src/shared/service/signIn'
 import { fieldsOf } from '../../src/shared/util/record'
 import { text, type Answer, type AnyCall } from './http'
 import { redeemReferral } from './referral'
-import { deviceOf, openSession, sessionsOf, type Device } from './sessions'
+import { deviceOf, openSession, sessionsOf } from './sessions'
 import { issueToken } from './tokens'
-import type { World } from './world'
+import type { Device, World } from './world'
 
 const DEVICE_LIMIT_REACHED = 1010
 const MANAGEMENT_MS = 600_000

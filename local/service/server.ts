@@ -14,8 +14,8 @@ import {
   type Fields,
 } from './http'
 import { attachSockets } from './live/sockets'
-import { takeFault, type HttpFault } from './faults'
 import { listen } from './listen'
+import { takeFault, type HttpFault } from './pendingFaults'
 import { requestAddress } from './requestAddress'
 import type { Settings } from './settings'
 import { storeWorld } from './storage/storage'

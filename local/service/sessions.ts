@@ -1,28 +1,7 @@
 import type { IncomingHttpHeaders } from 'node:http'
 import { text } from './http'
 import type { TokenClaims } from './tokens'
-import type { World } from './world'
-
-/** One signed-in device of an account. */
-export interface Session {
-  id: string
-  userId: string
-  region: string
-  device: Device
-  lastActiveAt: number
-  /** From the time when devices shared one credential: it can't be signed out alone. */
-  isLegacy?: boolean
-}
-
-export interface Device {
-  /** Empty when the client sent none; then every sign-in is a device of its own. */
-  id: string
-  name: string
-  osName: string
-  osVersion: string
-  clientName: string
-  clientVersion: string
-}
+import type { Device, Session, World } from './world'
 
 export const SESSION_ENDED = 4401
 

@@ -1,8 +1,7 @@
 import { createHash } from 'node:crypto'
-import type { AnswerFault, HttpFault, ResultFault } from './faults'
 import type { Connection } from './live/connection'
 import type { LiveTask } from './live/task'
-import type { Session } from './sessions'
+import type { AnswerFault, HttpFault, ResultFault } from './pendingFaults'
 import { defaultSettings } from './settings'
 import { readToken, withoutBearer, type TokenClaims } from './tokens'
 
@@ -15,6 +14,27 @@ export interface User {
   role: string
   createTime: number
   source: string | null
+}
+
+/** One signed-in device of an account. */
+export interface Session {
+  id: string
+  userId: string
+  region: string
+  device: Device
+  lastActiveAt: number
+  /** From the time when devices shared one credential: it can't be signed out alone. */
+  isLegacy?: boolean
+}
+
+export interface Device {
+  /** Empty when the client sent none; then every sign-in is a device of its own. */
+  id: string
+  name: string
+  osName: string
+  osVersion: string
+  clientName: string
+  clientVersion: string
 }
 
 /**

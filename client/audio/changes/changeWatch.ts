@@ -10,7 +10,7 @@ const SPACING_MS = 500
 const RETRY_MS = 300
 
 /** A notice that says nothing of its direction may be about an input. */
-export const isInputChange = ({ isInput, isOutput }: AudioDeviceChangeEvent): boolean =>
+const isInputChange = ({ isInput, isOutput }: AudioDeviceChangeEvent): boolean =>
   isInput === true || isOutput !== true
 
 export interface ChangeWatchNeeds {

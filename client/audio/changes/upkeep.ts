@@ -12,8 +12,6 @@ import { createDeviceChangeWatch } from './changeWatch'
 import { createIdleMicrophone } from './idleMicrophone'
 import { createPageVisibility } from './pageVisibility'
 
-export type Upkeep = ReturnType<typeof createUpkeep>
-
 /** Keeps the sources right while streams break and devices and pages come and go. */
 export function createUpkeep(state: CaptureState, parts: Foundation & Sound & Devices & Sources) {
   const { toggleMicrophone } = parts.toggles

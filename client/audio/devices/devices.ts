@@ -2,7 +2,7 @@ import { createMacVoiceMic } from '../desktop/macVoiceMic'
 import { createWindowsLoopback } from '../desktop/windowsLoopback'
 import type { Foundation } from '../foundation'
 import type { Sound } from '../graph/sound'
-import { createNativeCapture } from '../phone/nativeCapture'
+import { phoneAudioPort } from '../phone/port'
 import { createPhoneTaskAudio } from '../phone/taskAudio'
 import { createSpeakerChoice } from '../session/speaker'
 import { createMacSystemAudio } from '../sources/macSystemAudio'
@@ -27,6 +27,6 @@ export function createDevices(state: CaptureState, parts: Foundation & Sound) {
     macMic: createMacVoiceMic(state, parts),
     windows: createWindowsLoopback(state, parts),
     taskAudio: createPhoneTaskAudio(state),
-    nativeCapture: createNativeCapture(state, { ...parts, lists }),
+    nativeCapture: phoneAudioPort.createNativeCapture(state, { ...parts, lists }),
   }
 }

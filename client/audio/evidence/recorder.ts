@@ -11,7 +11,7 @@ import type { ResumeEvidence } from '../members'
 import { createReportQueue } from './reportQueue'
 import { RESUME_EVIDENCE_EVENTS, errorPosition, wordPosition, type EvidenceEvent } from './vocabulary'
 
-export const EVIDENCE_MAX_AGE_MS = 30 * 60_000
+const EVIDENCE_MAX_AGE_MS = 30 * 60_000
 const HISTORY_ROWS = 16
 const FOCUS_ROWS = 8
 const WINDOW_ROWS = 48

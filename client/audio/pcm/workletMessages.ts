@@ -13,10 +13,6 @@ export interface RealtimePcmWorkletMessage {
   pcm: ArrayBuffer
 }
 
-export interface RealtimePcmStopMessage {
-  type: 'stop'
-}
-
 export function isRealtimePcmWorkletMessage(message: unknown): message is RealtimePcmWorkletMessage {
   if (typeof message !== 'object' || message === null) return false
   const { type, sequence, captureAudioTimeMs, pcm } = message as Partial<RealtimePcmWorkletMessage>

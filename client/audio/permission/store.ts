@@ -3,7 +3,7 @@ import { nextTick, ref } from 'vue'
 import { isAndroidApp, phonePlugin } from '@/core/platform'
 import { t } from '@/locales'
 
-export const RECORD_AUDIO_PERMISSION = 'android.permission.RECORD_AUDIO'
+const RECORD_AUDIO_PERMISSION = 'android.permission.RECORD_AUDIO'
 
 const NOTICE_LEAD_MS = 100
 

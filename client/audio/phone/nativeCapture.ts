@@ -1,9 +1,7 @@
 /** The phone's native microphone, as the store of sound follows it. Only phones load how that is done. */
-import type { DeviceLists } from '../devices/deviceLists'
 import type { CapturePipeline } from '../graph/pipeline'
 import type { VolumeHistory } from '../levels/volumeHistory'
-import type { CaptureState } from '../state'
-import { phoneAudioPort } from './port'
+import type { AudioDeviceOption } from '../types'
 import type { AndroidStartFailureRecorder, AudioOperationRecord, MobileAudioSession } from './types'
 
 export interface NativeCapture {
@@ -19,8 +17,5 @@ export interface NativeCaptureNeeds {
   history: Pick<VolumeHistory, 'recordVolumeSample'>
   pipeline: Pick<CapturePipeline, 'listeners'>
   startFailures: Pick<AndroidStartFailureRecorder, 'recordState'>
-  lists: Pick<DeviceLists, 'getMicrophoneSources'>
+  lists: { getMicrophoneSources(): Promise<AudioDeviceOption[]> }
 }
-
-export const createNativeCapture = (state: CaptureState, needs: NativeCaptureNeeds): NativeCapture =>
-  phoneAudioPort.createNativeCapture(state, needs)

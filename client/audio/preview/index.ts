@@ -1,3 +1,3 @@
 /** Plays the short samples of voices. */
-export { bytesToBase64 } from './download'
-export { createPreviewAudio, NativePreviewAudio, type PreviewAudio } from './previewAudio'
+
+export { createPreviewAudio, type PreviewAudio } from './previewAudio'

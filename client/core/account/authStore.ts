@@ -10,7 +10,7 @@ import { restoreSession } from './restoreSession'
 import { createRevocation } from './revocation'
 import { createSession } from './session'
 import { createSignOut } from './signOut'
-import { userApi } from './userApi'
+import { UserApi } from './userApi'
 
 /** The one owner of the signed-in identity in this window. */
 export const useAuthStore = defineStore(
@@ -61,7 +61,7 @@ export const useAuthStore = defineStore(
       beginLogin: login.beginLogin,
       cancelLogin: login.cancelLogin,
       ...createLoginMethods(login),
-      sendVerifyCode: userApi.sendVerifyCode,
+      sendVerifyCode: UserApi.sendVerifyCode,
 
       ...profile,
 

@@ -6,7 +6,7 @@ import { useAccountContextStore } from './contextStore'
 import { useEnterpriseInvitationStore } from './invitationStore'
 import { accountPort } from './ports'
 import type { AccountContext } from './types'
-import { userApi } from './userApi'
+import { UserApi } from './userApi'
 import { useUiStore } from '../ui/uiStore'
 import { enterpriseInvitationApi } from './invitationApi'
 import * as signedIn from '../credentials/currentToken'
@@ -53,7 +53,7 @@ describe('the workspace', () => {
     ['takes the service’s when the chosen one is gone', 1, answer(2, HOME, BRIO), 2],
     ['stays personal', null, answer(2, HOME, BRIO), null],
   ])('%s when the list is loaded', async (_name, chosen, loaded, expected) => {
-    vi.spyOn(userApi, 'getAccountContexts').mockResolvedValue(loaded)
+    vi.spyOn(UserApi, 'getAccountContexts').mockResolvedValue(loaded)
     const store = useAccountContextStore()
     if (chosen !== null) store.switchToEnterprise(chosen)
     const seen: unknown[] = []
@@ -78,7 +78,7 @@ describe('the workspace', () => {
 
   it('drops answers for an account that has gone, and older ones that come late', async () => {
     const answers: ((value: ReturnType<typeof answer>) => void)[] = []
-    vi.spyOn(userApi, 'getAccountContexts').mockImplementation(
+    vi.spyOn(UserApi, 'getAccountContexts').mockImplementation(
       () => new Promise((resolve) => answers.push(resolve)),
     )
     const store = useAccountContextStore()

@@ -4,14 +4,14 @@ import { meetingPort } from '../meeting'
 import { createAccountErrors } from './accountErrors'
 import { isSameId, restoreWorkspace, selectContext } from './workspace'
 import type { AccountContext, AccountContextsResponse, ContextType, EnterpriseAccountId } from './types'
-import { userApi } from './userApi'
+import { UserApi } from './userApi'
 
 export interface SwitchOptions {
   /** Doesn't ask the blocker. */
   force?: boolean
 }
 
-type LoadOptions = Parameters<typeof userApi.getAccountContexts>[0]
+type LoadOptions = Parameters<typeof UserApi.getAccountContexts>[0]
 
 /**
  * The workspace that the client acts in: the personal space or an organisation. The choice is local to
@@ -72,7 +72,7 @@ export const useAccountContextStore = defineStore(
 
     async function loadContexts(options?: LoadOptions): Promise<AccountContextsResponse> {
       try {
-        const answer = await userApi.getAccountContexts(options)
+        const answer = await UserApi.getAccountContexts(options)
         if (!Array.isArray(answer?.contexts)) throw new Error('account_contexts_missing')
         return answer
       } catch (error) {

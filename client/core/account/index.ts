@@ -19,6 +19,6 @@ export {
 export { type AccountPort, accountPort, type ToastRecord, type ToastType } from './ports'
 export { whenSignedOut } from './signOut'
 export type * from './types'
-export { independentAuthRequestOptions, userApi } from './userApi'
+export { independentAuthRequestOptions, UserApi } from './userApi'
 export { type UserSettings, userSettingsApi, useUserSettingsStore } from './userSettings'
 export { isSameId } from './workspace'

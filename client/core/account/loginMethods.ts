@@ -7,7 +7,7 @@ import { isDesktopMacAppleSignInAvailable, SocialLoginService } from '../signin/
 import { deviceSessionApi } from './deviceSessionApi'
 import type { Login } from './login'
 import type { LoginAnswer, VerifyCodeType } from './types'
-import { userApi } from './userApi'
+import { UserApi } from './userApi'
 
 /** How long the service keeps the ticket of an Apple sign-in in the system browser. */
 const APPLE_TICKET_MS = 300_000
@@ -22,7 +22,7 @@ export function createLoginMethods(login: Login) {
     inviteCode?: string,
   ): Promise<LoginAnswer> {
     return finalLogin(type, beginLogin(), (commit) =>
-      userApi.loginWithVerifyCode(type, target, code, inviteCode, commit),
+      UserApi.loginWithVerifyCode(type, target, code, inviteCode, commit),
     )
   }
 
@@ -34,12 +34,12 @@ export function createLoginMethods(login: Login) {
     state: string,
   ): Promise<LoginAnswer> {
     return finalLogin(type, beginLogin(), (commit) =>
-      userApi.bindLoginWithVerifyCode(type, target, code, state, commit),
+      UserApi.bindLoginWithVerifyCode(type, target, code, state, commit),
     )
   }
 
   async function wxLoginWithCode(state: string, code: string): Promise<LoginAnswer> {
-    return finalLogin('wechat', beginLogin(), (commit) => userApi.wxLoginWithCode(state, code, commit))
+    return finalLogin('wechat', beginLogin(), (commit) => UserApi.wxLoginWithCode(state, code, commit))
   }
 
   async function googleLogin(
@@ -47,7 +47,7 @@ export function createLoginMethods(login: Login) {
     inviteCode?: string,
     attempt: number = beginLogin(),
   ): Promise<LoginAnswer> {
-    return finalLogin('google', attempt, (commit) => userApi.googleLogin(credential, inviteCode, commit))
+    return finalLogin('google', attempt, (commit) => UserApi.googleLogin(credential, inviteCode, commit))
   }
 
   async function nativeGoogleLogin(inviteCode?: string): Promise<LoginAnswer> {
@@ -62,7 +62,7 @@ export function createLoginMethods(login: Login) {
     inviteCode?: string,
     attempt: number = beginLogin(),
   ): Promise<LoginAnswer> {
-    return finalLogin('apple', attempt, (commit) => userApi.appleLogin(identityToken, inviteCode, commit))
+    return finalLogin('apple', attempt, (commit) => UserApi.appleLogin(identityToken, inviteCode, commit))
   }
 
   async function nativeAppleLogin(inviteCode?: string): Promise<LoginAnswer> {
@@ -88,7 +88,7 @@ export function createLoginMethods(login: Login) {
     }
     try {
       return await finalLogin('apple', exchange.attempt, (commit) =>
-        userApi.exchangeApple(exchange.ticket, exchange.state, commit),
+        UserApi.exchangeApple(exchange.ticket, exchange.state, commit),
       )
     } catch (error) {
       if (describeFailure(error).status === 401) appleExchangePending.value = null

@@ -3,7 +3,7 @@ import { readCredentials, sameAccount } from '../credentials/record'
 import { useUserConfigStore } from '../config/store'
 import { isUserOf, type Session } from './session'
 import type { UserInfo } from './types'
-import { userApi } from './userApi'
+import { UserApi } from './userApi'
 
 export function createProfile({ loginType, user }: Session) {
   /** Raised with every change of the nickname, which an answer under way doesn't know yet. */
@@ -14,7 +14,7 @@ export function createProfile({ loginType, user }: Session) {
   async function getUserInfo(): Promise<UserInfo> {
     const asked = { by: readCredentials(), nickname: nicknameGeneration, request: (lastRequest += 1) }
     const previousId = user.value?.id
-    const answer = await userApi.getCurrentUser()
+    const answer = await UserApi.getCurrentUser()
     if (!sameAccount(asked.by, readCredentials()) || !answer || !isUserOf(asked.by, answer)) {
       throw new Error('identity_changed')
     }
@@ -34,19 +34,19 @@ export function createProfile({ loginType, user }: Session) {
 
   async function updateNickname(nickname: string): Promise<void> {
     const owner = readCredentials()
-    const stored = await userApi.updateNickname(nickname)
+    const stored = await UserApi.updateNickname(nickname)
     if (!user.value || !sameAccount(owner, readCredentials())) throw new Error('identity_changed')
     nicknameGeneration += 1
     user.value = { ...user.value, nickname: stored }
   }
 
   async function bindWechat(code: string): Promise<void> {
-    await userApi.bindWechat(code)
+    await UserApi.bindWechat(code)
     await getUserInfo()
   }
 
   async function unbindWechat(): Promise<void> {
-    await userApi.unbindWechat()
+    await UserApi.unbindWechat()
     await getUserInfo()
   }
 

@@ -3,7 +3,7 @@ import { ref } from 'vue'
 import { runAuthCommit } from '../credentials/commit'
 import type { AuthCredentials } from '../credentials/record'
 import { describeFailure } from '../http/errors'
-import { userApi } from './userApi'
+import { UserApi } from './userApi'
 
 export function createRevocation() {
   /** The service has not confirmed that a given-up token is void. */
@@ -23,7 +23,7 @@ export function createRevocation() {
   async function revoke({ token, region }: AuthCredentials, commit: string): Promise<void> {
     if (!token) return
     try {
-      await userApi.logout(token, commit, region)
+      await UserApi.logout(token, commit, region)
     } catch (error) {
       // A token that the service no longer takes is void already.
       if (describeFailure(error).status !== 401) throw error

@@ -8,7 +8,7 @@ import { useEnterpriseInvitationStore } from './invitationStore'
 import { currentToken } from '../credentials/currentToken'
 import type { LoginMethod, UserInfo } from './types'
 
-export const LOGIN_METHODS: readonly LoginMethod[] = ['phone', 'email', 'wechat', 'google', 'apple']
+const LOGIN_METHODS: readonly LoginMethod[] = ['phone', 'email', 'wechat', 'google', 'apple']
 
 export const asLoginMethod = (value: unknown): LoginMethod | undefined =>
   LOGIN_METHODS.find((method) => method === value)

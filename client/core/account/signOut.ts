@@ -8,7 +8,7 @@ import { SocialLoginService } from '../signin/socialLogin'
 import type { Login } from './login'
 import type { Revocation } from './revocation'
 import type { LogoutReason, VerifyCodeType } from './types'
-import { userApi } from './userApi'
+import { UserApi } from './userApi'
 
 /** The longest that a sign-out takes: the service's answer to it, and some time for others in the queue. */
 const SIGN_OUT_LIMIT_MS = 15_000
@@ -60,7 +60,7 @@ export function createSignOut(login: Login, revocation: Revocation) {
     code?: string,
     identityToken?: string,
   ): Promise<void> {
-    await userApi.deleteAccountWithVerifyCode(type, code, identityToken)
+    await UserApi.deleteAccountWithVerifyCode(type, code, identityToken)
     logout('delete_account').catch((error: unknown) =>
       console.error('[auth] the deleted account could not be signed out', error),
     )

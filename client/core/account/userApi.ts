@@ -34,7 +34,7 @@ function atHomeOf(region: string): Pick<RequestOptions, 'baseURL' | 'headers'> {
   return { baseURL: base === '/api' ? base : `${base}/api`, headers: { 'X-Region': region } }
 }
 
-export const userApi = {
+export const UserApi = {
   loginWithVerifyCode: (
     type: VerifyCodeType,
     target: string,

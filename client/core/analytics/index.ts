@@ -14,8 +14,6 @@ export {
   setAppsFlyerCustomerUserId,
   trackAppsFlyerEvent,
   trackAppsFlyerRegistration,
-  trackTranslationTaskCompleted,
-  trackTranslationTaskStarted,
 } from './laterReports'
 export { hasUserEventMarker } from './markers'
 export {
@@ -47,4 +45,5 @@ export {
 } from './properties'
 export { trackSignupSourceSelected, trackUserSignedUp } from './signupAnalytics'
 export type { TaskEndFacts, TaskStartFacts } from './taskAnalytics'
+export { trackTranslationTaskCompleted, trackTranslationTaskStarted } from './taskReports'
 export { getDiagnosticSuperProperties, setDiagnosticSuperProperties } from '@/core/diagnostics'

@@ -1,18 +1,16 @@
 /**
- * Attribution, the Google tag and the reports on tasks are wanted only after the first screen stands, so
- * their code is loaded with the first call of each.
+ * Attribution and the Google tag are wanted only after the first screen stands, so their code is loaded
+ * with the first call of each.
  */
-import type { AnalyticsProperties, AnalyticsUserId } from './events'
+import type { AnalyticsProperties } from './events'
 import type * as GoogleTag from './googleTag'
 import { googleTagAccount } from './settings'
-import type { TaskEndFacts, TaskStartFacts } from './taskAnalytics'
 
 const attribution = () => import('./attribution')
 const googleTag = () => import('./googleTag')
-const taskAnalytics = () => import('./taskAnalytics')
 
 /** Runs a report; where its code can't be had the report is lost, and its caller hears `otherwise`. */
-async function run<Module, Answer>(
+export async function runReport<Module, Answer>(
   load: () => Promise<Module>,
   report: (module: Module) => Answer | Promise<Answer>,
   otherwise: Answer,
@@ -25,23 +23,24 @@ async function run<Module, Answer>(
   }
 }
 
-export const initAppsFlyer = (): Promise<boolean> => run(attribution, (part) => part.initAppsFlyer(), false)
+export const initAppsFlyer = (): Promise<boolean> =>
+  runReport(attribution, (part) => part.initAppsFlyer(), false)
 
 export const setAppsFlyerCustomerUserId = (id: string): Promise<boolean> =>
-  run(attribution, (part) => part.setAppsFlyerCustomerUserId(id), false)
+  runReport(attribution, (part) => part.setAppsFlyerCustomerUserId(id), false)
 
 export const trackAppsFlyerEvent = (name: string, values?: AnalyticsProperties): Promise<boolean> =>
-  run(attribution, (part) => part.trackAppsFlyerEvent(name, values), false)
+  runReport(attribution, (part) => part.trackAppsFlyerEvent(name, values), false)
 
 export const trackAppsFlyerRegistration = (method: string): Promise<boolean> =>
-  run(attribution, (part) => part.trackAppsFlyerRegistration(method), false)
+  runReport(attribution, (part) => part.trackAppsFlyerRegistration(method), false)
 
 export const requestIosTrackingAuthorization = (): Promise<unknown> =>
-  run(attribution, (part) => part.requestIosTrackingAuthorization(), undefined)
+  runReport(attribution, (part) => part.requestIosTrackingAuthorization(), undefined)
 
 /** Without an id there is no tag, and nothing to load for it. */
 const withGoogleTag = async (report: (module: typeof GoogleTag) => void | Promise<void>): Promise<void> => {
-  if (googleTagAccount().measurementId) await run(googleTag, report, undefined)
+  if (googleTagAccount().measurementId) await runReport(googleTag, report, undefined)
 }
 
 /** Called once by every page of the client; loads the tag as soon as the user has consented. */
@@ -53,9 +52,3 @@ export const sendGa4EventOnce = (
   name: string,
   parameters?: AnalyticsProperties,
 ): Promise<void> => withGoogleTag((part) => part.sendGa4EventOnce(key, name, parameters))
-
-export const trackTranslationTaskStarted = (userId: AnalyticsUserId, facts: TaskStartFacts): Promise<void> =>
-  run(taskAnalytics, (part) => part.trackTranslationTaskStarted(userId, facts), undefined)
-
-export const trackTranslationTaskCompleted = (facts: TaskEndFacts): Promise<void> =>
-  run(taskAnalytics, (part) => part.trackTranslationTaskCompleted(facts), undefined)

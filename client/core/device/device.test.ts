@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { DesktopApi } from '@shared/desktopApi'
 // Compiled here once, so that no test's time has to pay for it.
-import '.'
+import './identity'
+import './infoHeaders'
 
 const CAPABILITIES = { desktop_system_device: true, desktop_access_device: true, mobile_device_info: true }
 
@@ -23,7 +24,7 @@ async function openIn(place: { desktop?: DesktopApi; phone?: 'ios' | 'android'; 
     nativeCapabilities: CAPABILITIES,
   }
   versionPort.running = () => running
-  return import('.')
+  return { ...(await import('./identity')), ...(await import('./infoHeaders')) }
 }
 
 const never = new Promise<never>(() => undefined)

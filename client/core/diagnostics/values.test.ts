@@ -43,3 +43,9 @@ test.each([
   ['/global/home?onboardingState=done', '/global/home?onboardingState=done'],
   ['status code=500', 'status code=500'],
 ])('%s is reported as %s', (text, reported) => expect(reportableText(text)).toBe(reported))
+
+test('a long text that nearly holds a token is reported in part, and at once', () => {
+  const token = 'eyJh.eyJi.c'
+  const report = reportableText(`${token} ${'eyJ-'.repeat(20_000)} ${token}`)
+  expect([report.slice(0, 5), report.length, report.includes(token)]).toEqual(['~ eyJ', 9990, false])
+})

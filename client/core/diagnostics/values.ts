@@ -2,6 +2,8 @@
 import type { DiagnosticFields } from './types'
 
 const MAX_TEXT_LENGTH = 500
+/** The patterns below take seconds on much longer texts. What they haven't seen isn't reported. */
+const MAX_CHECKED_LENGTH = 10_000
 
 /**
  * Labels and ids of devices, tracks and streams name people and machines: reports carry only this hash,
@@ -25,7 +27,11 @@ const ACCESS_TOKEN = /\beyJ[\w-]+\.[\w-]+(?:\.[\w-]*)?/g
 
 /** The text as a report may carry it: without what opens something or signs somebody in. */
 export const reportableText = (text: string): string =>
-  text.replace(CODE_IN_PATH, '$1~').replace(SECRET_PARAMETER, '$1~').replace(ACCESS_TOKEN, '~')
+  text
+    .slice(0, MAX_CHECKED_LENGTH)
+    .replace(CODE_IN_PATH, '$1~')
+    .replace(SECRET_PARAMETER, '$1~')
+    .replace(ACCESS_TOKEN, '~')
 
 /** A record of an outside service's own making, with every text of it made reportable. */
 export const reportableFields = <T extends DiagnosticFields>(record: T): T =>

@@ -1,2 +1,2 @@
 /** Errors that know what to tell the user. */
-export { resolveUserErrorMessage, type UserMessageError, withUserMessage } from './userMessage'
+export { resolveUserErrorMessage, withUserMessage } from './userMessage'

@@ -1,5 +1,5 @@
 /** What the service switches per account or per installation. */
-export { type ClientFeatureFlags, clientFeatureFlagsApi, useClientFeatureFlagsStore } from './clientFlags'
+export { useClientFeatureFlagsStore } from './clientFlags'
 export {
   acceptExperiment,
   bindExperiment,
@@ -9,5 +9,4 @@ export {
   recordExperiment,
   setExperimentReplay,
 } from './experiment'
-export { experimentEvents, type ExperimentEvent } from './experimentRecord'
-export { type WindowsVirtualMicPort, windowsVirtualMicPort } from './ports'
+export { windowsVirtualMicPort } from './ports'

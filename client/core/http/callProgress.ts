@@ -1,4 +1,6 @@
-import type { LoadingOverlay } from './ports'
+export interface LoadingOverlay {
+  close(): void
+}
 
 /** What must end with a call, whichever way it ends. */
 export class CallProgress {

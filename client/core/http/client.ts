@@ -1,10 +1,8 @@
 /** The client for every HTTP call to the service. */
 import { type AxiosInstance, type AxiosResponse, create as createAxios } from 'axios'
 import { safeParse } from 'valibot'
-import { connectPort } from '../port'
 import { getWebBuildVersion, getWebVersion, getWebVersionCode } from '../platform/build'
 import { getCurrentApiBaseUrl } from '../region/addresses'
-import { regionSwitchPort } from '../region/ports'
 import { getCurrentRegion } from '../region/region'
 import { receiveAnswer } from './answer'
 import { CallProgress } from './callProgress'
@@ -89,5 +87,3 @@ export class HttpClient {
 }
 
 export const request = new HttpClient()
-
-connectPort(regionSwitchPort, { reinitializeClient: () => request.reinitialize() })

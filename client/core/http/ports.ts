@@ -1,5 +1,6 @@
 /** What the HTTP client asks of modules that themselves call the service through it. */
 import { definePort } from '../port'
+import type { LoadingOverlay } from './callProgress'
 import type { LoadingSettings, RequestOptions } from './types'
 
 export interface ToastPort {
@@ -14,10 +15,6 @@ export interface ExpiredLoginPort {
 }
 
 export const expiredLoginPort = definePort<ExpiredLoginPort>({ isToldByTask: () => false })
-
-export interface LoadingOverlay {
-  close(): void
-}
 
 export interface LoadingPort {
   open(settings: Required<LoadingSettings> & { onboardingLight: boolean }): LoadingOverlay

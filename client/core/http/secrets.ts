@@ -1,6 +1,6 @@
 import { AxiosHeaders, type AxiosResponse, type InternalAxiosRequestConfig } from 'axios'
 
-export const NEW_TOKEN = 'x-new-token'
+const NEW_TOKEN = 'x-new-token'
 
 /** Takes the refreshed token out of an answer. */
 export function takeNewToken(response: AxiosResponse): string {

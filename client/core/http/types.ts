@@ -1,4 +1,4 @@
-import type { AxiosRequestConfig, AxiosResponse, InternalAxiosRequestConfig } from 'axios'
+import type { AxiosRequestConfig, InternalAxiosRequestConfig } from 'axios'
 import type { GenericSchema, SafeParseResult } from 'valibot'
 import type { AuthCredentials } from '../credentials/record'
 import type { CallProgress } from './callProgress'
@@ -53,6 +53,3 @@ export interface PreparedCall extends InternalAxiosRequestConfig<unknown>, CallO
   /** The schema as a function: axios would copy an object, deeply, for every call. */
   parseAnswer?: (data: unknown) => SafeParseResult<GenericSchema>
 }
-
-/** What a call with `responseType` `blob` or `arraybuffer` gives: nothing is unwrapped. */
-export type BinaryResponse<T extends Blob | ArrayBuffer = Blob> = AxiosResponse<T>

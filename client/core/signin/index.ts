@@ -1,11 +1,5 @@
 /** Sign-in with Google and Apple: the provider's side of it. */
-export {
-  type AppleBrowserTicket,
-  type AppleLoginLink,
-  cancelPendingAppleBrowserLogin,
-  handleAppleLoginCallback,
-  startAndroidAppleBrowserLogin,
-} from './appleBrowserLogin'
+export { handleAppleLoginCallback, startAndroidAppleBrowserLogin } from './appleBrowserLogin'
 export { finishGoogleWebLogin } from './googleReturn'
 export { isDesktopMacAppleSignInAvailable, SocialLoginService } from './socialLogin'
-export type { AppleLoginResult, GoogleLoginResult, SocialLoginConfig } from './types'
+export type { AppleLoginResult } from './types'

@@ -178,5 +178,3 @@ export function createPings({ rules, timers, now, send, onLost, onChange }: Ping
     record: (): Readonly<PingRecord> => record,
   }
 }
-
-export type Pings = ReturnType<typeof createPings>

@@ -1,1 +1,1 @@
-export { createSteadyTimers, steadyTimers } from './steadyTimers'
+export { steadyTimers } from './steadyTimers'

@@ -1,7 +1,7 @@
 /** Translated calls. The first screen imports this, so all but the switch of the mode is fetched later. */
 import { loadLater } from '@/kit/loadLater'
 
-export { type CallLinkInvite, parseCallLinkInvite } from './api/links'
+export { parseCallLinkInvite } from './api/links'
 export { usePhoneModeGuideStore } from './mode/guide'
 export { usePhoneModeStore } from './mode/phoneMode'
 

@@ -3,14 +3,14 @@ import { EventEmitter } from 'node:events'
 import type { IpcMain, IpcMainInvokeEvent } from 'electron'
 import type { PageMessage, ShellMessage } from '../page/wire'
 import type { Members } from './settings'
-import type { WebContents } from './webContents'
 
 export interface Frame {
   url: string
 }
 
-export interface Caller {
-  sender: WebContents
+interface Caller {
+  /** The page. Only the handlers look into it. */
+  sender: object
   senderFrame: Frame | null
 }
 

@@ -18,7 +18,13 @@ interface Incoming {
 
 type Listener = (params: never, sessionId: string | undefined) => void
 
-export class ProtocolError extends Error {}
+/** Sends a command to one page. */
+export type PageCommand = <Name extends keyof Commands & keyof Answers>(
+  method: Name,
+  params?: Commands[Name],
+) => Promise<Answers[Name]>
+
+class ProtocolError extends Error {}
 
 export class ProtocolPipe {
   private lastId = 0

@@ -9,9 +9,8 @@ import type {
 import type { DisplayAnswer } from '../page/displayCapture'
 import { currentBrowser } from './host'
 import { aliasOf, privatePatterns, servedAddress } from './privateSchemes'
-import type { Events, Protocol } from './protocol'
+import type { Events, PageCommand, Protocol } from './protocol'
 import type { Members } from './settings'
-import type { WebContents } from './webContents'
 
 type PermissionHandler = NonNullable<Parameters<ElectronSession['setPermissionRequestHandler']>[0]>
 type CheckHandler = NonNullable<Parameters<ElectronSession['setPermissionCheckHandler']>[0]>
@@ -21,6 +20,12 @@ type HeadersListener = (
   details: OnBeforeSendHeadersListenerDetails,
   answer: (response: BeforeSendResponse) => void,
 ) => void
+
+/** What the profile needs of a page. */
+interface Page {
+  getURL(): string
+  command: PageCommand
+}
 
 /**
  * The browser asks nobody when a page wants something; it must know before. So the shell's handler is asked
@@ -61,7 +66,7 @@ class Session implements Members<
   | 'clearCache'
   | 'clearStorageData'
 > {
-  readonly pages = new Set<WebContents>()
+  readonly pages = new Set<Page>()
   userAgent = ''
   private mayUse: PermissionHandler | null = null
   private isUsable: CheckHandler | null = null
@@ -117,7 +122,7 @@ class Session implements Members<
   }
 
   /** Tells the browser what the shell lets an address use, before a page goes there. */
-  async grantFor(address: string, page: WebContents): Promise<void> {
+  async grantFor(address: string, page: Page): Promise<void> {
     const origin = originOf(address)
     if (!origin) return
     const granted = PERMISSIONS.filter(([, name, media]) => this.isGranted(address, page, name, media))
@@ -132,14 +137,14 @@ class Session implements Members<
    * Has the browser hold a page's requests to private schemes, and those to its own origin when the shell
    * changes their headers. A foreign host would first be asked for leave if it were sent headers of ours.
    */
-  async holdRequests(address: string, page: WebContents): Promise<void> {
+  async holdRequests(address: string, page: Page): Promise<void> {
     const origin = originOf(address)
     const held = [...privatePatterns(), ...(this.changeHeaders && origin ? [`${origin}/*`] : [])]
     if (held.length)
       await page.command('Fetch.enable', { patterns: held.map((urlPattern) => ({ urlPattern })) })
   }
 
-  private isGranted(address: string, page: WebContents, name: PermissionName, media?: 'audio' | 'video') {
+  private isGranted(address: string, page: Page, name: PermissionName, media?: 'audio' | 'video') {
     let isGranted = this.mayUse === null
     const details = { requestingUrl: address, isMainFrame: true, ...(media && { mediaTypes: [media] }) }
     const asker = page as unknown as ElectronPage
@@ -148,7 +153,7 @@ class Session implements Members<
   }
 
   /** Sends on a request that the browser holds: to the shell's scheme, or with the headers that it wants. */
-  continueRequest(page: WebContents, { requestId, request }: Events['Fetch.requestPaused']): void {
+  continueRequest(page: Page, { requestId, request }: Events['Fetch.requestPaused']): void {
     const alias = aliasOf(request.url, page.getURL())
     const served = alias
       ? page.command('Fetch.fulfillRequest', {

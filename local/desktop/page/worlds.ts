@@ -12,7 +12,7 @@ const PROMISE = '$promise'
 
 type Answer = { value: unknown } | { error: string }
 
-export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' &&

@@ -3,9 +3,9 @@ import { signedIn } from '../access'
 import { serve, type CallTo, type DataFor } from '../contract'
 import { text, type Answer, type AnyCall, type Handler, type Routes } from '../http'
 import { deviceLimit, enter, heldLogins, setDeviceLimit, type HeldLogin } from '../login'
-import { byActivity, endSession, type Session, sessionsOf } from '../sessions'
+import { byActivity, endSession, sessionsOf } from '../sessions'
 import { withoutBearer } from '../tokens'
-import type { World } from '../world'
+import type { Session, World } from '../world'
 
 const LIMIT_BELOW_ACTIVE = 1011
 const MANAGEMENT_EXPIRED = 4006

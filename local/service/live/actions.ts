@@ -15,9 +15,9 @@ import { creditOf } from '../usage/credit'
 import { chargeTask } from '../usage/ledger'
 import { translate } from '../wording'
 import type { World } from '../world'
-import type { Connection, Message } from './connection'
+import { PAGE_GONE, type Connection, type Message } from './connection'
 import { PARAGRAPH_POLICY } from './paragraphPolicy'
-import { LiveTask } from './task'
+import { LiveTask, taskOn } from './task'
 import { tellResult, tellSentence } from './sendResults'
 
 const BYTES_PER_SECOND = 32_000
@@ -32,6 +32,7 @@ const isClientAction = (action: string): action is ClientAction => Object.hasOwn
 export function taskActions(world: World, connection: Connection) {
   const { claims, workspace } = connection
   const userId = claims.id
+  const ownTask = (): LiveTask | undefined => taskOn.get(connection)
   const secondsLeft = (): number => creditOf(world, { userId, workspace }).left
 
   const refuse = (msg: string, reasonCode?: string): void =>
@@ -39,7 +40,7 @@ export function taskActions(world: World, connection: Connection) {
 
   /** A launch is good for one start or resume, and so is a connection. */
   function takeLaunch(data: TaskRequest): Launch | null {
-    if (connection.task) {
+    if (ownTask()) {
       refuse('A task is already running on this connection')
       return null
     }
@@ -53,10 +54,16 @@ export function taskActions(world: World, connection: Connection) {
 
   function enter(task: LiveTask, action: 'start' | 'resume', data: TaskRequest, launch: Launch): void {
     // What still comes on the line before this one is nobody's any more.
-    if (task.connection) task.connection.task = null
+    if (task.connection) taskOn.delete(task.connection)
     task.connection?.close(ORDERLY, 'taken over')
     task.connection = connection
-    connection.task = task
+    taskOn.set(connection, task)
+    connection.socket.on('close', (code) => {
+      if (task.connection !== connection) return
+      task.connection = null
+      // Only a presentation is taken up again by a page that was closed or loaded anew.
+      if (code === PAGE_GONE && !task.isPresentation) task.end()
+    })
     task.model = launch.model
     const answer = {
       taskId: task.id,
@@ -117,7 +124,7 @@ export function taskActions(world: World, connection: Connection) {
   }
 
   function changeMainTarget(data: ReceivedData<'speech_share_main_target'>): void {
-    const { task } = connection
+    const task = ownTask()
     if (!task) return
     const targets = task.languages[0].targets
     const mainTargetLang = text(data.targetLang)
@@ -153,25 +160,28 @@ export function taskActions(world: World, connection: Connection) {
     start,
     resume,
     pause() {
-      const { task } = connection
+      const task = ownTask()
       task?.pause()
       const data = { taskId: task?.id ?? null, status: 'paused' }
       connection.answer('pause', { action: 'pause_response', data }, () => connection.close(ORDERLY))
     },
     stop(options) {
-      connection.task?.end()
-      if (connection.task) stopPresenting(world, connection.task, options)
+      const task = ownTask()
+      task?.end()
+      if (task) stopPresenting(world, task, options)
       const data = { status: 'idle' }
       connection.answer('stop', { action: 'stop_response', data }, () => connection.close(ORDERLY))
     },
     speech_share_main_target: changeMainTarget,
     enableVoiceClone,
     tts_subscribe({ enabled, transTypes }) {
-      if (connection.task) connection.task.spokenPairs = enabled === true ? (transTypes ?? []) : []
+      const task = ownTask()
+      if (task) task.spokenPairs = enabled === true ? (transTypes ?? []) : []
     },
     tts_config({ langPair, enabled, voiceId, voiceKind, speed }) {
-      connection.task?.voices.set(langPair, { voiceId, voiceKind, speed })
-      const muted = connection.task?.mutedPairs
+      const task = ownTask()
+      task?.voices.set(langPair, { voiceId, voiceKind, speed })
+      const muted = task?.mutedPairs
       if (enabled === true) muted?.delete(text(langPair))
       else muted?.add(text(langPair))
     },
@@ -187,10 +197,11 @@ export function taskActions(world: World, connection: Connection) {
     take(message: Message): void {
       if (message.action === 'ping') return connection.post({ action: 'pong' })
       if (isClientAction(message.action)) act(message.action, message.data)
-      connection.task?.messages.push(message)
+      ownTask()?.messages.push(message)
     },
     hear(pcm: Buffer): void {
-      if (connection.task?.hear(pcm)) chargeTask(world, connection.task, pcm.length / BYTES_PER_SECOND)
+      const task = ownTask()
+      if (task?.hear(pcm)) chargeTask(world, task, pcm.length / BYTES_PER_SECOND)
     },
   }
 }

@@ -1,11 +1,9 @@
 import type { WebSocket } from 'ws'
 import type { CallEventAction } from '../../../src/shared/service/callSocket'
 import type { ServiceMessage } from '../../../src/shared/service/liveSocket'
-import { takeFault } from '../faults'
 import type { Fields } from '../http'
+import { type AnswerFault, type ResultFault, takeFault } from '../pendingFaults'
 import type { TokenClaims } from '../tokens'
-import type { World } from '../world'
-import type { LiveTask } from './task'
 
 /** Any frame, also one that the contract doesn't know. */
 export type Message = Fields & { action: string }
@@ -17,29 +15,32 @@ export const PAGE_GONE = 1001
 const LOST = 1006
 const DEFAULT_DELAY_MS = 1000
 
+/** What all connections of a service share. */
+interface Hub {
+  connections: Set<Connection>
+  silent: boolean
+  socketFaults: AnswerFault[]
+  resultFaults: ResultFault[]
+}
+
 /** One client on one socket: everything that is said to it goes through here, and may go wrong here. */
 export class Connection {
-  task: LiveTask | null = null
   callSide: 'host' | 'guest' | null = null
   private readonly timers = new Set<NodeJS.Timeout>()
   /** A result that lets the next one go first. */
   private overtaken: Reply | null = null
 
   constructor(
-    private readonly world: World,
+    private readonly hub: Hub,
     readonly socket: WebSocket,
     readonly claims: TokenClaims,
     /** The organisation account that the client works in. */
     readonly workspace: string | null,
   ) {
-    world.connections.add(this)
-    socket.on('close', (code) => {
-      world.connections.delete(this)
+    hub.connections.add(this)
+    socket.on('close', () => {
+      hub.connections.delete(this)
       for (const timer of this.timers) clearTimeout(timer)
-      if (this.task?.connection !== this) return
-      this.task.connection = null
-      // Only a presentation is taken up again by a page that was closed or loaded anew.
-      if (code === PAGE_GONE && !this.task.isPresentation) this.task.end()
     })
   }
 
@@ -49,7 +50,7 @@ export class Connection {
 
   /** For what a test makes up. */
   postUnchecked(message: Message): void {
-    if (!this.world.silent && this.socket.readyState === this.socket.OPEN) {
+    if (!this.hub.silent && this.socket.readyState === this.socket.OPEN) {
       this.socket.send(JSON.stringify(message))
     }
   }
@@ -71,10 +72,10 @@ export class Connection {
 
   /** Answers an action and goes on from there, unless a test wants it otherwise. */
   answer(to: string, message: Reply, then?: () => void): void {
-    const fault = takeFault(this.world.socketFaults, (one) => one.to === to)
+    const fault = takeFault(this.hub.socketFaults, (one) => one.to === to)
     this.letOvertakenPass()
     const say = (): void => {
-      if (fault?.omit || this.world.silent) return
+      if (fault?.omit || this.hub.silent) return
       if (fault?.close) return this.close(fault.close)
       if (fault?.error) return this.post({ action: 'error', ...fault.error })
       this.postUnchecked({ ...message, data: { ...message.data, ...fault?.data } })
@@ -88,7 +89,7 @@ export class Connection {
   report(message: Reply): void {
     const isFinal = 'sentenceEnd' in message.data && message.data.sentenceEnd
     const fault = takeFault(
-      this.world.resultFaults,
+      this.hub.resultFaults,
       ({ action, final }) => (!action || action === message.action) && (!final || isFinal),
     )
     if (fault?.how === 'never') return

@@ -1,6 +1,7 @@
 import { text, type Fields } from '../http'
 import type { World } from '../world'
 import type { Connection } from './connection'
+import { taskOn } from './task'
 
 /** A bare text is a notice for the user, or one of the types below without further fields. */
 export type Notice =
@@ -24,17 +25,18 @@ export function announce(world: World, connection: Connection, notice: Notice): 
     connection.later(Number(closeAfterMs ?? usualMs), () => connection.close(RESTARTING, told.type))
 
   const { type, maxWaitSeconds, fromModel, toModel }: Fields = told
+  const task = taskOn.get(connection)
   if (type === 'server_draining_soft') closeAfter(Number(maxWaitSeconds ?? SOFT_DRAIN_SECONDS) * 1000)
   if (type === 'server_draining') closeAfter(GRACE_MS)
   if (type === 'model_fallback_reconnect') {
-    const lost = text(fromModel) || connection.task?.model
+    const lost = text(fromModel) || task?.model
     if (lost) world.settings.replacedModels[lost] = text(toModel)
     closeAfter(GRACE_MS)
   }
   if (type === 'oversized_credit_delta_restart') {
-    connection.task?.end()
+    task?.end()
     closeAfter(GRACE_MS)
   }
   // The recogniser behind the task starts anew; nobody but the sentence that is being said notices.
-  if (type === 'silent_restart') connection.task?.flush()
+  if (type === 'silent_restart') task?.flush()
 }

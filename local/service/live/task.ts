@@ -120,3 +120,6 @@ export class LiveTask {
     this.connection?.socket.terminate()
   }
 }
+
+/** The task that a connection brought up or took over, until another connection takes it. */
+export const taskOn = new WeakMap<Connection, LiveTask>()

@@ -4,7 +4,7 @@
  */
 import * as v from 'valibot'
 import { type SummaryMessage, SummaryRefusal, summaryStart } from '../../../src/shared/service/summary'
-import { takeFault } from '../faults'
+import { takeFault } from '../pendingFaults'
 import type { Connection, Message } from '../live/connection'
 import type { World } from '../world'
 import { meetingFor } from './access'

@@ -5,8 +5,6 @@ import { createPhone, type FakePhone, type PhonePlatform } from '../../../../loc
 import type { IosAppAudioPlugin } from '../native/broadcast/plugin'
 import type { MobileAudioPlugin } from '../native/session/plugin'
 
-export { encodeBinaryMessage, FakeMobileAudio, nativeError, type FakePhone } from '../../../../local/phone'
-
 export interface PhoneInTest extends FakePhone {
   readonly mobileAudio: FakePhone['mobileAudio'] & MobileAudioPlugin
   readonly iosAppAudio: FakePhone['iosAppAudio'] & IosAppAudioPlugin

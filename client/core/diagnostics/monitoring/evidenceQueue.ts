@@ -4,7 +4,7 @@
  */
 import { quietly } from '../quietly'
 
-export const MAX_WAITING_EVIDENCE = 12
+const MAX_WAITING_EVIDENCE = 12
 const MAX_EVIDENCE_AGE_MS = 30 * 60_000
 
 export interface EvidenceQueueOptions<T> {

@@ -9,7 +9,7 @@ import { createUnsentEnds, type UnsentEnd, unsentEnd } from '@/core/unsentEnds'
 import { callLinkApi } from '../api/callLinkApi'
 import { businessCodeOf, isCallGone, logFailure } from '../api/failures'
 import { untilAnswered } from '../api/patience'
-import { UNSENT_ENDS_KEY } from '../mode/phoneMode'
+import { UNSENT_ENDS_KEY } from '../mode/remembered'
 
 export function createServiceEnd(accountId: () => UnsentEnd['accountId']) {
   const auth = useAuthStore()

@@ -3,7 +3,7 @@ import { computed, watch } from 'vue'
 import { buildCallLink } from '../api/links'
 import { buildCallMenuActions } from '../controls/menuActions'
 import { useSecondClock } from '../controls/useSecondClock'
-import { usePhoneModeStore } from '../mode/phoneMode'
+import { usePhoneModeSwitch } from '../mode/remembered'
 import { isBeingRestored, secondsSince } from '../runtime/state'
 import { followAccount } from './account'
 import { createAnswering } from './answering'
@@ -20,7 +20,7 @@ import { createHostVoices } from './voices'
 
 /** The host's side of a call, from choosing the languages to its end. */
 export const useCallLinkHostStore = defineStore('callLinkHost', () => {
-  const isPhoneModeOn = (): boolean => usePhoneModeStore().enabled
+  const isPhoneModeOn = (): boolean => usePhoneModeSwitch().enabled
   const host = createHostState()
   const { runtime, stage, session, isInCall, chineseScript } = host
   const microphone = createSetupMicrophone(runtime, isPhoneModeOn)

@@ -1,14 +1,12 @@
-import { defineStore } from 'pinia'
-import { computed, type ComputedRef, type Ref, ref, shallowRef, watch } from 'vue'
+import { defineStore, storeToRefs } from 'pinia'
+import { computed, type ComputedRef, type Ref, shallowRef, watch } from 'vue'
 import { useAudioStreamStore } from '@/audio'
 import { useAuthStore } from '@/core/account'
-import { readLocalText, writeLocalMark } from '@/core/platform'
+import { readLocalText } from '@/core/platform'
 import { retryLoading } from '@/core/retryLoading'
 import { withAllTexts } from '@/locales'
 import type { CallLinkHostStore } from '../host/store'
-
-const STORAGE_KEY = 'rovuze_phone_mode_enabled'
-export const UNSENT_ENDS_KEY = 'rovuze_unsent_call_ends'
+import { UNSENT_ENDS_KEY, usePhoneModeSwitch } from './remembered'
 
 interface PhoneMode {
   enabled: Ref<boolean>
@@ -24,7 +22,7 @@ interface PhoneMode {
 /** All of call mode that the first screen carries: the switch, and the way to the host's store. */
 export const usePhoneModeStore = defineStore('phoneMode', (): PhoneMode => {
   const auth = useAuthStore()
-  const enabled = ref(readLocalText(STORAGE_KEY) === 'true')
+  const { enabled } = storeToRefs(usePhoneModeSwitch())
   const host = shallowRef<CallLinkHostStore | null>(null)
   let idleMicrophone = Promise.resolve()
 
@@ -34,7 +32,6 @@ export const usePhoneModeStore = defineStore('phoneMode', (): PhoneMode => {
   }
 
   function apply(isOn: boolean): void {
-    writeLocalMark(STORAGE_KEY, String(isOn))
     idleMicrophone = useAudioStreamStore().setIdleMicrophoneRecoveryBlocked(
       isOn,
       'phone',

@@ -1,5 +1,5 @@
 /** A call's line as the transcript's list takes it: a paragraph of one sentence. */
-import type { TranscriptParagraph } from '@/realtime/launch'
+import type { TranscriptParagraph } from '@/realtime/results'
 import type { CallGap } from '../runtime/gaps'
 import type { CallTranscriptLine } from '../runtime/lines'
 

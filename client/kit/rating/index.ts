@@ -1,0 +1,2 @@
+/** Asks for a rating in the store that the client came from. */
+export { useAppRating } from './useAppRating'
