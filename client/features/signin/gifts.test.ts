@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { describeInviteGift, greet } from './gifts'
+import { describeInviteGift, appendGrantedGiftText } from './gifts'
 
 it('words what an invitation brought, or why it brought nothing', () => {
   const text = (gift: Parameters<typeof describeInviteGift>[0]) => describeInviteGift(gift)?.text
@@ -16,8 +16,8 @@ it('words what an invitation brought, or why it brought nothing', () => {
 
 it('greets with the gift of a first sign-in only', () => {
   const gift = { giftStatus: 'GRANTED', grantedSeconds: 5400, validEndTime: '2026-04-01T12:00:00' }
-  expect(greet('Hello', gift)).toBe(
+  expect(appendGrantedGiftText('Hello', gift)).toBe(
     'Hello · You received 01:30:00 of free time, valid until 2026.04.01 12:00:00',
   )
-  expect(greet('Hello', { giftStatus: 'FAILED' })).toBe('Hello')
+  expect(appendGrantedGiftText('Hello', { giftStatus: 'FAILED' })).toBe('Hello')
 })

@@ -20,7 +20,7 @@ const REFUSALS: readonly [reasons: readonly string[], message: MessageKey][] = [
 
 export const toMinutes = (seconds: number | null | undefined): number => Math.round((seconds ?? 0) / 60)
 
-const isGranted = (gift: LoginGift): boolean => gift.giftStatus === 'GRANTED'
+const isGiftGranted = (gift: LoginGift): boolean => gift.giftStatus === 'GRANTED'
 
 function describeGranted({ grantedSeconds, validEndTime }: InviteGiftResult): string {
   const minutes = toMinutes(grantedSeconds)
@@ -30,8 +30,8 @@ function describeGranted({ grantedSeconds, validEndTime }: InviteGiftResult): st
 }
 
 /** The greeting after a sign-in, with the gift for the first one. */
-export function greet(text: string, gift?: LoginGift | null): string {
-  if (!gift || !isGranted(gift)) return text
+export function appendGrantedGiftText(text: string, gift?: LoginGift | null): string {
+  if (!gift || !isGiftGranted(gift)) return text
   const time = formatDurationClock(gift.grantedSeconds)
   const date = formatDateTime(gift.validEndTime)
   return `${text} · ${t('giftCredit.firstLoginGiftReceived', { time, date })}`
@@ -39,7 +39,7 @@ export function greet(text: string, gift?: LoginGift | null): string {
 
 export function describeInviteGift(gift?: InviteGiftResult | null): GiftNotice | null {
   if (!gift || gift.giftStatus === 'NOT_PROVIDED') return null
-  if (isGranted(gift)) return { type: 'success', text: describeGranted(gift) }
+  if (isGiftGranted(gift)) return { type: 'success', text: describeGranted(gift) }
   const isUsedUp = gift.giftStatus === 'QUOTA_EXHAUSTED'
   const reason = isUsedUp ? 'QUOTA_EXHAUSTED' : (gift.failureReason ?? '')
   const refusal = REFUSALS.find(([reasons]) => reasons.includes(reason))

@@ -2,9 +2,8 @@
 import { loadLater } from '@/kit/loadLater'
 
 export { default as APP_LOGO_IMAGE } from './appLogo.png?inline'
-export type { VerifyCodeAction, VerifyCodeRecord } from './code/verifyCode'
+export type { VerifyCodeRecord } from './code/verifyCode'
 export { useDeviceSessions } from './devices/useDeviceSessions'
-export { UI_LOCALE_OPTIONS, type UiLocaleOption } from './language/uiLocales'
 export { isRegionQuestionDue, REGION_ANSWERED_KEY } from './region/firstRegionQuestion'
 
 export const AgreementCheckbox = loadLater(() => import('./terms/AgreementCheckbox.vue'))

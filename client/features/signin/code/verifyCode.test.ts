@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { type App, createApp, h, nextTick, reactive, ref } from 'vue'
-import { accountPort, userApi } from '@/core/account'
+import { accountPort, UserApi } from '@/core/account'
 import { connectPort } from '@/core/port'
 import { cleanCode, findFault } from './verifyCode'
 import VerifyCodeForm from './VerifyCodeForm.vue'
@@ -76,7 +76,7 @@ it('counts down only for the kind of address that the code went to', async () =>
   const state = reactive<{ type: 'phone' | 'email' }>({ type: 'phone' })
   const form = { phone: '13812345678', email: 'ada@example.org', code: '' }
   let answer!: () => void
-  vi.spyOn(userApi, 'sendVerifyCode').mockReturnValue(new Promise((resolve) => (answer = () => resolve({}))))
+  vi.spyOn(UserApi, 'sendVerifyCode').mockReturnValue(new Promise((resolve) => (answer = () => resolve({}))))
   app = createApp(() => h(VerifyCodeForm, { ...state, form }))
   const host = document.createElement('div')
   app.mount(host)

@@ -17,7 +17,7 @@ import { getCurrentRegion } from '@/core/region'
 import { type MessageKey, t } from '@/locales'
 import { resolveUserErrorMessage } from '@/core/errors'
 import type { VerifyCodeRecord } from '../code/verifyCode'
-import { describeInviteGift, greet } from '../gifts'
+import { describeInviteGift, appendGrantedGiftText } from '../gifts'
 import type { SocialProvider } from '../social/availability'
 
 const SOCIAL_GREETING: Record<SocialProvider, MessageKey> = {
@@ -114,7 +114,7 @@ export function useSignIn(validate: () => Promise<void>) {
       const result = toResult(answer)
       announceInvite(result)
       enter()
-      message.success(greet(t('auth.loginSuccess'), result.firstLoginGift))
+      message.success(appendGrantedGiftText(t('auth.loginSuccess'), result.firstLoginGift))
     } catch (error) {
       if (isLoginManagementRequired(error)) return
       if (describeFailure(error).businessCode === WRONG_VERIFY_CODE) refusal.value = explain(error)
@@ -127,7 +127,7 @@ export function useSignIn(validate: () => Promise<void>) {
   function onSocialSuccess(provider: SocialProvider, result: LoginResult): void {
     if (result.needBindPhone || !result.token) return
     enter()
-    message.success(greet(t(SOCIAL_GREETING[provider]), result.firstLoginGift))
+    message.success(appendGrantedGiftText(t(SOCIAL_GREETING[provider]), result.firstLoginGift))
     announceInvite(result)
   }
 

@@ -9,16 +9,9 @@ import ViewportList from './ViewportList.vue'
 
 export { runCorrectionBench } from './correctionBench'
 
-export interface TranscriptBenchOptions {
-  /** Paragraphs that are there from the start. */
-  readonly paragraphs?: number
-  /** For each list. */
-  readonly durationMs?: number
-}
-
 export interface ListFigures {
   /** ms of work that a result costs, from its arrival until it is painted. Waiting doesn't count. */
-  readonly frame: { readonly median: number; readonly p95: number; readonly worst: number }
+  readonly frame: { readonly median: number; readonly slowestOfTwenty: number }
   /** ms of it until the page's elements stand, in the mean. */
   readonly scriptMs: number
   /** Elements in the page, at most. */
@@ -34,7 +27,9 @@ export interface TranscriptBenchResult {
 
 const RESULT_MS = 50
 const RESULTS_A_PARAGRAPH = 10
-const TURNS = 4
+const RESULTS_A_TURN = 20
+const TURNS = 9
+const PARAGRAPHS = 10_000
 const WARM_UP_RESULTS = 5
 
 interface Sample {
@@ -44,8 +39,10 @@ interface Sample {
   readonly behindPx: number
 }
 
-async function playTurn(list: Component, paragraphs: number, results: number): Promise<Sample[]> {
-  const transcript = createLiveTranscript(paragraphs)
+const median = (values: readonly number[]): number => [...values].sort((a, b) => a - b)[values.length >> 1]!
+
+async function playTurn(list: Component): Promise<Sample[]> {
+  const transcript = createLiveTranscript(PARAGRAPHS)
   const host = document.createElement('div')
   host.style.cssText =
     'position: fixed; inset: 0 auto auto 0; width: 568px; height: 600px; font: 20px/31px sans-serif'
@@ -55,7 +52,7 @@ async function playTurn(list: Component, paragraphs: number, results: number): P
   const view = host.firstElementChild!
   const samples: Sample[] = []
   try {
-    for (let count = 1 - WARM_UP_RESULTS; count <= results; count++) {
+    for (let count = 1 - WARM_UP_RESULTS; count <= RESULTS_A_TURN; count++) {
       const begin = performance.now()
       if (count % RESULTS_A_PARAGRAPH === 0) transcript.beginParagraph()
       else transcript.hearMore()
@@ -75,40 +72,38 @@ async function playTurn(list: Component, paragraphs: number, results: number): P
   return samples
 }
 
-function summarise(samples: readonly Sample[]): ListFigures {
-  const costs = samples.map(({ scriptMs, frameMs }) => scriptMs + frameMs).sort((a, b) => a - b)
-  const share = (part: number): number => costs[Math.min(costs.length - 1, Math.floor(costs.length * part))]!
+function summarise(turns: readonly Sample[][]): ListFigures {
+  const samples = turns.flat()
+  const costOf = ({ scriptMs, frameMs }: Sample): number => scriptMs + frameMs
   return {
-    frame: { median: share(0.5), p95: share(0.95), worst: share(1) },
+    frame: {
+      median: median(samples.map(costOf)),
+      // A busy moment of the machine spoils one turn, not the figure.
+      slowestOfTwenty: median(turns.map((turn) => Math.max(...turn.map(costOf)))),
+    },
     scriptMs: samples.reduce((sum, { scriptMs }) => sum + scriptMs, 0) / samples.length,
     elements: Math.max(...samples.map(({ elements }) => elements)),
     behindPx: Math.max(...samples.map(({ behindPx }) => behindPx)),
   }
 }
 
-/** The lists take turns, so that a busy machine slows both. */
-export async function runTranscriptBench(
-  options: TranscriptBenchOptions = {},
-): Promise<TranscriptBenchResult> {
-  const { paragraphs = 10_000, durationMs = 6000 } = options
-  const results = Math.max(1, Math.round(durationMs / RESULT_MS / TURNS))
-  const viewport: Sample[] = []
-  const plainList: Sample[] = []
+/** Both lists take turns, so that a busy machine slows both. */
+async function compare(one: Component, other: Component): Promise<[ListFigures, ListFigures]> {
+  const turns: [Sample[][], Sample[][]] = [[], []]
   for (let turn = 0; turn < TURNS; turn++) {
-    viewport.push(...(await playTurn(ViewportList, paragraphs, results)))
-    plainList.push(...(await playTurn(PlainList, paragraphs, results)))
+    turns[0].push(await playTurn(one))
+    turns[1].push(await playTurn(other))
   }
-  return { viewport: summarise(viewport), plainList: summarise(plainList) }
+  return [summarise(turns[0]), summarise(turns[1])]
+}
+
+export async function runTranscriptBench(): Promise<TranscriptBenchResult> {
+  const [viewport, plainList] = await compare(ViewportList, PlainList)
+  return { viewport, plainList }
 }
 
 /** The same list with and without a band that moves over one of the visible sentences. */
 export async function runSpokenBandBench(): Promise<{ ours: number; rival: number }> {
-  const [paragraphs, results] = [10_000, 40]
-  const spoken: Sample[] = []
-  const silent: Sample[] = []
-  for (let turn = 0; turn < TURNS; turn++) {
-    spoken.push(...(await playTurn(SpokenList, paragraphs, results)))
-    silent.push(...(await playTurn(ViewportList, paragraphs, results)))
-  }
-  return { ours: summarise(spoken).frame.median, rival: summarise(silent).frame.median }
+  const [spoken, silent] = await compare(SpokenList, ViewportList)
+  return { ours: spoken.frame.median, rival: silent.frame.median }
 }

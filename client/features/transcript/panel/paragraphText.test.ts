@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import type { TranscriptParagraph } from '@/realtime/launch'
-import type { SentenceRecord } from '@/realtime/results'
+import type { SentenceRecord, TranscriptParagraph } from '@/realtime/results'
 import { createSentence } from '../testing/sentences'
 import { buildTextLines, hasShownText, type TextSelection } from './paragraphText'
 

@@ -1,8 +1,7 @@
 /** One paragraph as its lines of text: what was said, and each translation that the panel shows. */
 import type { TextDisplayMode } from '@/core/config'
 import { langMatches } from '@/realtime/catalogue'
-import type { TranscriptParagraph } from '@/realtime/launch'
-import type { SentenceRecord, SentenceSide } from '@/realtime/results'
+import type { SentenceRecord, SentenceSide, TranscriptParagraph } from '@/realtime/results'
 import { type ChineseScript, convertChineseScript } from '../text/chineseScript'
 import { getTextDirection, type TextDirection, toLanguageTag } from '../text/direction'
 import { getSentenceGap } from '../text/sentenceGap'
@@ -51,10 +50,10 @@ function translationInto(sentence: SentenceRecord, language: string, mainLang: s
   return language === mainLang || target?.lang === language ? target : null
 }
 
-export const hasSourceText = ({ sentences }: TranscriptParagraph): boolean =>
+const hasSourceText = ({ sentences }: TranscriptParagraph): boolean =>
   sentences.some(({ source }) => hasText(source))
 
-export function hasTargetText({ sentences }: TranscriptParagraph, selection: TextSelection): boolean {
+function hasTargetText({ sentences }: TranscriptParagraph, selection: TextSelection): boolean {
   const { audienceLangs, mainLang } = selection
   return sentences.some((sentence) =>
     audienceLangs

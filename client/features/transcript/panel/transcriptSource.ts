@@ -1,7 +1,11 @@
 /** Whose words the panels show: the live task's, unless the screen around them brings its own. */
 import { inject, type InjectionKey, provide } from 'vue'
-import type { ParagraphSegmentationPolicy } from '@/realtime/launch'
-import type { SegmentationMode, SentenceRecord, TextMap } from '@/realtime/results'
+import type {
+  ParagraphSegmentationPolicy,
+  SegmentationMode,
+  SentenceRecord,
+  TextMap,
+} from '@/realtime/results'
 import { useTransRecordStore } from '@/realtime/task'
 
 /** Read reactively. */

@@ -1,6 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { buildTranscriptParagraphs } from '@/realtime/launch'
-import { markSentenceChanged, type SentenceRecord } from '@/realtime/results'
+import { buildTranscriptParagraphs, markSentenceChanged, type SentenceRecord } from '@/realtime/results'
 import { createSentence } from '../testing/sentences'
 import { createIncrementalParagraphBuilder, type ParagraphBuildOptions } from './paragraphBuilder'
 

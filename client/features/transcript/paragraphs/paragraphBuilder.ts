@@ -2,8 +2,14 @@
  * Keeps the paragraphs of a live transcript up to date. Speech changes the end of a transcript, so only
  * its last two paragraphs are grouped again; what happens further up is a matter of text.
  */
-import { buildTranscriptParagraphs, type ParagraphOptions, type TranscriptParagraph } from '@/realtime/launch'
-import { getSentenceRevisionIndex, getSentencesForTransType, type SentenceRecord } from '@/realtime/results'
+import {
+  buildTranscriptParagraphs,
+  getSentenceRevisionIndex,
+  getSentencesForTransType,
+  type ParagraphOptions,
+  type SentenceRecord,
+  type TranscriptParagraph,
+} from '@/realtime/results'
 
 export interface ParagraphBuildOptions extends ParagraphOptions {
   readonly paragraphIdMap: Map<string, string>

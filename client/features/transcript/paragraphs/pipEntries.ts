@@ -2,8 +2,12 @@
 import { formatPlaybackTime } from '@/core/platform'
 import { getCurrentLocale } from '@/locales'
 import { langMatches } from '@/realtime/catalogue'
-import { buildTranscriptParagraphs, type TranscriptParagraph } from '@/realtime/launch'
-import type { SentenceRecord, SentenceSide } from '@/realtime/results'
+import {
+  buildTranscriptParagraphs,
+  type SentenceRecord,
+  type SentenceSide,
+  type TranscriptParagraph,
+} from '@/realtime/results'
 import type { RealtimeSpeaker } from '@/realtime/speakers'
 import { type ChineseScript, convertChineseScript, resolveChineseScript } from '../text/chineseScript'
 import { getSentenceGap } from '../text/sentenceGap'

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import type { TranscriptParagraph } from '@/realtime/launch'
-import { markSentenceChanged } from '@/realtime/results'
+import { markSentenceChanged, type TranscriptParagraph } from '@/realtime/results'
 import { createSentence } from '../testing/sentences'
 import { createIncrementalParagraphBuilder } from './paragraphBuilder'
 import { createParagraphRevealFilter } from './revealFilter'

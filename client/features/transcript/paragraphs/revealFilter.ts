@@ -1,5 +1,5 @@
 /** The paragraphs that one pane shows, kept up to date as incrementally as the paragraphs themselves. */
-import type { TranscriptParagraph } from '@/realtime/launch'
+import type { TranscriptParagraph } from '@/realtime/results'
 import type { ParagraphBuildResult } from './paragraphBuilder'
 
 export interface RevealFilterResult {

@@ -22,7 +22,7 @@ export const resolveModelDisplayName = (code: string): string =>
   getModelDisplayName(code) || getBuiltInModelName(code) || code
 
 /** Which languages a model tells apart by itself. */
-export function describeAutoDetection(model: string, languages: readonly string[]): string {
+export function formatAutoDetectScope(model: string, languages: readonly string[]): string {
   const shown = languages.slice(0, LISTED_LANGUAGES).map((code) => `${getLanguageName(code)} ${code}`)
   const list = shown.join(getCurrentLocale().startsWith('zh') ? '、' : ', ')
   return t('uiText.autoDetectScope', {

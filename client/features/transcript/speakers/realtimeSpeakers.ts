@@ -7,7 +7,7 @@ import { createLatest } from '@shared/util/latest'
 import { toast } from '@/kit/toast'
 import { isAndroidApp } from '@/core/platform'
 import { t } from '@/locales'
-import type { TranscriptParagraph } from '@/realtime/launch'
+import type { TranscriptParagraph } from '@/realtime/results'
 import {
   buildRealtimeSentenceRefs,
   canDeleteRealtimeSpeaker,

@@ -4,7 +4,6 @@ export { default as ChinesePanelDisplayMenu } from './ChinesePanelDisplayMenu.vu
 export { ChinesePinyinText } from './ChinesePinyinText'
 export {
   type ChineseScript,
-  type ChineseVariant,
   convertChineseScript,
   convertChineseVariant,
   convertSummaryChineseScript,
@@ -12,18 +11,12 @@ export {
   loadChineseScripts,
   resolveChineseScript,
   resolveTranscriptChineseScript,
-  toSimplifiedChinese,
-  toTraditionalChinese,
 } from './chineseScript'
 export { copyTextWithoutPinyin } from './copyText'
-export { getTextDirection, isRtlLanguage, type TextDirection, toLanguageTag } from './direction'
-export { splitFinalizedTextBySentence, type SentencePiece } from './finalizedText'
+export { getTextDirection, toLanguageTag } from './direction'
 export { describeMissedSpeech } from './missedSpeech'
 export {
-  type PanelChineseScriptSource,
   providePanelChineseScript,
   providePanelChineseScriptOverride,
   usePanelChineseScript,
 } from './panelChineseScript'
-export { buildPinyinSegments, type PinyinSegment } from './pinyin'
-export { withViewportUnitFallback } from './viewportUnits'

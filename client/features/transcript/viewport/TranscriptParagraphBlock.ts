@@ -9,7 +9,7 @@ import {
   type Slot,
 } from 'vue'
 import { freezeWhileBackground } from '@/core/platform'
-import type { TranscriptParagraph } from '@/realtime/launch'
+import type { TranscriptParagraph } from '@/realtime/results'
 import { ROW_SIZES } from './useTranscriptViewport'
 
 /**

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { cdp } from 'vitest/browser'
-import type { TranscriptParagraph } from '@/realtime/launch'
-import type { SentenceRecord } from '@/realtime/results'
+import type { SentenceRecord, TranscriptParagraph } from '@/realtime/results'
 import {
   type LiveList,
   mountList,

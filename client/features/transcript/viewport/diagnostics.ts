@@ -22,8 +22,6 @@ export interface DiagnosedViewport {
 
 const now = (): number => performance.now()
 
-export type ViewportDiagnostics = ReturnType<typeof createDiagnostics>
-
 export function createDiagnostics(
   viewport: DiagnosedViewport,
   report: (details: ScrollAnomalyReport) => void,

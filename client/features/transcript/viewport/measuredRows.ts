@@ -1,5 +1,5 @@
 /** What is known of the rows' heights: measured once a row has been shown, estimated before. */
-import type { TranscriptParagraph } from '@/realtime/launch'
+import type { TranscriptParagraph } from '@/realtime/results'
 import { RowHeightTree } from './rowHeights'
 
 export const ESTIMATED_ROW_HEIGHT_PX = 96

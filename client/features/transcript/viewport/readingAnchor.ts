@@ -5,7 +5,7 @@
  */
 
 /** Marks the elements that hold one text each. The name is unique and ends with the sentence's key. */
-export const ANCHOR_ATTRIBUTE = 'data-anchor'
+const ANCHOR_ATTRIBUTE = 'data-anchor'
 
 interface TextAnchor {
   readonly name: string

@@ -19,7 +19,7 @@ import {
 } from 'vue'
 import { realtimeObservation } from '@/core/diagnostics'
 import { isUiForeground } from '@/core/platform'
-import type { TranscriptParagraph } from '@/realtime/launch'
+import type { TranscriptParagraph } from '@/realtime/results'
 import { captionLatencyProbe } from '@/realtime/uplink'
 import { createDiagnostics } from './diagnostics'
 import { createHandScroll, type HandScroll } from './handScroll'

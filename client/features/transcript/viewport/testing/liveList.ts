@@ -1,7 +1,6 @@
 /** A transcript list as the panels keep it, small enough to be ruled by a test line by line. */
 import { createApp, h, reactive, shallowReactive } from 'vue'
-import type { TranscriptParagraph } from '@/realtime/launch'
-import type { SentenceRecord } from '@/realtime/results'
+import type { SentenceRecord, TranscriptParagraph } from '@/realtime/results'
 import '@/kit/styles/tokens.css'
 import '@/kit/styles/base.css'
 import TranscriptViewport from '../TranscriptViewport.vue'
