@@ -2,7 +2,7 @@
 import { computed, shallowRef, type WritableComputedRef } from 'vue'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
-import { countDays, type DateRange, endOfDay, startOfDay, startOfMonth } from './report/calendar'
+import { countDays, type DateRange, endOfDay, startOfDay, startOfMonth } from '../report/calendar'
 
 export const MAX_USAGE_RANGE_DAYS = 180
 export const MAX_PERIOD_RANGE_DAYS = 366

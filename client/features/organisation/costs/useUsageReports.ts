@@ -1,9 +1,9 @@
 /** The two reports of the main range that several views show. */
 import type { MemberUsageSummaryRow, UsageOverview, UsageTrendPoint } from '@shared/service/organisationCosts'
-import { costsApi, reportOptions } from './costsApi'
-import { isFigure } from './report/figures'
-import type { MemberSortKey } from './report/format'
-import { useReport } from './report/useReport'
+import { costsApi, reportOptions } from '../report/costsApi'
+import { isFigure } from '../report/figures'
+import type { MemberSortKey } from '../report/format'
+import { useReport } from '../report/useReport'
 import type { CostWorkspace } from './workspace'
 
 export type OverviewTotals = Record<'totalCost' | 'totalUsageTime' | 'activeMemberCount', number>

@@ -9,13 +9,9 @@ import type {
   UsageTrendPoint,
 } from '@shared/service/organisationCosts'
 import type { UsageMemberSelection } from '../page/tabs'
-import type { Workbook } from '../workbook/download'
-import { createUniqueIdCheck, isSameId, validateReportRows } from '../workbook/reportExport'
-import type { ExportRow } from '../workbook/xlsx'
-import { costsApi } from './costsApi'
-import { hasTrendData } from './overview/trend'
-import type { DateRange } from './report/calendar'
-import { splitUsageDeduction } from './report/deduction'
+import type { DateRange } from '../report/calendar'
+import { costsApi } from '../report/costsApi'
+import { splitUsageDeduction } from '../report/deduction'
 import {
   type Figure,
   isFigure,
@@ -23,7 +19,7 @@ import {
   toCount,
   toNonNegativeNumber,
   toPositiveNumber,
-} from './report/figures'
+} from '../report/figures'
 import {
   compactDate,
   currencyCode,
@@ -36,7 +32,11 @@ import {
   NO_VALUE,
   periodTotalCost,
   roundHours,
-} from './report/format'
+} from '../report/format'
+import type { Workbook } from '../workbook/download'
+import { createUniqueIdCheck, isSameId, validateReportRows } from '../workbook/reportExport'
+import type { ExportRow } from '../workbook/xlsx'
+import { hasTrendData } from './overview/trend'
 import type { UsageReportFilters } from './workspace'
 
 const money = (amount: Figure): number => Number((amount ?? 0).toFixed(2))

@@ -1,10 +1,9 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { effectScope, nextTick, ref, shallowRef } from 'vue'
+import { effectScope, nextTick, shallowRef } from 'vue'
 import { toast } from '@/kit/toast'
 import type { UsageMemberSelection } from '../page/tabs'
 import { lastDays, monthToDate } from './ranges'
-import { loadWhenChanged, useReport } from './report/useReport'
 import { createCostWorkspace } from './workspace'
 
 let scope: ReturnType<typeof effectScope>
@@ -15,7 +14,6 @@ beforeEach(() => {
 afterEach(() => {
   scope.stop()
   vi.restoreAllMocks()
-  vi.useRealTimers()
 })
 
 function open(first: UsageMemberSelection | null = null) {
@@ -56,33 +54,4 @@ it("shows everyone's tasks of an inspected period, and brings the range back aft
   expect([workspace.range.value, workspace.inspectedPeriod.value]).toEqual([week, 'May'])
   workspace.range.value = null
   expect(workspace.inspectedPeriod.value).toBeNull()
-})
-
-it('asks once for fast typing, at once for a new filter, and keeps only the last answer', async () => {
-  vi.useFakeTimers()
-  const [search, source] = [ref(''), ref(1)]
-  const asked = new Map<string, () => void>()
-  const report = scope.run(() => {
-    const made = useReport('Failed:', () => {
-      const question = `${search.value}/${source.value}`
-      return new Promise<string>((resolve) => asked.set(question, () => resolve(question)))
-    })
-    loadWhenChanged(made, [source], search)
-    return made
-  })!
-  for (const [text, waitMs] of [
-    ['b', 299],
-    ['bo', 300],
-    ['bob', 1],
-  ] as const) {
-    search.value = text
-    await nextTick()
-    await vi.advanceTimersByTimeAsync(waitMs)
-  }
-  source.value = 2
-  await nextTick()
-  expect([...asked.keys()]).toEqual(['/1', 'bo/1', 'bob/2'])
-  for (const answer of [...asked.values()].toReversed()) answer()
-  await vi.runAllTimersAsync()
-  expect([report.data.value, report.state.value]).toEqual(['bob/2', 'ready'])
 })

@@ -1,6 +1,6 @@
-import { costsApi } from '../costs/costsApi'
-import { loadWhenChanged, useReport } from '../costs/report/useReport'
 import type { EnterpriseId } from '../enterpriseApi'
+import { costsApi } from '../report/costsApi'
+import { loadWhenChanged, useReport } from '../report/useReport'
 import { isSameId } from '../workbook/reportExport'
 
 /** The balance and the discount of the organisation that is shown, and never those of another. */

@@ -3,7 +3,7 @@ import { isSafeInvoiceFileUrl } from '@/features/orders'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import type { EnterpriseInvoice } from '@shared/service/organisationCosts'
-import { costsApi } from '../costs/costsApi'
+import { costsApi } from '../report/costsApi'
 
 export async function openInvoice({ canViewInvoice, orderNo }: EnterpriseInvoice): Promise<void> {
   if (!canViewInvoice) return void toast.info(t('enterpriseInvoice.contactForInvoice'))

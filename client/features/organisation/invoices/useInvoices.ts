@@ -1,9 +1,9 @@
 import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import type { EnterpriseInvoice } from '@shared/service/organisationCosts'
 import { createLatest } from '@shared/util/latest'
-import { costsApi } from '../costs/costsApi'
-import type { DateRange } from '../costs/report/calendar'
 import type { EnterpriseId } from '../enterpriseApi'
+import type { DateRange } from '../report/calendar'
+import { costsApi } from '../report/costsApi'
 import type { LoadState } from '../widgets/loadState'
 
 export const INVOICES_PAGE_SIZE = 20

@@ -1,8 +1,8 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { formatCurrencyAmount } from '@/features/orders'
 import { setLocale } from '@/locales'
-import { formatMoneyText } from '../costs/report/format'
 import { exactMoney, wholeMoney } from '../dashboard/savings/savingsTexts'
+import { formatMoneyText } from '../report/format'
 import { buildDiscountProgress, discountTierPosition, normalizeDiscountTiers } from './discountProgress'
 import { createMoneyFormatter, formatOrganizationMoney } from './formatMoney'
 

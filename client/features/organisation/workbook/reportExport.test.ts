@@ -3,9 +3,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
 import { type FakeAnswer, fakeService, ok, refused } from '@/core/http/testing/fakeService'
 import { toast } from '@/kit/toast'
-import { reportOptions } from '../costs/costsApi'
 import { fetchPeriodDetailWorkbook, fetchUsageWorkbook, memberSummaryWorkbook } from '../costs/workbooks'
 import { buildLedgerExportRows, fetchLedgerWorkbook } from '../dashboard/ledger/ledger'
+import { reportOptions } from '../report/costsApi'
 import { useReportExport } from './reportExport'
 
 const RANGE = { startDate: 1, endDate: 2 }

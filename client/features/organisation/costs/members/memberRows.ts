@@ -1,7 +1,7 @@
 import type { MemberUsageSummaryRow } from '@shared/service/organisationCosts'
 import type { UsageMemberSelection } from '../../page/tabs'
-import { isValidId } from '../report/figures'
-import { NO_FIGURE } from '../report/format'
+import { isValidId } from '../../report/figures'
+import { NO_FIGURE } from '../../report/format'
 
 export const memberLabel = ({ account, userName, enterpriseAccountId: id }: MemberUsageSummaryRow): string =>
   account || userName || (isValidId(id) ? String(id) : NO_FIGURE)

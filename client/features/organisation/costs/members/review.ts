@@ -2,11 +2,11 @@
 import type { EnterpriseAccountId } from '@/core/account'
 import type { EnterpriseMember } from '@shared/service/organisation'
 import { isMemberSubscribed } from '../../membership/membership'
+import { DAY_MS } from '../../report/calendar'
+import { costsApi, reportOptions } from '../../report/costsApi'
+import { toNonNegativeNumber, toPositiveNumber } from '../../report/figures'
+import { formatShortHours, formatUnit, NO_FIGURE } from '../../report/format'
 import { createUniqueIdCheck, isSameId, validateReportRows } from '../../workbook/reportExport'
-import { costsApi, reportOptions } from '../costsApi'
-import { DAY_MS } from '../report/calendar'
-import { toNonNegativeNumber, toPositiveNumber } from '../report/figures'
-import { formatShortHours, formatUnit, NO_FIGURE } from '../report/format'
 
 export type SubscriptionReviewView = 'renewals' | 'lowUsage'
 

@@ -1,8 +1,8 @@
 /** The seats' allowances, added up. */
 import type { MemberPeriodUsage } from '@shared/service/organisationCosts'
 import { isMemberSubscribed } from '../../membership/membership'
+import { toFiniteNumber, toNonNegativeNumber } from '../../report/figures'
 import { createUniqueIdCheck } from '../../workbook/reportExport'
-import { toFiniteNumber, toNonNegativeNumber } from '../report/figures'
 
 export interface SeatAllowanceSummary {
   count: number

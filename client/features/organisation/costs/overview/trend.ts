@@ -1,9 +1,9 @@
 /** The rules of the overview: what is charted, on which scale, and what it is compared with. */
 import { formatDate } from '@/locales'
 import type { UsageTrendPoint } from '@shared/service/organisationCosts'
-import { countDays, type DateRange } from '../report/calendar'
-import { isFigure, toCount, toFiniteNumber } from '../report/figures'
-import { formatUnit, LONG_DATE } from '../report/format'
+import { countDays, type DateRange } from '../../report/calendar'
+import { isFigure, toCount, toFiniteNumber } from '../../report/figures'
+import { formatUnit, LONG_DATE } from '../../report/format'
 
 export type OverviewMetric = 'duration' | 'active' | 'amount'
 

@@ -1,8 +1,8 @@
 /** The three tables of seat periods. */
 import { type MessageKey, t } from '@/locales'
 import type { MemberPeriodUsage } from '@shared/service/organisationCosts'
-import type { ReportColumn } from '../report/columns'
-import type { Figure } from '../report/figures'
+import type { ReportColumn } from '../../report/columns'
+import type { Figure } from '../../report/figures'
 import {
   formatDay,
   formatHoursText,
@@ -12,7 +12,7 @@ import {
   NO_VALUE,
   periodTotalCost,
   RANGE_DASH,
-} from '../report/format'
+} from '../../report/format'
 
 export const PERIOD_RECORDS_PAGE_SIZE = 20
 

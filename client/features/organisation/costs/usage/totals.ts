@@ -1,7 +1,7 @@
 /** The totals of all usage records that match the filters. */
 import type { UsageReport } from '@shared/service/organisationCosts'
-import type { UsageDeductionSplit } from '../report/deduction'
-import { toCount, toFiniteNumber, toNonNegativeNumber } from '../report/figures'
+import type { UsageDeductionSplit } from '../../report/deduction'
+import { toCount, toFiniteNumber, toNonNegativeNumber } from '../../report/figures'
 
 export interface DailyBalanceCharge {
   dayStart: number

@@ -2,9 +2,9 @@
 import { getCurrentRegion } from '@/core/region'
 import { formatNumber, getCurrentLocale, t } from '@/locales'
 import type { EnterpriseStatistics } from '@shared/service/organisationCosts'
-import { NO_FIGURE } from '../../costs/report/format'
 import { buildDiscountProgress, type DiscountProgress } from '../../money/discountProgress'
 import { createMoneyFormatter } from '../../money/formatMoney'
+import { NO_FIGURE } from '../../report/format'
 
 export interface SummaryItem {
   label: string

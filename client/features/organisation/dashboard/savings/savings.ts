@@ -1,8 +1,8 @@
 /** What the organisation's translated time would have cost with human interpreters, against what it did cost. */
 import type { Region } from '@/core/region'
 import type { EnterpriseUsageRecord, UsageOverview, UsageTrendPoint } from '@shared/service/organisationCosts'
-import { countDays, startOfDay, toLocalDayNumber } from '../../costs/report/calendar'
-import { type Figure, isFigure, toNonNegativeNumber, toPositiveNumber } from '../../costs/report/figures'
+import { countDays, startOfDay, toLocalDayNumber } from '../../report/calendar'
+import { type Figure, isFigure, toNonNegativeNumber, toPositiveNumber } from '../../report/figures'
 
 export const PROJECTION_DAYS = 7
 const PROJECTED_DAILY_HOURS = 20

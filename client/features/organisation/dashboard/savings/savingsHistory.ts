@@ -1,8 +1,8 @@
 /** Fetches the six months that the savings are worked out from. */
 import type { EnterpriseUsageRecord } from '@shared/service/organisationCosts'
-import { costsApi } from '../../costs/costsApi'
-import { countDays, type DateRange, endOfDay, startOfDay, startOfMonth } from '../../costs/report/calendar'
-import { isFigure } from '../../costs/report/figures'
+import { countDays, type DateRange, endOfDay, startOfDay, startOfMonth } from '../../report/calendar'
+import { costsApi } from '../../report/costsApi'
+import { isFigure } from '../../report/figures'
 import { buildSavingsSummary, getUsageRecordTime, type SavingsRates, type SavingsSummary } from './savings'
 
 const MONTHS = 6

@@ -1,8 +1,8 @@
 /** How the savings are written. */
 import { formatDate, formatNumber, t } from '@/locales'
-import { DAY_MS } from '../../costs/report/calendar'
-import { formatCurrency, formatLongDate, formatUnit, RANGE_DASH } from '../../costs/report/format'
 import { roundMoney } from '../../money/formatMoney'
+import { DAY_MS } from '../../report/calendar'
+import { formatCurrency, formatLongDate, formatUnit, RANGE_DASH } from '../../report/format'
 import type { SavingsDay, SavingsSummary } from './savings'
 
 export const wholeMoney = (amount: number): string =>

@@ -1,6 +1,6 @@
 import { getCurrentRegion } from '@/core/region'
-import { loadWhenChanged, useReport } from '../../costs/report/useReport'
 import type { EnterpriseId } from '../../enterpriseApi'
+import { loadWhenChanged, useReport } from '../../report/useReport'
 import { getSavingsRates, type SavingsSummary } from './savings'
 import { loadSavingsSummary, savingsRange } from './savingsHistory'
 

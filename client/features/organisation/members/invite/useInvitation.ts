@@ -37,7 +37,8 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
   const conflicts = reactive(new Map<string, string>())
   const opening = createLatest()
 
-  watch(typed, () => (typingError.value = ''))
+  // At once, so that it can't take away what is said about this very text.
+  watch(typed, () => (typingError.value = ''), { flush: 'sync' })
 
   const conflictOf = (recipient: string): string | undefined => conflicts.get(recipientKey(recipient))
   const conflictCount = computed(() => recipients.value.filter((one) => conflictOf(one) !== undefined).length)
@@ -55,7 +56,8 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
 
   /** What is refused stays in the field, to be corrected. */
   function takeTyped(): void {
-    const text = typed.value.trim().replace(/,$/, '')
+    const text = typed.value.trim().replace(/[,;，；]$/, '')
+    typed.value = text
     const { accepted, invalid, duplicates } = classifyInviteRecipients([text], recipients.value, allowPhone)
     if (invalid.length > 0) {
       typingError.value = t(

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useAccountContextStore } from '@/core/account'
-import type { EnterpriseId } from '../../enterpriseApi'
-import { isSameId } from '../../workbook/reportExport'
+import type { EnterpriseId } from '../enterpriseApi'
+import { isSameId } from '../workbook/reportExport'
 
 /** The user's account in this organisation, for as long as it is the current workspace. */
 export function useWorkspaceAccount(enterpriseId: () => EnterpriseId | null) {

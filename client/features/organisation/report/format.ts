@@ -13,7 +13,7 @@ import { splitUsageDeduction } from './deduction'
 import { type Figure, isFigure, toNonNegativeNumber, toPositiveNumber } from './figures'
 
 export const NO_FIGURE = '—'
-export const NO_DATE = '/'
+const NO_DATE = '/'
 export const NO_VALUE = '-'
 export const RANGE_DASH = ' – '
 const LAST_RELATIVE_DAY = 5

@@ -1,9 +1,9 @@
 /** Loading what a card or table shows. Only the answer to the latest question is ever kept. */
 import { computed, onScopeDispose, type Ref, ref, shallowRef, watch, type WatchSource } from 'vue'
 import type { EnterpriseRecordPage } from '@shared/service/organisation'
-import { type LoadState, SEARCH_DELAY_MS } from '../../widgets/loadState'
-import { isTouchClient } from '../../widgets/touchClient'
-import { useEnterpriseRecordPager } from '../../widgets/useEnterpriseRecordPager'
+import { type LoadState, SEARCH_DELAY_MS } from '../widgets/loadState'
+import { isTouchClient } from '../widgets/touchClient'
+import { useEnterpriseRecordPager } from '../widgets/useEnterpriseRecordPager'
 
 interface Reloadable {
   /** Forgets what is shown and what is on its way, and waits. */
