@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { afterEach, expect, it, vi } from 'vitest'
-import { list, nullish, object, optional } from './contract'
+import { list, nullish, object, optional, readStrictly } from './contract'
 
 const row = object({ id: v.number() })
 const answer = object({
@@ -12,19 +12,42 @@ const answer = object({
 
 afterEach(() => vi.restoreAllMocks())
 
-it.each([
-  ['absent fields', {}, { count: 0, rows: [] }],
-  ['nulls', { note: null, owner: null, count: null, rows: null }, { owner: null, count: 0, rows: [] }],
-  ['fields of another type', { note: 1, owner: 1, count: '3', rows: {} }, { count: 0, rows: [] }],
-  ['unknown fields', { new: 1, rows: [{ id: 1, new: 2 }] }, { new: 1, count: 0, rows: [{ id: 1, new: 2 }] }],
-])('reads %s', (_, given, read) => {
+const FAULTS = [
+  'note: expected string',
+  'owner: expected string',
+  'count: expected number',
+  'rows: expected unknown',
+]
+
+it.each<[string, object, object, string[]]>([
+  ['absent fields', {}, { count: 0, rows: [] }, []],
+  ['nulls', { note: null, owner: null, count: null, rows: null }, { owner: null, count: 0, rows: [] }, []],
+  ['blank text', { note: '', owner: '', count: '' }, { note: '', owner: '', count: 0, rows: [] }, []],
+  [
+    'fields of another type, and says which',
+    { note: 1, owner: 1, count: 'secret', rows: {} },
+    { count: 0, rows: [] },
+    FAULTS,
+  ],
+  [
+    'unknown fields',
+    { new: 1, rows: [{ id: 1, new: 2 }] },
+    { new: 1, count: 0, rows: [{ id: 1, new: 2 }] },
+    [],
+  ],
+])('reads %s', (_, given, read, faults) => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   expect(v.parse(answer, given)).toEqual(read)
+  expect(warn.mock.calls.map(([, fault]) => fault)).toEqual(faults)
+  warn.mockClear()
+  expect(readStrictly(answer, given)).toEqual({ output: read, faults })
+  expect(warn).not.toHaveBeenCalled()
 })
 
 it('drops a bad row and logs where it fails, but not what it held', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   expect(v.parse(list(row), [{ id: 1 }, { id: 'secret' }, { id: 3 }])).toEqual([{ id: 1 }, { id: 3 }])
-  expect(warn).toHaveBeenCalledExactlyOnceWith(expect.any(String), 'id: expected number')
+  expect(warn).toHaveBeenCalledExactlyOnceWith(expect.any(String), 'row.id: expected number')
 })
 
 it.each([{}, { rows: null }])('gives each answer a fallback list of its own: %j', (given) => {

@@ -10,7 +10,7 @@ export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 export type CallRoute = `${Method} /${string}`
 
 export interface CallSchemas {
-  readonly query?: v.GenericSchema
+  readonly query?: v.ObjectSchema<v.ObjectEntries, undefined>
   readonly body?: v.GenericSchema
   /** The `data` of the service's envelope. */
   readonly answer: v.GenericSchema
@@ -43,15 +43,39 @@ export function defineCall<const Route extends CallRoute, Schemas extends CallSc
   return { ...schemas, route }
 }
 
+/** Hears of what a schema reads as absent although it was given. `readStrictly` puts its own in place. */
+let reportFault = (fault: string): void => console.warn('[service] Malformed, so left out:', fault)
+
+interface LenientSchema extends v.GenericSchema {
+  /** The same for a field, whose name only its object knows. */
+  called(name: string): v.GenericSchema
+}
+
+const isLenient = (schema: object): schema is LenientSchema => 'called' in schema
+
+/* @__NO_SIDE_EFFECTS__ */
+function lenient(schema: v.GenericSchema, fallback: () => unknown, name?: string): LenientSchema {
+  const read = v.fallback(schema, (given?: v.OutputDataset<unknown, v.BaseIssue<unknown>>) => {
+    // Null and blank text are other ways to say that there is none.
+    if (given?.issues && (given.value ?? '') !== '') reportFault(describeIssues(given.issues, name))
+    return fallback()
+  })
+  return Object.assign(read, { called: (itsName: string) => lenient(schema, fallback, itsName) })
+}
+
 /** Fields that aren't named pass, but stay out of the type, so that a misspelt name doesn't compile. */
 /* @__NO_SIDE_EFFECTS__ */
 export function object<const Entries extends v.ObjectEntries>(
   entries: Entries,
 ): v.ObjectSchema<Entries, undefined> {
-  return v.looseObject(entries) as unknown as v.ObjectSchema<Entries, undefined>
+  const named = Object.entries(entries).map(([name, schema]) => [
+    name,
+    isLenient(schema) ? schema.called(name) : schema,
+  ])
+  return v.looseObject(Object.fromEntries(named)) as unknown as v.ObjectSchema<Entries, undefined>
 }
 
-/** Absent, null or malformed reads as the fallback, and as undefined without one. */
+/** Absent, null or malformed reads as the fallback, and as undefined without one. What is malformed is logged. */
 export function optional<S extends v.GenericSchema>(schema: S): v.OptionalSchema<S, undefined>
 export function optional<S extends v.GenericSchema>(
   schema: S,
@@ -59,15 +83,16 @@ export function optional<S extends v.GenericSchema>(
 ): v.OptionalSchema<S, () => v.InferInput<S>>
 /* @__NO_SIDE_EFFECTS__ */
 export function optional(schema: v.GenericSchema, fallback?: unknown): v.GenericSchema {
-  if (fallback === undefined) return v.fallback(v.optional(schema), undefined)
+  if (fallback === undefined) return lenient(v.optional(schema), () => undefined)
   // Parsed each time, so that no two answers share one list or record.
-  return v.fallback(v.optional(schema, fallback), () => v.parse(schema, fallback))
+  return lenient(v.optional(schema, fallback), () => v.parse(schema, fallback))
 }
 
 /** Like `optional`, for a field whose null is kept. */
+export function nullish<S extends v.GenericSchema>(schema: S): v.NullishSchema<S, undefined>
 /* @__NO_SIDE_EFFECTS__ */
-export function nullish<S extends v.GenericSchema>(schema: S): v.NullishSchema<S, undefined> {
-  return v.fallback(v.nullish(schema), undefined)
+export function nullish(schema: v.GenericSchema): v.GenericSchema {
+  return lenient(v.nullish(schema), () => undefined)
 }
 
 /** A row that fails its schema is left out; the others stay. */
@@ -79,7 +104,7 @@ export function list<S extends v.GenericSchema>(
     rows.flatMap((given) => {
       const { success, output, issues } = v.safeParse(row, given)
       if (success) return [output]
-      console.warn('[service] A malformed row was left out:', describeIssues(issues))
+      reportFault(describeIssues(issues, 'row'))
       return []
     })
   const rows = v.custom<readonly v.InferInput<S>[]>(Array.isArray)
@@ -87,10 +112,30 @@ export function list<S extends v.GenericSchema>(
 }
 
 /** Where a value fails and what was expected. Never the value itself, which may be a secret. */
-export const describeIssues = (issues: readonly v.BaseIssue<unknown>[]): string =>
+export const describeIssues = (issues: readonly v.BaseIssue<unknown>[], name?: string): string =>
   issues
-    .map((issue) => `${v.getDotPath(issue) ?? 'value'}: expected ${issue.expected ?? issue.type}`)
+    .map((issue) => {
+      const place = [name, v.getDotPath(issue)].filter(Boolean).join('.')
+      return `${place || 'value'}: expected ${issue.expected ?? issue.type}`
+    })
     .join('; ')
+
+/** For a reader that forgives nothing: malformed optional fields and rows are faults as well. */
+export function readStrictly<S extends v.GenericSchema>(
+  schema: S,
+  value: unknown,
+): { output: v.InferOutput<S>; faults: string[] } {
+  const faults: string[] = []
+  const reportBefore = reportFault
+  reportFault = (fault) => void faults.push(fault)
+  try {
+    const { output, issues } = v.safeParse(schema, value)
+    if (issues) faults.push(describeIssues(issues))
+    return { output, faults }
+  } finally {
+    reportFault = reportBefore
+  }
+}
 
 /** The service writes ids as numbers or as text. */
 export const id = v.union([v.number(), v.string()])

@@ -6,3 +6,7 @@ export const isRecord = (value: unknown): value is Fields =>
 
 /** The fields of a record; none for anything else. */
 export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
+
+/** A text with something in it; nothing for anything else. */
+export const textOf = (value: unknown): string | undefined =>
+  typeof value === 'string' && value !== '' ? value : undefined
