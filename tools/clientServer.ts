@@ -40,7 +40,7 @@ const TYPES: Record<string, string> = {
 }
 
 /** The page brings the rest of its policy along; only a header can say who may frame it. */
-export const SECURITY_HEADERS = {
+const SECURITY_HEADERS = {
   'content-security-policy': "frame-ancestors 'self'",
   'referrer-policy': 'strict-origin-when-cross-origin',
   'x-content-type-options': 'nosniff',

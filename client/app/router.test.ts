@@ -6,7 +6,7 @@ import { switchRegion } from '@/core/region'
 import { addPage, RouteName } from '@/core/routes'
 import { useUiStore } from '@/core/ui'
 import { toast } from '@/kit/toast'
-import { installRouter, router } from './router'
+import { addRoutes, router } from './router'
 
 vi.mock('@/core/region', async (original) => ({
   ...(await original<object>()),
@@ -30,7 +30,7 @@ beforeAll(async () => {
   addPage({ name: RouteName.TRANS_TASK, path: 'trans-task', load })
   addPage({ name: RouteName.CALL_LINK_GUEST, path: 'call/:callCode', load })
   addPage({ name: RouteName.ORDER, path: 'order', load: loadOrders })
-  installRouter()
+  addRoutes()
 })
 beforeEach(() => void vi.mocked(switchRegion).mockClear())
 

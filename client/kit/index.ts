@@ -9,13 +9,14 @@
  * - `markup`: the one sanitiser, Markdown and their view (heavy); `dateRange`: the calendar (heavy)
  * - `drafts`: a note beside changes that were kept or disputed
  * - `dataDialog`: a dialog that waits for its content; `devices`: signed-in devices
+ * - `nickname`: the user's name with the dialog that changes it; `rating`: asking for one in the store
  * - `settingsRoute`: from the settings panel to a page and back; `columns`: resizable table columns
  * - `captcha`, `support` (its address), `fileAccess` (what the store build may touch)
  * - `banner`: a lasting warning above the content that it is about
  * - `qr`: the image of a QR code, copying and saving it, and reading one with a camera
  * - `appHandoff`: links from the browser into the phone app, and their banner
  */
-export { type ActionButtonSize, DIALOG_ACTION_BUTTON_CLASS } from './buttons/ActionButton.vue'
+
 export { default as CircleLoading } from './buttons/CircleLoading.vue'
 export { default as CloseIconButton } from './buttons/CloseIconButton.vue'
 export { default as CopyIconButton } from './buttons/CopyIconButton.vue'
@@ -29,15 +30,9 @@ export { default as BaseDialog } from './dialog/BaseDialog.vue'
 export { default as CustomModal } from './dialog/CustomModal.vue'
 export { dropRepeat } from './dialog/dropRepeat'
 export { default as GlobalDialogHost } from './dialog/GlobalDialogHost.vue'
-export {
-  ONBOARDING_DIALOG_MOTION_KEY,
-  prefersReducedMotion,
-  resolveMobileDialogTransition,
-  waitDialogMotion,
-} from './dialog/motion'
-export { DIALOG_Z_INDEX_KEY, useDialogPopperZIndex } from './dialog/stacking'
+export { ONBOARDING_DIALOG_MOTION_KEY, prefersReducedMotion, waitDialogMotion } from './dialog/motion'
+export { DIALOG_Z_INDEX_KEY } from './dialog/stacking'
 export { useFieldFocus } from './dialog/useFieldFocus'
-export { useVisualViewportBounds } from './dialog/visualViewport'
 export {
   dispatchDuoAction,
   type DuoAction,
@@ -49,29 +44,26 @@ export {
   duoControlsOnLeft,
   duoHingeOpen,
   duoLayoutActive,
-  type DuoLayoutState,
   duoUnfoldedPortrait,
   duoWebControlsActive,
   horizontalSizeClass,
-  keyboardVisibleHeight,
   verticalSizeClass,
 } from './duo/layout'
 export { default as BrandMark } from './icons/BrandMark.vue'
 export { default as RvIcon } from './icons/RvIcon.vue'
 export type { IconName } from './icons/sprite'
 export { GOOGLE_PLAY_URL, isGooglePlayDistribution } from './distribution'
-export { checkEchoRiskWarning, type EchoRiskPort, echoRiskPort } from './echoRisk'
+export { checkEchoRiskWarning, echoRiskPort } from './echoRisk'
 export { isComposing } from './isComposing'
 export { default as ChoiceTick } from './menu/ChoiceTick.vue'
 export { onboardingStatusBarMode, useNativeAppearanceSync } from './nativeAppearance'
 export {
   type EnterpriseSetupTask,
   pendingSetupDestinationHint,
-  type SetupDestinationHintRequest,
   showSetupDestinationHint,
 } from './setupHint/pendingHint'
 export { default as GlobalLoading } from './toasts/GlobalLoading.vue'
 export { default as PersistentToastHost } from './toasts/PersistentToastHost.vue'
-export { type PersistentToast, TOAST_TOP_OFFSET, usePersistentToast } from './toasts/persistentToasts'
+export { TOAST_TOP_OFFSET, usePersistentToast } from './toasts/persistentToasts'
 export { hasOpenOverlay, useOverlayCounter } from './window/overlays'
 export { useWindowSize } from './window/useWindowSize'

@@ -60,7 +60,7 @@ export async function measureSound(pages: BenchPages): Promise<Figure[]> {
 }
 
 interface ListFigures {
-  frame: { median: number; p95: number }
+  frame: { median: number; slowestOfTwenty: number }
   elements: number
 }
 
@@ -78,7 +78,7 @@ export async function measureTranscript(pages: BenchPages): Promise<Figure[]> {
   })
   return [
     compare('a result, until it is painted', 'ms', ({ frame }) => frame.median),
-    compare('the slowest of twenty', 'ms', ({ frame }) => frame.p95),
+    compare('the slowest of twenty', 'ms', ({ frame }) => frame.slowestOfTwenty),
     compare('elements in the page', '', ({ elements }) => elements),
   ]
 }

@@ -15,7 +15,7 @@ const ENTITLED = ['com.apple.security.cs.allow-jit', 'com.apple.security.device.
 /** Programs that are built on their own system, and left in `desktop-build`. */
 const native = (from: string, to = from) => ({ from: inProject(`desktop-build/${from}`), to })
 
-export const packagingConfiguration = (settings: BuildSettings, electronVersion: string): Configuration => ({
+const packagingConfiguration = (settings: BuildSettings, electronVersion: string): Configuration => ({
   appId: settings.appId,
   productName: PRODUCT_NAME,
   electronVersion,

@@ -1,8 +1,6 @@
 /** The area loads in two steps: catalogue and controllers after the first screen, the players when wanted. */
-import { connectPort } from '@/core/port'
 import { retryLoading } from '@/core/retryLoading'
 import { withAllTexts } from '@/locales'
-import { speechPort } from '@/realtime/task'
 import type { createTtsSound as createPlayer } from './player/createTtsSound'
 
 type CreateTtsSound = typeof createPlayer
@@ -20,11 +18,8 @@ export function connectSpeech(): Promise<void> {
 /** For a page that builds a player of its own. Tries until the script is there. */
 export function loadTtsSound(): Promise<CreateTtsSound> {
   loadingPlayers ??= retryLoading('the speech players', () =>
-    withAllTexts(() => import('./player/createTtsSound')),
-  ).then(({ createTtsSound }) => {
-    connectPort(speechPort, { createTtsSound })
-    return createTtsSound
-  })
+    withAllTexts(() => import('./player/connect')),
+  ).then(({ connectPlayers }) => connectPlayers())
   return loadingPlayers
 }
 

@@ -1,14 +1,8 @@
 /** What floats beside something on the page: boxes, panels, and the placement of Element Plus's own. */
 export { useDismissable } from './dismissal'
 export { default as FloatingBox } from './FloatingBox.vue'
-export { providePanelTransition, usePanelTransition } from './panelTransition'
+export { providePanelTransition } from './panelTransition'
 export type { Placement } from './place'
-export {
-  createFixedPopperOptions,
-  FIXED_POPPER_OPTIONS,
-  FIXED_POPPER_STYLE,
-  getTitleBarHeight,
-  titleBarAwarePadding,
-} from './poppers'
+export { FIXED_POPPER_STYLE, getTitleBarHeight } from './poppers'
 export { default as PopupPanel } from './PopupPanel.vue'
 export { provideFloatingSurface } from './surface'

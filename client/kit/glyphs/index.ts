@@ -2,4 +2,3 @@
 export { default as HandshakeIcon } from './HandshakeIcon.vue'
 export { default as IconEyeOutline } from './IconEyeOutline.vue'
 export { default as ReceiptIcon } from './ReceiptIcon.vue'
-export { default as StarIcon } from './StarIcon.vue'

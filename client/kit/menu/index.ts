@@ -1,4 +1,4 @@
 /** Menus and popovers of actions. */
-export { default as ActionPopover } from './ActionPopover.vue'
+
 export { default as DropdownMenu } from './DropdownMenu.vue'
 export type { MenuItem } from './items'

@@ -9,26 +9,13 @@ export {
   settingsRouteLocation,
   settingsRouteOpening,
 } from './navigation'
-export {
-  clearRecordsReturnState,
-  markRecordsUnfoldedReturn,
-  type RecordsReturnState,
-  saveRecordsReturnState,
-  takeRecordsReturnState,
-} from './returnState'
+export { type RecordsReturnState, saveRecordsReturnState, takeRecordsReturnState } from './returnState'
 export {
   beginForwardRouteTransition,
-  beginRouteTransition,
   cancelRouteTransitions,
-  createRouteTransition,
-  finishForwardRouteTransition,
   finishRouteTransition,
   hasPendingRouteTransition,
 } from './transitions'
-export {
-  type DuoSettingsAction,
-  type DuoSettingsActionsConfig,
-  useDuoSettingsActions,
-} from './useDuoSettingsActions'
+export { useDuoSettingsActions } from './useDuoSettingsActions'
 export { useEdgeSwipeBack } from './useEdgeSwipeBack'
 export { useSettingsRouteReturn } from './useSettingsRouteReturn'

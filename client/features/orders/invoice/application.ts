@@ -12,7 +12,10 @@ import type { TitleEditor, TitleInputName } from './titleEditor'
 import { buyerFields } from './titleRules'
 import type { Titles } from './titles'
 
+/** The longest that mail can be sent to. The pattern takes seconds to refuse a long text. */
+const MAX_EMAIL_LENGTH = 254
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+const isEmail = (text: string): boolean => text.length <= MAX_EMAIL_LENGTH && EMAIL.test(text)
 
 const REFUSED_INPUTS = new Map<number | undefined, TitleInputName>([
   [InvoiceBusinessCode.BANK_ACCOUNT_INVALID, 'bankAccount'],
@@ -141,7 +144,7 @@ export function createApplication(session: InvoiceSession, parts: Parts) {
       editor.edit(title, 'form')
       return void toast.warning(t('invoice.automatic.chooseBuyerKind'))
     }
-    isEmailWrong.value = !EMAIL.test(email.value.trim())
+    isEmailWrong.value = !isEmail(email.value.trim())
     if (isEmailWrong.value) return
     const isCurrent = session.hold()
     const isAtForm = holdForm()

@@ -138,6 +138,16 @@ it('confirms a proposed name only for the title that it was proposed for', async
   expect([view.value, toast.error.mock.calls]).toEqual(['success', []])
 })
 
+it('sends nothing to what is no address, however long it is', async () => {
+  const { application } = await openForm()
+  for (const email of ['ada@example', `a@${'a.'.repeat(30_000)}@`, `a@${'a.'.repeat(200)}com`]) {
+    application.email.value = email
+    await application.submit()
+    expect(application.isEmailWrong.value).toBe(true)
+  }
+  expect(apply).not.toHaveBeenCalled()
+})
+
 it('leads through the editor back to the filled form when the bank account is refused', async () => {
   const { application, editor, selection, titles, view } = await openForm()
   apply.mockRejectedValueOnce(refusal(2018))

@@ -46,7 +46,9 @@ describe('on the desktop', () => {
     answer()
     store.syncCapture(taskState('stopping'))
     const completing = store.complete(1, ADA.userId)
-    await vi.advanceTimersByTimeAsync(WORKER_ANSWERS_MS)
+    await vi.advanceTimersByTimeAsync(WORKER_ANSWERS_MS - 1)
+    expect(library.rowsOf(ADA)[0]?.taskEndedAt).toBeUndefined()
+    await vi.advanceTimersByTimeAsync(1)
     await completing
 
     expect(samples()).toEqual(Array.from({ length: 41 * 2048 }, (_, at) => Math.floor(at / 2048)))

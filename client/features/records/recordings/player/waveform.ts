@@ -4,7 +4,7 @@ export const BAR_PITCH_PX = 4
 export const MAX_BAR_PX = 20
 const FLOOR_DB = -54
 
-export function barHeight(peak: number): number {
+function barHeight(peak: number): number {
   const level = Math.max(FLOOR_DB, 20 * Math.log10(peak / 255))
   return 1 + (1 - level / FLOOR_DB) * (MAX_BAR_PX - 1)
 }

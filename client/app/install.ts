@@ -1,6 +1,12 @@
 /** Everything that installs itself at start-up, from the ground up. A new area adds one line. */
 import { installAudio } from '@/audio/install'
+import { accountPort } from '@/core/account'
+import { deferSetup } from '@/core/deferredSetup'
 import { installCore } from '@/core/install'
+import { announceMeeting } from '@/core/meeting'
+import { connectPort } from '@/core/port'
+import { getCurrentRegion } from '@/core/region'
+import { RouteName } from '@/core/routes'
 import { installAssistant } from '@/features/assistant/install'
 import { installCall } from '@/features/call/install'
 import { installHome } from '@/features/home/install'
@@ -14,7 +20,21 @@ import { installSignIn } from '@/features/signin/install'
 import { installSpeech } from '@/features/speech/install'
 import { installKit } from '@/kit/install'
 import { installRealtime } from '@/realtime/install'
-import { installRouter } from './router'
+import { addRoutes, router } from './router'
+
+function installApp(): void {
+  connectPort(accountPort, {
+    currentRoute: () => ({
+      name: router.currentRoute.value.name?.toString() ?? null,
+      path: router.currentRoute.value.path,
+    }),
+    replaceWithHome: () => router.replace({ name: RouteName.HOME, params: { region: getCurrentRegion() } }),
+  })
+  addRoutes()
+  deferSetup('the mark of a meeting', async () => announceMeeting())
+  deferSetup('the focus between pages', async () => (await import('./pageFocus')).keepFocusOnPage(router))
+  deferSetup('missing parts', async () => (await import('./missingParts')).renewForMissingParts(router))
+}
 
 const INSTALLERS = [
   installCore,
@@ -33,7 +53,7 @@ const INSTALLERS = [
   installSignIn,
   installSpeech,
   // Last: it takes up the pages that the others have added.
-  installRouter,
+  installApp,
 ]
 
 /** Runs once, after the stores are registered and before the first navigation. */

@@ -11,7 +11,7 @@ import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { connectPhoneAudio } from '@/realtime/phone'
 import { useTransRecordStore } from '@/realtime/task'
-import { installAll } from './connections'
+import { installAll } from './install'
 
 const sources = import.meta.glob<string>(['../**/*.ts', '!**/*.test.ts'], {
   query: '?raw',
