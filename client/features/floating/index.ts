@@ -2,19 +2,14 @@
 import { loadLater } from '@/kit/loadLater'
 
 export { enterNativePip, subscribeToPipLifecycle, syncNativePipState } from './phone/nativePip'
-export type { NativeTranscriptState, PipLifecycleEvent } from './phone/nativePip'
 export {
   type PlaybackEnvironmentChange,
   useNativeTranscriptStateSync,
 } from './phone/useNativeTranscriptStateSync'
 export { useTaskPip } from './phone/useTaskPip'
 export { default as MacPipWindow } from './view/MacPipWindow.vue'
-export {
-  activeMacPipController,
-  type MacPipController,
-  useMacPipController,
-} from './window/useMacPipController'
+export { activeMacPipController, useMacPipController } from './window/useMacPipController'
 export { usePlayPauseRequests } from './window/usePlayPauseRequests'
-export { registerViewerPipSource, type ViewerPipSource } from './window/viewerSource'
+export { registerViewerPipSource } from './window/viewerSource'
 
 export const PipSettingsDialog = loadLater(() => import('./settings/PipSettingsDialog.vue'))

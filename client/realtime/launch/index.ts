@@ -1,6 +1,4 @@
-/** How a task is launched: its mode, the model and socket that the service resolves, its paragraphs. */
-export { REALTIME_MODES, type RealtimeMode } from '@/core/config'
-export { type ChineseScript, saveTaskChineseScript, useTaskChineseScriptOverride } from './chineseScript'
+/** How a task is launched: its mode, and the model and socket that the service resolves. */
 export {
   type AppliedLaunch,
   createRealtimeLaunchResolver,
@@ -20,20 +18,9 @@ export {
   setSpeechShareOwnerEndpoints,
 } from './ownerEndpoints'
 export {
-  DEFAULT_PARAGRAPH_SEGMENTATION_POLICY,
-  normalizeParagraphSegmentationPolicy,
-  type ParagraphSegmentationPolicy,
-} from './paragraphPolicy'
-export {
-  buildTranscriptParagraphs,
-  type ParagraphOptions,
-  type ParagraphScope,
-  type TranscriptParagraph,
-} from './paragraphs'
-export {
   type RealtimeLaunchResolution,
   type RealtimeResolveAnswer,
   type RealtimeResolveRequest,
   resolveRealtimeLaunch,
   resolveSpeechShareOwnerLaunch,
-} from './resolveLaunch'
+} from './askService'

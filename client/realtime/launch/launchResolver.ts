@@ -18,7 +18,7 @@ import {
   type RealtimeResolveRequest,
   resolveRealtimeLaunch,
   toLaunchResolution,
-} from './resolveLaunch'
+} from './askService'
 import type { ModelSelectionSource, SelectionState } from '../selection/selectionState'
 
 export interface RealtimeLaunchResolverOptions {

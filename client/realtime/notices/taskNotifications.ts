@@ -1,4 +1,4 @@
-import type { TaskStatus } from '../task/taskStatus'
+import type { TaskStatus } from '../task/status'
 
 export type NoticeType = 'success' | 'info' | 'warning' | 'error'
 

@@ -1,3 +1,6 @@
+import { resolveUserErrorMessage } from '@/core/errors'
+import { t, type MessageKey, type MessageValues } from '@/locales'
+
 /** Why a task operation failed. The values are their own names: they travel in diagnostics. */
 export const TransErrorType = {
   AUTH_ERROR: 'AUTH_ERROR',
@@ -28,4 +31,14 @@ export class ServiceRefusal extends TransError {
   constructor(message: string) {
     super(TransErrorType.UNKNOWN_ERROR, message)
   }
+}
+
+export function taskError(type: TransErrorType, key: MessageKey, values?: MessageValues): TransError {
+  return new TransError(type, t(key, values))
+}
+
+/** What a failure says to the user: its own text when it was written for people, else the given one. */
+export function userMessage(error: unknown, fallback: MessageKey = 'transRecord.unknownError'): string {
+  if (error instanceof TransError && error.message) return error.message
+  return resolveUserErrorMessage(error, t(fallback), { useRawMessage: false })
 }

@@ -19,7 +19,7 @@ import {
 import { t, type MessageKey } from '@/locales'
 import { WsAction } from '../socket/protocol'
 import { currentSessionWsUrl } from '../socket/session'
-import type { PhoneSession } from '../task/phone'
+import type { PhoneSession } from '../task/phonePort'
 
 const ANSWER_LIMIT_MS = 10_000
 const PROBE_LIMIT_MS = 5000

@@ -11,9 +11,9 @@ import {
 } from '@/audio'
 import { isIosApp } from '@/core/platform'
 import { t, type MessageKey } from '@/locales'
-import { ServiceRefusal, type TransError, TransErrorType } from '../notices/transError'
+import { ServiceRefusal, taskError, type TransError, TransErrorType } from '../notices/transError'
 import { WsAction } from '../socket/protocol'
-import type { PhoneSession, PhoneTaskAudioPort } from '../task/phone'
+import type { PhoneSession, PhoneTaskAudioPort } from '../task/phonePort'
 import { followExtension, statusOf, type TaskSocket } from './events'
 import {
   clearIosRealtimeSession,
@@ -24,7 +24,7 @@ import {
   sendIosRealtimeControl,
   waitForIosRealtimeAction,
 } from './extension'
-import { attempt, taskError } from './failures'
+import { attempt } from './failures'
 
 const CONFIGURED = 'ios_app_audio_session_configured'
 const CONFIGURED_LIMIT_MS = 5000

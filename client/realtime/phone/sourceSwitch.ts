@@ -10,11 +10,10 @@ import {
 } from '@/audio'
 import { isIosApp } from '@/core/platform'
 import { t, type MessageKey } from '@/locales'
-import { TransErrorType } from '../notices/transError'
-import { type TaskStatus } from '@/realtime/task/taskStatus'
+import { taskError, TransErrorType, userMessage } from '../notices/transError'
+import type { TaskStatus } from '../task/status'
 import { useTransRecordStore } from '../task/store'
 import { clearIosRealtimeSession } from './extension'
-import { taskError, userMessage } from './failures'
 import type { InternalAudio } from './internalAudio'
 
 const STATUS_LIMIT_MS = 15_000

@@ -1,4 +1,4 @@
-/** The live transcript: sentence records, their revision log, and the handlers that fill them. */
+/** The live transcript: sentence records, their revision log, the handlers that fill them, and their paragraphs. */
 export { langMatches } from '@/realtime/catalogue'
 export {
   type AlignableSentence,
@@ -12,6 +12,17 @@ export { languageBase, sentenceLanguage } from './languages'
 export type { LateFinalLanguageRevision } from './lateFinalReport'
 export { findTargetForLang } from './modeLanguages'
 export { getSentencesForTransType } from './pairViews'
+export {
+  DEFAULT_PARAGRAPH_SEGMENTATION_POLICY,
+  normalizeParagraphSegmentationPolicy,
+  type ParagraphSegmentationPolicy,
+} from './paragraphPolicy'
+export {
+  buildTranscriptParagraphs,
+  type ParagraphOptions,
+  type ParagraphScope,
+  type TranscriptParagraph,
+} from './paragraphs'
 export {
   getTtsPanelIndexesForMode,
   isSentencePlaying,

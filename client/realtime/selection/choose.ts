@@ -2,7 +2,7 @@
  * Which languages, mode and model the next task gets. A wish comes in with what is chosen now and what was
  * saved, and a whole new selection comes out. Nothing is changed here.
  */
-import type { PanelIndex, RealtimeMode, SingleChannelIndex } from '@/core/config'
+import type { PanelIndex, RealtimeMode } from '@/core/config'
 import type { MessageKey, MessageValues } from '@/locales'
 import { AUTO_LANGUAGE, reverseLangPair } from '../catalogue/languageCodes'
 import { isPairBidirectionalForModel } from '../catalogue/languages'
@@ -26,7 +26,8 @@ import {
   isUsablePair,
   parsePanelPair,
 } from './pairs'
-import type { ChannelMode, SavedChoices } from './selectionState'
+import type { ChannelMode, Selection } from './selection'
+import type { SavedChoices } from './selectionState'
 import {
   fitLanguagesToModel,
   isSpoken,
@@ -36,25 +37,6 @@ import {
   toModelSource,
   toModelTarget,
 } from './speechShareSelection'
-
-export interface Selection {
-  readonly mode: RealtimeMode
-  /** One for each panel, also where only one is shown. */
-  readonly langPairs: readonly [string, string]
-  /** The panel whose languages were chosen last. Often they bring another model, and must outlive that. */
-  readonly chosenPanel: PanelIndex
-  readonly channelMode: ChannelMode
-  readonly singleChannelIndex: SingleChannelIndex
-  readonly selectedModel: string
-  readonly activeModelCode: string | null
-  readonly translationMode: string
-  readonly resolvedWsEndpoint: string
-  /** These serve presentations and local multi-target translation alike. */
-  readonly speechShareModelCode: string
-  readonly speechShareSourceLang: string
-  readonly speechShareMainTargetLang: string
-  readonly speechShareTargetLangs: readonly string[]
-}
 
 /** The two modes that translate into several languages at once. */
 export type SpeechShareLikeMode = 'speech_share' | 'multi_target'

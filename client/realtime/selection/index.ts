@@ -1,4 +1,5 @@
 /** The choices that the next task starts with, and the rules that keep them consistent. */
+export { type ChineseScript, saveTaskChineseScript, useTaskChineseScriptOverride } from './chineseScript'
 export {
   createPanelSelection,
   type PanelSelection,

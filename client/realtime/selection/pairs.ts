@@ -12,7 +12,8 @@ import {
   isModelSupportedForPair,
 } from '../catalogue/modelChoice'
 import { normalizeModelCode } from '../catalogue/modelCodes'
-import type { ChannelMode, SavedChoices } from './selectionState'
+import type { ChannelMode } from './selection'
+import type { SavedChoices } from './selectionState'
 
 /** The one model that doesn't serve every pair in both directions, and so binds the second panel. */
 export const isOneDirectionalModel = (model: string): boolean => normalizeModelCode(model) === '1.0'

@@ -8,19 +8,12 @@ import { normalizeModelCode } from '../catalogue/modelCodes'
 import { toBaseModelCode } from '../catalogue/modelInfo'
 import { isSpeechShareReleaseEnabled } from '../catalogue/releaseSwitch'
 import { getRealtimeCatalog } from '../catalogue/snapshot'
-import {
-  bringBack,
-  choose,
-  hasSeveralTargets,
-  type Selection,
-  type SpeechShareLikeMode,
-  type Wish,
-} from './choose'
+import { bringBack, choose, hasSeveralTargets, type SpeechShareLikeMode, type Wish } from './choose'
 import { createDerivedSelection } from './derivedSelection'
 import { getPreferredAsrModel } from './pairs'
 import { readSelection, saveModeChoices, saveSelection } from './savedSelection'
+import type { ChannelMode, Selection } from './selection'
 import {
-  type ChannelMode,
   createSelectionState,
   type ModelSelectionSource,
   type SelectionConfig,

@@ -3,15 +3,13 @@ import { computed, ref, type Ref, shallowRef } from 'vue'
 import type { LanguagePairs, SingleChannelIndex, UserConfig } from '@/core/config'
 import { normalizeModelCode } from '../catalogue/modelCodes'
 import type { SegmentationMode } from '../results/records'
-import type { Selection } from './choose'
+import type { ChannelMode, Selection } from './selection'
 
 export interface ChannelInfo {
   /** Source code, a hyphen, target code. */
   langPair: string
   hide: boolean
 }
-
-export type ChannelMode = 'single' | 'dual'
 
 /** What the last launch was asked for and got, for diagnostics and analytics. */
 export interface LaunchMeta {

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ref } from 'vue'
 import { plainTimers as timers } from '@shared/util/timers'
 import { createTaskClock } from './clock'
-import type { TaskStatus } from './types'
+import type { TaskStatus } from './status'
 
 const taskStatus = ref<TaskStatus>('idle')
 

@@ -1,7 +1,7 @@
 /** The clock of a task: seconds that passed, and seconds that the account has left. */
 import { ref, watch, type Ref } from 'vue'
 import type { Timers } from '@shared/util/timers'
-import type { TaskStatus } from './types'
+import type { TaskStatus } from './status'
 
 const TICK_MS = 1000
 /** The service's figure lags behind; only a real difference replaces ours. */
@@ -136,5 +136,3 @@ export function createTaskClock({ taskStatus, timers, sampler, isForeground }: T
     reset,
   }
 }
-
-export type TaskClock = ReturnType<typeof createTaskClock>

@@ -1,18 +1,21 @@
 /**
  * The live interpretation task: one store, and the ports through which the feature areas serve it.
  *
- * `store` lists what the task offers, `liveTask` joins its `parts/`, each of which needs only those above it.
- * `state` and `status` say which phase may follow which, `reconnect/recovery` what follows a lost connection,
- * and `sound/speechGate` what becomes of speech meanwhile. `lifecycle/` leads a task from start to stop,
- * `reconnect/` restores a lost connection, `sound/` sends the audio, `speech/` drives spoken translations,
- * `resumable/` takes up a presentation that was left open. `requests/` builds what goes to the service,
- * `effects/` reacts to changes of status and session, `feedback/` tells the user, `account/` knows user and
- * workspace, and `diagnostics/` reports. After every wait an operation asks `holdPhase` whether the task is
- * still its own; everything that belongs to one task is cleared in one place, when the status becomes `idle`.
+ * - `store` lists what the task offers, `liveTask` says who reacts to what, and `parts` what it consists of.
+ * - `status` holds the phases, and what becomes of speech in each.
+ * - `operations/`: start, pause, resume and stop, each with the service's answer, and how a task ends.
+ * - `recovery/`: what follows when the connection is lost, or when the service moves the task.
+ * - `connection/`: the socket, and the request that a start or resume sends on it.
+ * - `changes/`: what follows by itself when the status, the user or the microphone changes.
+ * - `sound/` leads from the microphone to the service, `speech/` speaks the translations, and `presentation/`
+ *   holds what only presentations have. `diagnostics/` reports.
+ *
+ * After every wait an operation asks `holdPhase` whether the task is still its own. Everything that belongs to
+ * one task is cleared in one place, `operations/ending`.
  */
 export { useTransRecordStore } from './store'
-export { useRecordingScope } from './account/recordingScope'
-export { ACTIVE_TASK_STATUSES, canTransition, isActioning } from './status'
+export { useRecordingScope } from './account'
+export { ACTIVE_TASK_STATUSES, canTransition, isActioning, type TaskStatus } from './status'
 export type {
   AiContextData,
   KeywordResumeMode,
@@ -21,7 +24,6 @@ export type {
   StartTaskOptions,
   StopTaskOptions,
   TaskId,
-  TaskStatus,
 } from './types'
 export {
   aiSettingsPort,
@@ -41,13 +43,11 @@ export type {
   RecordingScope,
   RecordingTaskState,
   RecordsPort,
-  ResumableTaskInfo,
   SpeechPort,
   SpeechSharePort,
-  StoredTask,
 } from './ports'
-export { phoneTaskAudioPort } from './phone'
-export type { PhoneSession, PhoneTaskAudioPort } from './phone'
+export { phoneTaskAudioPort } from './phonePort'
+export type { PhoneSession, PhoneTaskAudioPort } from './phonePort'
 export type {
   TargetVoiceConfig,
   TtsConfigSync,

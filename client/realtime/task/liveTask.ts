@@ -1,53 +1,65 @@
-/** The live task in parts, each of which needs only those above it. */
-import { phoneTaskAudioPort as phone } from './phone'
-import { createTaskChoice } from './parts/choice'
-import { watchTaskEffects } from './parts/effects'
-import { createTaskEnding } from './parts/ending'
-import { createTaskLaunch } from './parts/launch'
-import { createTaskLine } from './parts/line'
-import { createTaskOperations } from './parts/operations'
-import { createTaskReactions } from './parts/reactions'
-import { createTaskResults } from './parts/results'
-import { createTaskSession } from './parts/session'
-import { createSound } from './parts/sound'
+/** The live task: its parts, what can be done with it, and what it does by itself. */
+import { onScopeDispose } from 'vue'
+import { refreshRealtimeCatalog } from '../catalogue/snapshot'
+import { WsAction } from '../socket/protocol'
+import { refreshProductTtsCatalog } from '../speech/productCatalog'
+import { fetchTtsProviderAvailability } from '../speech/providerAvailability'
+import { followCapture } from './changes/captureLost'
+import { followStatus } from './changes/statusChange'
+import { followUser } from './changes/userChange'
+import { createTaskOperations } from './operations/operations'
+import { createServerErrors } from './operations/serverErrors'
+import { createTaskParts, type TaskParts } from './parts'
 import { speechPort } from './ports'
-import { createResumables } from './resumable/resumables'
-import { createTaskSpeech } from './speech/taskSpeech'
+import { createLeftOpenCheck } from './presentation/leftOpen'
+import { createConnectionLost } from './recovery/connectionLost'
+import { followNetwork } from './recovery/networkChange'
+import { createSystemNotifications } from './recovery/systemNotifications'
+
+/** What can be chosen and spoken. What fails keeps its built-in answer. */
+async function loadCatalogues({ choice, speech }: TaskParts): Promise<void> {
+  await Promise.allSettled([
+    refreshRealtimeCatalog(),
+    speechPort.refreshSpeechShareTtsCatalog(true),
+    refreshProductTtsCatalog(true),
+    fetchTtsProviderAvailability(true),
+  ])
+  choice.selection.reconcileSelectionWithCatalog()
+  speech.players.checkLanguageSupport()
+}
 
 /** Has to be called where watchers may live: in a store's set-up. */
 export function createLiveTask() {
-  const session = createTaskSession()
-  const choice = createTaskChoice(session)
-  const line = createTaskLine(session)
-  session.clock.followLine(line.stuckMs)
-  const sound = createSound(session, choice, line)
-  const speech = createTaskSpeech({
-    ...session,
-    port: speechPort,
-    wsStore: line.socket,
-    selection: choice.selection,
-    taskStatus: session.task.taskStatus,
-    getCurrentUserId: session.account.userId,
-    identity: session.account.identity,
-    isLocalPlaybackSuppressed: () => phone.isBroadcasting(),
-  })
-  const results = createTaskResults(session, choice, line, speech)
-  const launch = createTaskLaunch(session, choice, line, sound, speech)
-  const ending = createTaskEnding(session, choice, line, sound, speech, results)
-  const below = { session, choice, line, sound, speech, results, launch, ending }
-  const operations = createTaskOperations(below)
-  line.listen(createTaskReactions({ ...below, operations }))
+  const parts = createTaskParts()
+  const operations = createTaskOperations(parts)
+  const { connection, results } = parts
+  const { reconnection, unobserved, stopConfirmation } = operations
 
-  const resumables = createResumables({
-    ...session,
-    ...choice,
-    ...ending,
-    transcript: results.transcript,
-    chineseScript: choice.script.override,
-    resumeTransTask: (mode) => operations.resumeTransTask(mode, 'task_resume', 'speech_recovery'),
-    isBeingEnded: operations.unsentEnd.isOf,
+  const { handleClose, unlessUnasked } = createConnectionLost(parts, reconnection)
+  connection.listen({
+    onClosed: handleClose,
+    handlers: {
+      ...results.handlers,
+      [WsAction.START_RESPONSE]: (data) => void operations.handleStartResponse(data),
+      [WsAction.RESUME_RESPONSE]: (data) => void operations.handleResumeResponse(data),
+      [WsAction.PAUSE_RESPONSE]: unlessUnasked(operations.handlePauseResponse),
+      [WsAction.STOP_RESPONSE]: unlessUnasked(operations.handleStopResponse),
+      [WsAction.ERROR]: createServerErrors(parts, reconnection, stopConfirmation),
+      [WsAction.SYSTEM_NOTIFICATION]: createSystemNotifications(
+        parts,
+        reconnection,
+        unobserved.startTransTask,
+      ),
+    },
   })
-  watchTaskEffects({ ...below, operations, resumables })
 
-  return { ...below, operations, resumables }
+  const leftOpen = createLeftOpenCheck(parts, operations)
+  followStatus(parts, operations)
+  followUser(parts, leftOpen.cancel)
+  followNetwork(parts)
+  followCapture(parts, operations)
+  void loadCatalogues(parts)
+  onScopeDispose(connection.socket.cleanup)
+
+  return { ...parts, operations, leftOpen }
 }

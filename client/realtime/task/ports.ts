@@ -14,7 +14,8 @@ import type {
   VoiceCloneContext,
   VoiceCloneController,
 } from './speech/speechTypes'
-import type { AiContextData, KeywordResumeMode, TaskId, TaskStatus } from './types'
+import type { TaskStatus } from './status'
+import type { AiContextData, KeywordResumeMode, TaskId } from './types'
 
 /** The AI assistant's settings, personal and of the organisation. */
 export interface AiSettingsPort {
@@ -137,9 +138,6 @@ export const localRecordingsPort = definePort<LocalRecordingsPort>({
   releaseClone: () => {},
   currentId: () => null,
 })
-
-export type { ResumableTaskInfo }
-export type { StoredTask } from '@shared/service/task'
 
 /** The records library. */
 export interface RecordsPort {

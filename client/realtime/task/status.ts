@@ -1,6 +1,15 @@
-/** The phases of a live task: which may follow which, and what the person may ask for in each. */
+/**
+ * The phases of a live task: which may follow which, and what the person may ask for in each. Every change of
+ * status goes through `moveTo`, and every change of what is being recovered through `recover`.
+ */
+import { computed, ref, shallowRef, watch, type Ref } from 'vue'
+import type { Timers } from '@shared/util/timers'
 import type { MessageKey } from '@/locales'
-import type { TaskStatus } from '@/realtime/task/taskStatus'
+import type { SpeechGate } from '../uplink/gate'
+import { follow, isReplacing, type Recovery, type RecoveryEvent } from './recovery/recovery'
+import type { TaskId } from './types'
+
+export type TaskStatus = 'idle' | 'starting' | 'running' | 'pausing' | 'paused' | 'resuming' | 'stopping'
 
 /** Nothing moves the status past this table. */
 const NEXT: Readonly<Record<TaskStatus, readonly TaskStatus[]>> = {
@@ -52,3 +61,98 @@ export const ACTIVE_TASK_STATUSES: ReadonlySet<TaskStatus> = new Set<TaskStatus>
   'running',
   'resuming',
 ])
+
+/** What becomes of what is said now. Capture, queues, worker, recording and notices all go by it. */
+function chooseSpeechGate(status: TaskStatus, recovery: Recovery): SpeechGate {
+  if (status === 'running') return 'open'
+  if (status === 'starting') return 'expecting'
+  if (status !== 'paused' && status !== 'resuming') return 'shut'
+  if (isReplacing(recovery)) return recovery.keepsSpeech ? 'holding' : 'expecting'
+  return status === 'resuming' ? 'expecting' : 'shut'
+}
+
+export interface TaskState {
+  readonly taskStatus: Ref<TaskStatus>
+  readonly currentTaskId: Ref<TaskId | null>
+  readonly recovery: Readonly<Ref<Recovery>>
+  /** What becomes of what is said now. */
+  readonly speechGate: Readonly<Ref<SpeechGate>>
+  /** The connection is being replaced without the user, planned or not. */
+  isReconnecting(): boolean
+  recover(event: RecoveryEvent): void
+  /** Changes the status when the table of phases allows it. */
+  moveTo(next: TaskStatus): void
+  /**
+   * Marks the current phase and answers a test whether it still lasts. A phase ends when the status
+   * changes or the task is replaced; a task that gets its id goes on in the same phase.
+   */
+  holdPhase(): () => boolean
+  /** Also where no status changes: a start that is still being prepared is no longer wanted. */
+  endPhase(): void
+}
+
+export function createTaskState(): TaskState {
+  const taskStatus = ref<TaskStatus>('idle')
+  const currentTaskId = ref<TaskId | null>(null)
+  const recovery = shallowRef<Recovery>(null)
+  const speechGate = computed(() => chooseSpeechGate(taskStatus.value, recovery.value))
+  const phase = ref(0)
+
+  watch(
+    [taskStatus, currentTaskId] as const,
+    ([status, taskId], [lastStatus, lastTaskId]) => {
+      if (status !== lastStatus || (lastTaskId !== null && taskId !== lastTaskId)) phase.value += 1
+    },
+    { flush: 'sync' },
+  )
+
+  function moveTo(next: TaskStatus): void {
+    const from = taskStatus.value
+    if (from === next) return
+    if (canTransition(from, next)) taskStatus.value = next
+    else console.error(`[TransRecord] refused to go from ${from} to ${next}`)
+  }
+
+  function holdPhase(): () => boolean {
+    const held = phase.value
+    return () => phase.value === held
+  }
+
+  return {
+    taskStatus,
+    currentTaskId,
+    recovery,
+    speechGate,
+    isReconnecting: () => isReplacing(recovery.value),
+    recover(event) {
+      recovery.value = follow(recovery.value, event)
+    },
+    moveTo,
+    holdPhase,
+    endPhase() {
+      phase.value += 1
+    },
+  }
+}
+
+/** A time limit for the phase that the task is in. Whatever changes the status takes it back. */
+export function createPhaseLimit({ taskStatus }: Pick<TaskState, 'taskStatus'>, timers: Timers) {
+  let cancel: (() => void) | null = null
+
+  function clear(): void {
+    cancel?.()
+    cancel = null
+  }
+  watch(taskStatus, clear, { flush: 'sync' })
+
+  return {
+    clear,
+    set(ms: number, onEnd: () => void): void {
+      clear()
+      cancel = timers.after(ms, () => {
+        cancel = null
+        onEnd()
+      })
+    },
+  }
+}

@@ -1,12 +1,12 @@
 /** The one live interpretation task of this client. Screens read its state and call its operations. */
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
-import { buildAiContextData, hasAiAssistant } from './requests/aiContext'
 import { formatTextWithLineBreaks } from '../results/lineBreaks'
+import { buildAiContextData, hasAiAssistant } from './connection/messages'
 import { createLiveTask } from './liveTask'
-import { phoneTaskAudioPort as phone } from './phone'
+import { phoneTaskAudioPort as phone } from './phonePort'
 import { aiSettingsPort } from './ports'
-import { isSignInDoubted, lostLine } from './reconnect/recovery'
+import { isSignInDoubted, lostLine } from './recovery/recovery'
 import { isActioning } from './status'
 
 export const useTransRecordStore = defineStore('transRecord', () => {
@@ -100,7 +100,7 @@ export const useTransRecordStore = defineStore('transRecord', () => {
     }),
     isDrainingReconnecting: computed(() => task.isReconnecting() && lostLine(recovery.value) === null),
 
-    abortAutoReconnect: operations.reconnect.abortAutoReconnect,
+    abortAutoReconnect: operations.reconnection.abortAutoReconnect,
     startTransTask: operations.startTransTask,
     pauseTransTask: operations.pauseTransTask,
     resumeTransTask: operations.resumeTransTask,
@@ -108,7 +108,7 @@ export const useTransRecordStore = defineStore('transRecord', () => {
     switchIosTranslationAudioSource: (...given: Parameters<typeof phone.switchSource>) =>
       phone.switchSource(...given),
     reconcileIosAppAudioColdLaunch: () => phone.reconcileColdLaunch(),
-    checkSpeechShareResumableOnOpen: live.resumables.checkOnOpen,
+    checkSpeechShareResumableOnOpen: live.leftOpen.checkOnOpen,
     cleanupTransTask: ending.cleanupTransTask,
     applySpeechShareSuspendTimeoutEnd: ending.applySpeechShareSuspendTimeoutEnd,
     upsertSpeaker: speakers.upsertSpeaker,
@@ -144,7 +144,7 @@ export const useTransRecordStore = defineStore('transRecord', () => {
     setChannelMode: selection.setChannelMode,
     formatTextWithLineBreaks,
     setOnTaskStopped: ending.events.setOnTaskStopped,
-    checkAutoPauseOnWebsocketClose: live.line.treatAsClosed,
+    checkAutoPauseOnWebsocketClose: live.connection.treatAsClosed,
     startPauseTimeout: operations.startPauseTimeout,
     clearPauseTimeout: operations.clearPauseTimeout,
     interruptAllTts: players.interruptAllTts,

@@ -1,9 +1,6 @@
 /** What the live task and the service tell each other, and what the rest of the client reads of it. */
-import type { TaskStatus } from '@/realtime/task/taskStatus'
-
 export type { TaskResponse } from '@shared/service/liveSocket'
 export type { StopTaskOptions } from '@shared/service/task'
-export type { TaskStatus }
 
 /** The service's number of a task. It must compare equal each time it comes back. */
 export type TaskId = number | string

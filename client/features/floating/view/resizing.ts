@@ -15,7 +15,7 @@ const ARROWS: Record<string, [dx: number, dy: number]> = {
 }
 
 /** The opposite edges stay where they are. */
-export function resizeBounds(from: PipBounds, direction: Direction, dx: number, dy: number): PipBounds {
+function resizeBounds(from: PipBounds, direction: Direction, dx: number, dy: number): PipBounds {
   const moves = (edge: string): number => Number(direction.includes(edge))
   const width = Math.max(from.width + dx * (moves('e') - moves('w')), PIP_MIN_SIZE.width)
   const height = Math.max(from.height + dy * (moves('s') - moves('n')), PIP_MIN_SIZE.height)

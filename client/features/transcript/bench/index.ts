@@ -78,8 +78,8 @@ function summarise(turns: readonly Sample[][]): ListFigures {
   return {
     frame: {
       median: median(samples.map(costOf)),
-      // A busy moment of the machine spoils one turn, not the figure.
-      slowestOfTwenty: median(turns.map((turn) => Math.max(...turn.map(costOf)))),
+      // Of the calmest turn: what the list itself does slowly is in every one, a busy moment of the machine isn't.
+      slowestOfTwenty: Math.min(...turns.map((turn) => Math.max(...turn.map(costOf)))),
     },
     scriptMs: samples.reduce((sum, { scriptMs }) => sum + scriptMs, 0) / samples.length,
     elements: Math.max(...samples.map(({ elements }) => elements)),

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { TransError, TransErrorType } from '../../notices/transError'
-import type { TaskStatus } from '@/realtime/task/taskStatus'
+import type { TaskStatus } from '../../task/status'
 import { createTaskLifecycleObserver } from './lifecycleObserver'
 import type { TaskLifecycleObserver } from './lifecycleObserver'
 

@@ -1,9 +1,9 @@
 /** The sound of a running task, without a microphone: whoever measures delivers the frames. */
 import type { AudioFrameListener } from '@/audio'
-import { createTaskSound, type TaskSoundOptions } from '../sound/taskSound'
-import { createTaskState } from '../state'
+import { createSoundPath, type SoundPathOptions } from '../sound/taskSound'
+import { createTaskState } from '../status'
 
-export interface BenchSoundOptions extends Pick<TaskSoundOptions, 'socket' | 'pushToRecording'> {
+export interface BenchSoundOptions extends Pick<SoundPathOptions, 'socket' | 'pushToRecording'> {
   model: string
 }
 
@@ -11,7 +11,7 @@ export async function openBenchSound({ model, ...options }: BenchSoundOptions): 
   const task = createTaskState()
   const listeners: (AudioFrameListener | null)[] = []
   let captureMode: 'legacy' | 'stable_v1' = 'legacy'
-  const sound = createTaskSound({
+  const sound = createSoundPath({
     ...options,
     task,
     audio: {

@@ -4,9 +4,8 @@ import { copyRealtimeDiagnosticCause, realtimeObservation, startResumeDiagnostic
 import type { TaskLifecycleObserver } from '../../socket/diagnostics/lifecycleObserver'
 import type { TaskLifecycleStage } from '../../socket/diagnostics/lifecycleRecord'
 import type { WebsocketClient } from '../../socket/useWebsocket'
-import type { TransError } from '../feedback/errors'
-import type { ResumeTrace } from '../lifecycle/resume'
-import type { TaskState } from '../state'
+import type { TransError } from '../../notices/transError'
+import type { TaskState } from '../status'
 import type {
   KeywordResumeMode,
   PauseTaskOptions,
@@ -16,6 +15,13 @@ import type {
 } from '../types'
 
 type AudioStore = ReturnType<typeof useAudioStreamStore>
+
+/** Follows one resume through its stages. */
+export interface ResumeTrace {
+  evidence?: number
+  mark(stage: string): void
+  finish(outcome: string, error?: unknown): void
+}
 
 export interface TaskObserver {
   stage(operation: 'start' | 'stop', stage: string): void

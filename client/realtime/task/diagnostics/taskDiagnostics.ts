@@ -1,6 +1,6 @@
 /** What monitoring learns of the task: its context, and how long each start and stop took. */
 import { onScopeDispose, watch } from 'vue'
-import { type useAudioStreamStore, phoneAudioPort } from '@/audio'
+import { phoneAudioPort } from '@/audio'
 import { getPostHogSessionId } from '@/core/analytics'
 import {
   encodeDiagnosticParts,
@@ -13,30 +13,18 @@ import {
 import { getWebBuildVersion, getWebVersion, isAndroidApp, isUiForeground } from '@/core/platform'
 import { getCurrentRegion } from '@/core/region'
 import { useVersionStore } from '@/core/versions'
-import type { PanelSelection } from '../../selection/panelSelection'
 import { createTaskLifecycleObserver } from '../../socket/diagnostics/lifecycleObserver'
-import type { WebsocketClient } from '../../socket/useWebsocket'
-import type { PhoneTaskAudioPort } from '../phone'
-import type { TaskState } from '../state'
-import type { TaskAccount } from '../account/taskAccount'
+import type { TaskParts } from '../parts'
+import { phoneTaskAudioPort as phone } from '../phonePort'
 
-export interface TaskDiagnosticsOptions {
-  task: TaskState
-  account: TaskAccount
-  selection: PanelSelection
-  socket: Pick<WebsocketClient, 'clientConnectionId'>
-  audio: ReturnType<typeof useAudioStreamStore>
-  phone: PhoneTaskAudioPort
-  pipeline(): string
-}
-
-export function createTaskDiagnostics(options: TaskDiagnosticsOptions) {
-  const { task, account, selection, phone } = options
+export function createTaskDiagnostics({ session, choice, connection, sound }: TaskParts) {
+  const { task, account, audio } = session
+  const { selection } = choice
   const versions = useVersionStore()
   let startAttempt: string | undefined
 
   function audioSource(): string {
-    const { microphoneEnabled, systemEnabled } = options.audio.getAudioState
+    const { microphoneEnabled, systemEnabled } = audio.getAudioState
     if (!systemEnabled) return 'microphone'
     return microphoneEnabled ? 'mixed' : 'system'
   }
@@ -50,7 +38,7 @@ export function createTaskDiagnostics(options: TaskDiagnosticsOptions) {
     )
 
   function observationContext(): ObservationContext {
-    const { microphoneEnabled, systemEnabled } = options.audio.getAudioState
+    const { microphoneEnabled, systemEnabled } = audio.getAudioState
     return {
       owner: owner(),
       region: getCurrentRegion(),
@@ -59,12 +47,12 @@ export function createTaskDiagnostics(options: TaskDiagnosticsOptions) {
       web_build: getWebBuildVersion(),
       native_build: String(versions.appVersionCode ?? ''),
       task_id: task.currentTaskId.value,
-      client_connection_id: phone.isActive() ? undefined : options.socket.clientConnectionId.value,
+      client_connection_id: phone.isActive() ? undefined : connection.socket.clientConnectionId.value,
       arms_session_id: getArmsSessionId(),
       posthog_session_id: getPostHogSessionId(),
       task_status: task.taskStatus.value,
       audio_source: audioSource(),
-      pipeline_owner: phone.isActive() ? 'extension' : options.pipeline(),
+      pipeline_owner: phone.isActive() ? 'extension' : sound.pipelineName(),
       capture_expected: task.taskStatus.value === 'running' && (microphoneEnabled || systemEnabled),
       page_hidden: document.hidden,
       is_online: navigator.onLine,
@@ -91,7 +79,7 @@ export function createTaskDiagnostics(options: TaskDiagnosticsOptions) {
     requested_model: isMultilingual() ? selection.speechShareModelCode.value : selection.selectedModel.value,
     resolved_model: selection.activeModelCode.value,
     audio_source: audioSource(),
-    audio_pipeline: options.pipeline(),
+    audio_pipeline: sound.pipelineName(),
     mode: selection.speechShareModeEnabled.value ? 'speech_share' : selection.localTranslationMode.value,
     account_type: account.isInOrganisation() ? 'enterprise' : 'personal',
   })
@@ -100,8 +88,8 @@ export function createTaskDiagnostics(options: TaskDiagnosticsOptions) {
   const describeStartWait = (): string =>
     JSON.stringify({
       schema: 1,
-      device_state: options.audio.getDeviceState,
-      recording_state: options.audio.getRecordingState,
+      device_state: audio.getDeviceState,
+      recording_state: audio.getRecordingState,
       ui_foreground: isUiForeground.value,
       ...phoneAudioPort.getMobileAudioSession()?.getPendingOperationDiagnostic(),
     })

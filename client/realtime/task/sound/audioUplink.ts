@@ -12,7 +12,8 @@ import type { UplinkDrop } from '../../uplink/queue'
 import type { AudioDiagnosticsReporter } from '../../observation/audioDiagnostics'
 import type { AudioObservation } from '../../observation/audioObservation'
 import type { ObservedFrameMeta } from '../../observation/frameStats'
-import type { TaskId, TaskStatus } from '../types'
+import type { TaskStatus } from '../status'
+import type { TaskId } from '../types'
 import { createDrainAudioBuffer } from './drainBuffer'
 
 export interface UplinkSocket {

@@ -1,6 +1,7 @@
 /** Makes sure that there is sound to record before a start or resume goes to the service. */
 import type { Timers } from '@shared/util/timers'
-import { TransErrorType, TransError, userMessage } from '../feedback/errors'
+import type { AudioOperationRecord } from '@/audio'
+import { TransError, TransErrorType, userMessage } from '../../notices/transError'
 
 const MAX_ATTEMPTS = 3
 const RETRY_DELAY_MS = 500
@@ -18,33 +19,30 @@ const STREAM_FAILURES = [
 ]
 
 /** Records that travel along into the diagnostics of the audio source. */
-export interface AudioCheckContext<Operation = unknown> {
-  operation?: Operation
+export interface AudioCheckContext {
+  operation?: AudioOperationRecord
   evidence?: number
   /** No source is opened again for a start or resume that was given up. */
   isWanted?: () => boolean
 }
 
-export interface ValidatedAudio<Operation = unknown> {
+export interface ValidatedAudio {
   waitForPendingIosAudioSourceSwitch(): Promise<void>
   validateAudioResourceForRecording(evidence?: number): void
-  forceReinitializeAudioStream(operation?: Operation, evidence?: number): Promise<boolean>
+  forceReinitializeAudioStream(operation?: AudioOperationRecord, evidence?: number): Promise<boolean>
   attemptAudioContextRecovery(): Promise<boolean>
 }
 
-export type ValidateAudio<Operation = unknown> = (context?: AudioCheckContext<Operation>) => Promise<void>
+export type ValidateAudio = (context?: AudioCheckContext) => Promise<void>
 
 function needsNewStream(error: unknown): boolean {
   const text = error instanceof Error ? error.message : ''
   return STREAM_FAILURES.some((failure) => text.includes(failure))
 }
 
-export function createAudioValidation<Operation>(
-  audio: ValidatedAudio<Operation>,
-  timers: Timers,
-): ValidateAudio<Operation> {
+export function createAudioValidation(audio: ValidatedAudio, timers: Timers): ValidateAudio {
   /** The failure of the check, or null when the sound can be recorded. */
-  function check(context: AudioCheckContext<Operation>): { error: unknown } | null {
+  function check(context: AudioCheckContext): { error: unknown } | null {
     try {
       audio.validateAudioResourceForRecording(context.evidence)
       return null
@@ -53,13 +51,13 @@ export function createAudioValidation<Operation>(
     }
   }
 
-  async function reopen(failure: { error: unknown }, context: AudioCheckContext<Operation>) {
+  async function reopen(failure: { error: unknown }, context: AudioCheckContext) {
     if (!needsNewStream(failure.error)) return failure
     if (!(await audio.forceReinitializeAudioStream(context.operation, context.evidence))) return failure
     return check(context)
   }
 
-  async function attempt(context: AudioCheckContext<Operation>): Promise<{ error: unknown } | null> {
+  async function attempt(context: AudioCheckContext): Promise<{ error: unknown } | null> {
     await audio.waitForPendingIosAudioSourceSwitch()
     let failure = check(context)
     if (failure) failure = await reopen(failure, context)

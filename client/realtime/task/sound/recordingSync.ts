@@ -1,9 +1,8 @@
 /** Keeps the local recording in step with the task: who is recorded, in which phase, under which name. */
 import { watch } from 'vue'
 import type { LocalRecordingsPort, RecordingBridge, RecordingScope, RecordingTaskState } from '../ports'
-import type { TaskState } from '../state'
-import { ACTIVE_TASK_STATUSES } from '../status'
-import type { TaskId, TaskStatus } from '../types'
+import { ACTIVE_TASK_STATUSES, type TaskState, type TaskStatus } from '../status'
+import type { TaskId } from '../types'
 
 export interface RecordingSyncOptions {
   task: TaskState

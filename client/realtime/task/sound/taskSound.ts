@@ -1,6 +1,8 @@
-/** The sound of the task: how it is captured, where each frame goes, and what is measured on the way. */
+/** What the task hears: from the microphone to the service and into the recording, and what is lost on the way. */
+import { onScopeDispose } from 'vue'
 import type { useAudioStreamStore } from '@/audio'
 import { realtimeObservation } from '@/core/diagnostics'
+import { useClientFeatureFlagsStore } from '@/core/flags'
 import { isApp } from '@/core/platform'
 import { captionLatencyProbe } from '../../uplink/captionLatency'
 import { uplinkHealth } from '../../uplink/uplinkHealth'
@@ -10,11 +12,19 @@ import { WsAction } from '../../socket/protocol'
 import type { WebsocketClient } from '../../socket/useWebsocket'
 import { createAudioDiagnosticsReporter } from '../../observation/audioDiagnostics'
 import { createAudioObservation } from '../../observation/audioObservation'
-import type { TaskState } from '../state'
+import type { TaskChoice } from '../choice'
+import type { TaskConnection } from '../connection/connection'
+import { phoneTaskAudioPort as phone } from '../phonePort'
+import { localRecordingsPort as recordings, recordsPort as records } from '../ports'
+import type { TaskSession } from '../session'
+import type { TaskState } from '../status'
 import { createAudioEvidence, type EvidenceSocket } from './audioEvidence'
 import { createAudioUplink, type UplinkSocket } from './audioUplink'
+import { createAudioValidation } from './audioValidation'
 import { createTaskCapture } from './capture'
 import { createCapturePipeline } from './capturePipeline'
+import { createRecordingSync } from './recordingSync'
+import { createSpeechLoss } from './speechLoss'
 
 type TaskSocket = UplinkSocket & EvidenceSocket & Pick<WebsocketClient, 'getDiagnosticProperties' | 'send'>
 type TaskMicrophone = Pick<
@@ -30,7 +40,7 @@ type TaskMicrophone = Pick<
   | 'stopRecording'
 >
 
-export interface TaskSoundOptions {
+export interface SoundPathOptions {
   task: TaskState
   socket: TaskSocket
   audio: TaskMicrophone
@@ -41,7 +51,8 @@ export interface TaskSoundOptions {
   pushToRecording(frame: Int16Array): void
 }
 
-export function createTaskSound(options: TaskSoundOptions) {
+/** From the microphone to the service, with what is measured on the way. */
+export function createSoundPath(options: SoundPathOptions) {
   const { task, socket, audio } = options
   const keepsUplinkEvidence = !isApp()
 
@@ -127,3 +138,43 @@ export function createTaskSound(options: TaskSoundOptions) {
     },
   }
 }
+
+export function createTaskSound(
+  session: TaskSession,
+  { selection, activeModel }: TaskChoice,
+  connection: TaskConnection,
+) {
+  const { task, account, audio, timers } = session
+  const loss = createSpeechLoss(session, connection.stuckMs)
+  const recording = createRecordingSync({
+    task,
+    recordings,
+    scope: account.recordingScope,
+    isAppAudio: () => phone.isActive(),
+    workspaceId: session.workspace.accountId,
+    taskName: (taskId) => records.taskName(taskId),
+  })
+  const path = createSoundPath({
+    task,
+    socket: connection.socket,
+    audio,
+    activeModel,
+    languagePairs: () => selection.activeTransLangList.value,
+    refreshFeatureFlags: () => useClientFeatureFlagsStore().refreshClientFeatureFlagsForTask(),
+    onSoundLost: loss.noteDiscarded,
+    pushToRecording: (frame) => recordings.push(frame),
+  })
+  onScopeDispose(() => {
+    recording.dispose()
+    path.dispose()
+  })
+  return {
+    ...path,
+    validateAudio: createAudioValidation(audio, timers),
+    recording,
+    loss,
+    pipelineName: () => path.pipeline.capturePipeline.value,
+  }
+}
+
+export type TaskSound = ReturnType<typeof createTaskSound>

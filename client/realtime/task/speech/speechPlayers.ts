@@ -55,5 +55,3 @@ export function createSpeechPlayers({ players, channelInfoList, isServerSpeaking
     recoverAllTtsPlayback: (): void => void recoverAllTtsPlayback(),
   }
 }
-
-export type SpeechPlayers = ReturnType<typeof createSpeechPlayers>

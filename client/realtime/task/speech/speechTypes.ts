@@ -4,7 +4,7 @@ import type { VoiceCloneStatus } from '@shared/service/speech'
 import type { useUserConfigStore, VoiceResolvedFrom, VoiceSelectionSource } from '@/core/config'
 import type { MessageKey } from '@/locales'
 import type { WebsocketClient } from '../../socket/useWebsocket'
-import type { TaskStatus } from '../types'
+import type { TaskStatus } from '../status'
 
 export interface TtsOptions {
   langPair: string

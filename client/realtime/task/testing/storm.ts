@@ -7,7 +7,7 @@ import { sleep } from '@shared/util/time'
 import type { Answer, ServiceSocket } from './fakeService'
 import { createTaskFixture, type HttpCall, type TaskFixture } from './taskFixture'
 import { DELIVERY_MS, watchStorm } from './stormRules'
-import type { TaskStatus } from '../types'
+import type { TaskStatus } from '../status'
 
 type Random = () => number
 

@@ -1,0 +1,102 @@
+/** How a task ends on this side, whoever ended it: everything that belonged to it goes. */
+import { t } from '@/locales'
+import type { TaskChoice } from '../choice'
+import type { TaskConnection } from '../connection/connection'
+import { phoneTaskAudioPort as phone } from '../phonePort'
+import type { TaskResults } from '../results'
+import type { TaskSession } from '../session'
+import type { TaskSound } from '../sound/taskSound'
+import type { TaskSpeech } from '../speech/taskSpeech'
+import { createTaskEvents } from './taskEvents'
+
+type EndReason =
+  | 'task_already_completed'
+  | 'task_deleted'
+  | 'speech_share_suspend_timeout'
+  | 'oversized_credit_delta_restart'
+
+/** What a clean-up leaves as it is. */
+interface KeptAfterTask {
+  preserveActiveModelCode?: boolean
+}
+
+export function createTaskEnding(
+  session: TaskSession,
+  choice: TaskChoice,
+  connection: TaskConnection,
+  { capture, evidence, pipeline }: TaskSound,
+  speech: TaskSpeech,
+  { transcript, speakers, activeDiarizationEnabled, applyParagraphPolicy }: TaskResults,
+) {
+  const { task, clock, notices } = session
+  const events = createTaskEvents(session, choice)
+
+  function abortPhoneStart(): void {
+    phone
+      .abortPendingStart()
+      .catch((error: unknown) => console.warn('[TransRecord] giving up the broadcast failed:', error))
+  }
+
+  /** The common exit of a task that failed where nobody waits for the failure. */
+  function handleError(message: string): void {
+    abortPhoneStart()
+    console.error('handleError:', message)
+    events.failed()
+    evidence.end('task_error')
+    task.moveTo('idle')
+    clock.stopTimer()
+    task.currentTaskId.value = null
+    capture.stop()
+    notices.fail(message)
+  }
+
+  /** Resets everything that belongs to one task, but neither its status nor its id. */
+  function cleanupTransTask({ preserveActiveModelCode }: KeptAfterTask = {}): void {
+    abortPhoneStart()
+    evidence.end('cleanup')
+    transcript.clearTranscript()
+    speakers.resetSpeakers()
+    activeDiarizationEnabled.value = null
+    applyParagraphPolicy(undefined)
+    evidence.endPageDiagnostics()
+    pipeline.reset()
+    if (!preserveActiveModelCode) choice.model.reset()
+    clock.reset()
+    speech.reset()
+  }
+
+  /** The task is over, in whatever way: its clock and its microphone stop, and its id is gone. */
+  function endTask(kept?: KeptAfterTask): void {
+    task.endPhase()
+    task.moveTo('idle')
+    clock.stopTimer()
+    capture.stop()
+    cleanupTransTask(kept)
+    task.currentTaskId.value = null
+  }
+
+  /** The service has ended the task by itself. What was recorded and learnt of it is kept. */
+  function endByService(reason: EndReason, message: string): void {
+    console.warn(`[TransRecord] the service ended the task: ${reason}`)
+    if (reason !== 'task_deleted') events.endedByService()
+    endTask()
+    speech.pauseAll()
+    connection.close(reason)
+    events.refresh()
+    notices.end(message)
+  }
+
+  return {
+    events,
+    handleError,
+    cleanupTransTask,
+    endTask,
+    endByService,
+    /** The presentation was paused for too long, and the service has closed it. */
+    applySpeechShareSuspendTimeoutEnd(): boolean {
+      if (task.taskStatus.value === 'idle' || task.taskStatus.value === 'stopping') return false
+      endByService('speech_share_suspend_timeout', t('speechShare.hostSuspendTimeoutEnded'))
+      return true
+    },
+  }
+}

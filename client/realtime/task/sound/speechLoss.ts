@@ -1,0 +1,63 @@
+/** Speech that was meant for the service and never reached it. The user is told, once things are calm. */
+import { ref, watch } from 'vue'
+import { UPLINK_PACING } from '../../uplink/pacing'
+import { uplinkHealth } from '../../uplink/uplinkHealth'
+import type { TaskSession } from '../session'
+import { isActioning } from '../status'
+
+/** A healthy queue holds this much too. */
+const NOTICEABLE_MS = UPLINK_PACING.CATCH_UP_START_MS
+const NOTICE_MS = 10_000
+
+/** `stuckMs` tells for how long the task's last connection has carried nothing. */
+export function createSpeechLoss({ task, notices }: TaskSession, stuckMs: () => number) {
+  const isUntold = ref(false)
+  /** What is lost a moment after the gate has shut was said before. */
+  let wasOpen = false
+
+  function note(): void {
+    if (wasOpen) isUntold.value = true
+  }
+
+  /** Answers whether there was a loss to tell. */
+  function tell(): boolean {
+    if (!isUntold.value) return false
+    isUntold.value = false
+    const isOnBanner = task.taskStatus.value === 'running' && uplinkHealth.value === 'dropped'
+    const how = { manual: true, showClose: true, duration: NOTICE_MS }
+    if (!isOnBanner) notices.show(notices.text('transRecord.uplinkDropped'), 'warning', how)
+    return true
+  }
+
+  watch(
+    task.speechGate,
+    (gate) => {
+      if (gate === 'open') wasOpen = true
+      if (gate === 'expecting') wasOpen = false
+    },
+    { flush: 'sync' },
+  )
+  // Each phase clears the notices of the one before, so this waits for a phase that lasts.
+  watch(
+    () => isUntold.value && !isActioning(task.taskStatus.value) && !task.isReconnecting(),
+    (isDue) => isDue && tell(),
+  )
+
+  return {
+    note,
+    tell,
+    /** Who signs out has ended the task: what was still on its way is no news, now or a moment later. */
+    forget(): void {
+      isUntold.value = false
+      wasOpen = false
+    },
+    /** Sound was thrown away before it was sent. */
+    noteDiscarded(audioMs: number): void {
+      if (audioMs > NOTICEABLE_MS) note()
+    },
+    /** The connection is given up, and nothing has confirmed the sound that went into it last. */
+    noteUnconfirmed(): void {
+      if (stuckMs() > 0) note()
+    },
+  }
+}
