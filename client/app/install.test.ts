@@ -9,7 +9,7 @@ import { ensureSpeechLoaded } from '@/features/speech'
 import { checkEchoRiskWarning } from '@/kit'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
-import { connectPhoneAudio } from '@/realtime/phone'
+import { connectPhoneAudio } from '@/realtime/phone/connect'
 import { useTransRecordStore } from '@/realtime/task'
 import { installAll } from './install'
 
@@ -59,6 +59,11 @@ beforeAll(async () => {
 it('leaves no port at its defaults', async () => {
   visitShells()
   expect(await findUnconnected()).toEqual([])
+})
+
+it('connects ports in files that say when they run', () => {
+  const connecting = Object.keys(sources).filter((path) => sources[path]!.includes('connectPort('))
+  expect(connecting.filter((path) => !/\/(install|connect)\.ts$|\/testing\//.test(path))).toEqual([])
 })
 
 it('warns of an echo when both panels speak while the computer sound is captured', () => {

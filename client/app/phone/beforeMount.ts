@@ -1,5 +1,5 @@
 /** What a phone shell loads before the first screen. */
-import { connectPhoneAudio } from '@/realtime/phone'
+import { connectPhoneAudio } from '@/realtime/phone/connect'
 import { startWidgetLanguageSync } from '../widgets/languageSync'
 
 // It comes along now, since the first screen may already ask for the microphone.

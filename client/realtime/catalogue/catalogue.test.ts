@@ -3,6 +3,8 @@ import { request } from '@/core/http'
 import * as region from '@/core/region'
 import type { RealtimeCatalog } from './catalog'
 import * as catalogue from '.'
+import { getPairTargetEntry } from './modelChoice'
+import { getModelWsEndpoint } from './modelInfo'
 
 vi.mock('@/core/region', async (original) => ({
   ...(await original<typeof region>()),
@@ -109,9 +111,9 @@ describe('published catalogue', () => {
     expect(catalogue.getAutomaticModel('pair', 'en', ['zh'])).toBe('1.1')
     expect(catalogue.getDefaultModelForPair('fr', 'en', 'global')).toBe('1.1')
     expect(catalogue.getSpeechShareModels()).toEqual([])
-    expect(catalogue.getModelWsEndpoint('1.0')).toBe('/api/ws/speech')
-    expect(catalogue.getModelWsEndpoint('1.1B')).toBe('/api/ws/asr')
-    expect(catalogue.getPairTargetEntry('constructor', 'prototype')).toBeUndefined()
+    expect(getModelWsEndpoint('1.0')).toBe('/api/ws/speech')
+    expect(getModelWsEndpoint('1.1B')).toBe('/api/ws/asr')
+    expect(getPairTargetEntry('constructor', 'prototype')).toBeUndefined()
   })
 
   it('narrows a presentation’s models to those that serve every target', async () => {

@@ -11,7 +11,7 @@ import { taskError, TransErrorType } from '../notices/transError'
 import { ownerRequestConfig } from './ownerEndpoints'
 import type { LaunchMeta, ModelSelectionSource } from '../selection/selectionState'
 
-export type { RealtimeResolveAnswer, RealtimeResolveRequest }
+export type { RealtimeResolveRequest }
 
 export interface RealtimeLaunchResolution {
   readonly requestedPublicModelCode: string

@@ -1,6 +1,3 @@
 export { taskNotifications } from './noticeToast'
-export { createTaskNotifications } from './taskNotifications'
-export type { NoticeType, ShowNotice, TaskNotice, TaskNotifications } from './taskNotifications'
 export { TransError, TransErrorType } from './transError'
 export { useTransErrorHandler } from './transErrorHandler'
-export type { ErrorNoticeLevel, NotifyError } from './transErrorHandler'

@@ -8,7 +8,7 @@ export type { ChineseScript }
 type TaskId = number | string
 
 /** Saves the choice with the task, in the workspace that the task runs in. Falsy for a refusal. */
-export function saveTaskChineseScript(
+function saveTaskChineseScript(
   taskId: TaskId,
   chineseScript: ChineseScript,
   accountContextSnapshot: string | number | null,

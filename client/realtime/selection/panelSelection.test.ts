@@ -4,8 +4,10 @@ import { effectScope, type EffectScope, nextTick, ref } from 'vue'
 import { catalogPort, useUserConfigStore } from '@/core/config'
 import { request } from '@/core/http'
 import { connectPort } from '@/core/port'
-import * as catalogue from '@/realtime/catalogue'
 import { buildLegacyFallbackCatalog } from '../catalogue/fallbackCatalog'
+import { getDefaultModelForPair, isModelSupportedForPair } from '../catalogue/modelChoice'
+import { normalizeModelCode } from '../catalogue/modelCodes'
+import { refreshRealtimeCatalog } from '../catalogue/snapshot'
 import { createPanelSelection } from './panelSelection'
 
 vi.mock('@/kit/toast', () => ({ toast: {} }))
@@ -16,7 +18,7 @@ vi.hoisted(() => localStorage.setItem('app_region', 'cn'))
 let scope: EffectScope
 
 function setUp() {
-  connectPort(catalogPort, catalogue)
+  connectPort(catalogPort, { normalizeModelCode, getDefaultModelForPair, isModelSupportedForPair })
   const userConfig = useUserConfigStore()
   const taskStatus = ref('idle')
   const showWarning = vi.fn()
@@ -45,7 +47,7 @@ async function offerModelsWithout(...gone: string[]): Promise<void> {
   const { models, ...rest } = buildLegacyFallbackCatalog('cn')
   const answer = { ...rest, models: models.filter(({ publicModelCode }) => !gone.includes(publicModelCode)) }
   const get = vi.spyOn(request, 'get').mockResolvedValue(answer)
-  await catalogue.refreshRealtimeCatalog()
+  await refreshRealtimeCatalog()
   get.mockRestore()
 }
 
@@ -128,9 +130,7 @@ describe('panels', () => {
       for (const { selectedModel, channelInfoList, channelMode } of [selection, restarted]) {
         const [first, second] = channelInfoList.value.map(({ langPair }) => langPair)
         expect([selectedModel.value, second, channelMode.value]).toEqual(['1.0', 'fr-zh', 'dual'])
-        expect(catalogue.isModelSupportedForPair(...(first!.split('-') as [string, string]), '1.0')).toBe(
-          true,
-        )
+        expect(isModelSupportedForPair(...(first!.split('-') as [string, string]), '1.0')).toBe(true)
       }
     },
   )

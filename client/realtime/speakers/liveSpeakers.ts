@@ -54,8 +54,6 @@ function normalizeSpeakers(
 const overrideKey = (override: SentenceSpeakerOverride): string =>
   buildRealtimeSentenceRefKey(override.asrSentenceId, override.segmentIndex)
 
-export type LiveSpeakers = ReturnType<typeof createLiveSpeakers>
-
 export function createLiveSpeakers() {
   const speakers = shallowRef<readonly RealtimeSpeaker[]>([])
   const realtimeSpeakerProfiles = shallowRef<readonly RealtimeSpeakerProfile[]>([])

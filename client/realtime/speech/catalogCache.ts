@@ -7,10 +7,10 @@ const LIFETIME_MS = 86_400_000
 
 const cacheRecord = v.object({ savedAt: v.number(), catalog: v.unknown() })
 
-export const normalizeTtsRegion = (region: unknown): 'cn' | 'global' =>
+const normalizeTtsRegion = (region: unknown): 'cn' | 'global' =>
   String(region).toLowerCase() === 'cn' ? 'cn' : 'global'
 
-export const ttsCatalogCacheKey = (scope: TtsCatalogScope, region: unknown, locale: string): string =>
+const ttsCatalogCacheKey = (scope: TtsCatalogScope, region: unknown, locale: string): string =>
   `rovuze_tts_catalog_v3:${scope}:${normalizeTtsRegion(region)}:${locale}`
 
 /** Only a catalogue that was made for this region and locale counts, and only for a day. */

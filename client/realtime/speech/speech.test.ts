@@ -3,6 +3,7 @@ import { BusinessError, request } from '@/core/http'
 import * as region from '@/core/region'
 import * as locales from '@/locales'
 import * as speech from '.'
+import { findProductVoice } from './voices'
 
 vi.mock('@/core/region', async (original) => ({
   ...(await original<typeof region>()),
@@ -162,10 +163,10 @@ describe('voices', () => {
 
   it('finds a voice by key or id, else the default, else the first', () => {
     expect(speech.getTtsVoices('en').map((option) => option.id)).toEqual(['id-ann', 'id-Bob'])
-    expect(speech.findProductVoice('en', ' ANN ')?.key).toBe('ann')
-    expect(speech.findProductVoice('en', 'unknown')?.key).toBe('Bob')
-    expect(speech.findProductVoice('zh-TW')?.key).toBe('ann')
-    expect(speech.findProductVoice('de')).toBeUndefined()
+    expect(findProductVoice('en', ' ANN ')?.key).toBe('ann')
+    expect(findProductVoice('en', 'unknown')?.key).toBe('Bob')
+    expect(findProductVoice('zh-TW')?.key).toBe('ann')
+    expect(findProductVoice('de')).toBeUndefined()
     expect(speech.resolveVoiceId('en', 'ID-bob')).toEqual({ voiceId: 'id-Bob', usedRuntimeFallback: false })
     expect(speech.resolveVoiceId('en', 'unknown')).toEqual({ voiceId: 'id-ann', usedRuntimeFallback: true })
     expect(speech.getVoiceProvider('bob')).toBe('fish')

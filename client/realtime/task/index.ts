@@ -15,16 +15,8 @@
  */
 export { useTransRecordStore } from './store'
 export { useRecordingScope } from './account'
-export { ACTIVE_TASK_STATUSES, canTransition, isActioning, type TaskStatus } from './status'
-export type {
-  AiContextData,
-  KeywordResumeMode,
-  PauseTaskOptions,
-  ResumeOperation,
-  StartTaskOptions,
-  StopTaskOptions,
-  TaskId,
-} from './types'
+export { ACTIVE_TASK_STATUSES, type TaskStatus } from './status'
+export type { AiContextData, KeywordResumeMode, TaskId } from './types'
 export {
   aiSettingsPort,
   keywordAssistantPort,
@@ -34,20 +26,7 @@ export {
   speechPort,
   speechSharePort,
 } from './ports'
-export type {
-  AiSettingsPort,
-  KeywordAssistantPort,
-  LocalRecordingsPort,
-  PersonalizationPort,
-  RecordingBridge,
-  RecordingScope,
-  RecordingTaskState,
-  RecordsPort,
-  SpeechPort,
-  SpeechSharePort,
-} from './ports'
-export { phoneTaskAudioPort } from './phonePort'
-export type { PhoneSession, PhoneTaskAudioPort } from './phonePort'
+export type { RecordingTaskState } from './ports'
 export type {
   TargetVoiceConfig,
   TtsConfigSync,
@@ -58,7 +37,6 @@ export type {
   TtsPlaybackPosition,
   TtsReadyItem,
   TtsSound,
-  TtsState,
   VoiceCloneActionResult,
   VoiceCloneContext,
   VoiceCloneController,

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createTaskFixture, type TaskFixture } from './testing/taskFixture'
+import { request } from '@/core/http'
 
 let fixture: TaskFixture
 let store: TaskFixture['store']
@@ -248,8 +249,9 @@ describe('a start that was given up', () => {
     }
   })
 
-  it('ends a task on the service that nobody waits for, and never the running one', async () => {
+  it('ends a task on the service that nobody waits for, without a word, and never the running one', async () => {
     await fixture.start()
+    const asked = vi.spyOn(request, 'request')
     service.last.says('start_response', service.running(1001))
     service.last.says('start_response', service.running(2002))
     await fixture.run()
@@ -258,5 +260,7 @@ describe('a start that was given up', () => {
     expect(fixture.callsTo('/trans_task/stop_task').map((call) => call.url)).toEqual([
       '/trans_task/stop_task/2002',
     ])
+    // Its failure would be told to somebody who knows of no such task.
+    expect(asked.mock.lastCall?.[0].showError).toBe(false)
   })
 })

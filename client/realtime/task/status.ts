@@ -24,7 +24,7 @@ const NEXT: Readonly<Record<TaskStatus, readonly TaskStatus[]>> = {
   stopping: ['paused', 'idle'],
 }
 
-export function canTransition(from: TaskStatus, to: TaskStatus): boolean {
+function canTransition(from: TaskStatus, to: TaskStatus): boolean {
   return NEXT[from].includes(to)
 }
 

@@ -1,8 +1,7 @@
 /** What the live task and the service tell each other, and what the rest of the client reads of it. */
-export type { TaskResponse } from '@shared/service/liveSocket'
 export type { StopTaskOptions } from '@shared/service/task'
 
-/** The service's number of a task. It must compare equal each time it comes back. */
+/** The service's number of a task, which it may write as a text: compare it with `isSameId`. */
 export type TaskId = number | string
 
 export type KeywordResumeMode = 'refresh' | 'preserve'

@@ -13,7 +13,7 @@ const PROBE_INTERVAL_MS = 1000
 
 const WORKER_FAILED = 'WebSocket Worker 运行异常'
 export const CONNECTION_ERROR = 'WebSocket 连接错误'
-export const WORKER_RUNTIME_ERROR = { code: 4003, reason: 'worker_runtime_error' } as const
+const WORKER_RUNTIME_ERROR = { code: 4003, reason: 'worker_runtime_error' } as const
 
 export function closedBeforeOpen(code: number, reason: string): Error {
   return new Error(`WebSocket close - code: ${code}, reason: ${reason || 'unknown'}`)

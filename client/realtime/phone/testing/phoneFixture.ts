@@ -10,7 +10,7 @@ import { ensureClientInstanceId } from '@/core/credentials'
 import { request, type RequestOptions } from '@/core/http'
 import { NATIVE_FEATURE } from '@/core/platform'
 import { useTransRecordStore } from '../../task/store'
-import { connectPhoneAudio } from '..'
+import { connectPhoneAudio } from '../connect'
 
 const said: string[] = []
 

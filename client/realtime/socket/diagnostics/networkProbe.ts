@@ -1,6 +1,6 @@
 import { steadyTimers } from '@/core/timers'
 
-export const PROBE_TIMEOUT_MS = 5000
+const PROBE_TIMEOUT_MS = 5000
 
 /** Asks whether a connection still answers, when the network has changed under it. */
 export function createWebsocketNetworkProbe(sendPing: () => boolean) {

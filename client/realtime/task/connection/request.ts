@@ -148,5 +148,3 @@ export function createTaskRequest(
     isAsking: (): boolean => asking > 0,
   }
 }
-
-export type TaskRequest = ReturnType<typeof createTaskRequest>

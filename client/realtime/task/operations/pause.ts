@@ -4,6 +4,7 @@
  */
 import { parse } from 'valibot'
 import { taskResponse } from '@shared/service/liveSocket'
+import { isSameId } from '@/core/account'
 import { t } from '@/locales'
 import { taskError, TransError, TransErrorType } from '../../notices/transError'
 import { WsAction } from '../../socket/protocol'
@@ -87,7 +88,7 @@ export function createPause(
     },
     handlePauseResponse(data: unknown): void {
       const { taskId, status } = parse(taskResponse, data)
-      if (taskId === null || taskId !== task.currentTaskId.value) return
+      if (taskId === null || !isSameId(taskId, task.currentTaskId.value)) return
       if (task.taskStatus.value !== 'pausing') return
       if (status !== 'paused') {
         ending.handleError(t('transRecord.pauseFailedInvalidState'))

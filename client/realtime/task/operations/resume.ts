@@ -6,6 +6,7 @@
 import { parse } from 'valibot'
 import { taskResponse, type TaskResponse } from '@shared/service/liveSocket'
 import type { AudioOperationRecord } from '@/audio'
+import { isSameId } from '@/core/account'
 import { isIosApp } from '@/core/platform'
 import { taskError, TransError, TransErrorType, userMessage } from '../../notices/transError'
 import type { RequestStep } from '../connection/request'
@@ -170,7 +171,7 @@ export function createResumeAnswer(parts: TaskParts, reconnection: Reconnection)
   return async function handleResumeResponse(data: unknown): Promise<void> {
     const response = parse(taskResponse, data)
     const { taskId } = response
-    if (taskId === null || taskId !== task.currentTaskId.value) return
+    if (taskId === null || !isSameId(taskId, task.currentTaskId.value)) return
     if (task.taskStatus.value !== 'resuming' || isAnswered()) return
     reconnection.noteAnswer()
     if (response.status !== 'running') return failForState()

@@ -8,6 +8,7 @@ import { parse } from 'valibot'
 import { taskResponse, type TaskResponse } from '@shared/service/liveSocket'
 import { stopTask } from '@shared/service/task'
 import type { AudioOperationRecord } from '@/audio'
+import { isSameId } from '@/core/account'
 import { callService } from '@/core/http'
 import { isApp } from '@/core/platform'
 import { taskError, TransError, TransErrorType, userMessage } from '../../notices/transError'
@@ -189,10 +190,10 @@ export function createStart(parts: TaskParts, observer: TaskObserver) {
    * go on and cost time. The second copy of an answer is no such task.
    */
   function endStrayTask(taskId: TaskId | null): void {
-    if (taskId === null || taskId === task.currentTaskId.value) return
+    if (taskId === null || isSameId(taskId, task.currentTaskId.value)) return
     console.warn('[TransRecord] a start that was given up got a task, ending it')
     if (task.currentTaskId.value === null) connection.close('start_abandoned')
-    callService(stopTask, { path: { id: taskId } }).catch((error: unknown) =>
+    callService(stopTask, { path: { id: taskId } }, { showError: false }).catch((error: unknown) =>
       console.warn('[TransRecord] ending an abandoned task failed:', error),
     )
   }

@@ -121,6 +121,25 @@ describe('a presentation that was left open', () => {
     })
   })
 
+  it('goes on when its id is a text in one answer and a number in the next', async () => {
+    const { store, service } = fixture
+    fixture.lendSpeechShare({ getLatestResumable: async () => ({ ...found, taskId: '55' }) })
+    service.answers.resume = (socket) =>
+      service.later(() => socket.says('resume_response', service.running(55)))
+    const checking = store.checkSpeechShareResumableOnOpen()
+    await fixture.run(10)
+    fixture.ui.resumableTaskConfirmPending?.resolve()
+    await fixture.run(500)
+    expect(await checking).toBe(true)
+    expect(store.taskStatus).toBe('running')
+
+    service.answers.pause = (socket) =>
+      service.later(() => socket.says('pause_response', { taskId: 55, status: 'paused' }))
+    await store.pauseTransTask()
+    await fixture.run(100)
+    expect(fixture.microphone.state.value).toBe('PAUSED')
+  })
+
   it('is forgotten when it cannot go on', async () => {
     fixture.lendSpeechShare({ getLatestResumable: async () => found })
     fixture.service.onConnect = (socket) => fixture.service.later(() => socket.closes(1006))

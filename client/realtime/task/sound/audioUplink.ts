@@ -186,5 +186,3 @@ export function createAudioUplink(options: AudioUplinkOptions) {
     },
   }
 }
-
-export type AudioUplink = ReturnType<typeof createAudioUplink>
