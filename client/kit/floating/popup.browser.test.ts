@@ -52,6 +52,20 @@ it('one Escape, however long it is held, closes the newest and gives the focus b
   expect([open.outer, open.inner, box('outer')]).toEqual([false, false, null])
 })
 
+it('lets Tab go through it and on behind its trigger, and back', async () => {
+  stage = put(() => [nested(), h('button', 'next')])
+  await press('open outer')
+  await userEvent.keyboard('{Tab}{Tab}')
+  expect(focused()).toBe('open inner')
+  await userEvent.keyboard('{Tab}')
+  await still()
+  expect([open.outer, focused()]).toEqual([false, 'next'])
+  await press('open outer')
+  await userEvent.keyboard('{Tab}{Shift>}{Tab}{/Shift}')
+  await still()
+  expect([open.outer, focused()]).toEqual([false, 'open outer'])
+})
+
 it('stays where its owner forbids a press to close it', async () => {
   stage = put(() => [h('p', 'elsewhere'), nested({ mayClose: () => false })])
   await press('open outer')

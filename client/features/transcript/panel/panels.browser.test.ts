@@ -271,7 +271,7 @@ test('a mode comes back with the model that was chosen for it', async () => {
   const choice = { langPair: 'en-zh', translationMode: 'native', markUserSelection: true } as const
   expect(task.setOneWayModeSelection({ ...choice, selectedModel: '1.1' })).toBe(true)
   await painted()
-  await page.getByRole('tab', { name: 'Two way' }).click()
+  await page.getByRole('button', { name: 'Two way' }).click()
   await page.getByRole('button', { name: 'Confirm' }).click()
   expect(task.selectedModel).toBe('1.1B2')
 })
@@ -279,7 +279,7 @@ test('a mode comes back with the model that was chosen for it', async () => {
 test('languages are chosen with a few keys', async () => {
   await openPicker()
   const focused = (): string => document.activeElement!.getAttribute('title') ?? ''
-  page.getByRole('tab', { name: 'Multilingual' }).element().focus()
+  page.getByRole('button', { name: 'Multilingual' }).element().focus()
   await userEvent.keyboard('{Tab}')
   expect(focused()).toBe('English en')
   await userEvent.keyboard('{End}')
