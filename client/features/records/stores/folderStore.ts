@@ -8,7 +8,7 @@ import { folderApi } from '../api/folderApi'
 import { useRecordOwner } from './owner'
 import { foldersNotice } from './windowNotices'
 
-export const MAX_FOLDERS = 50
+const MAX_FOLDERS = 50
 
 export const useFolderStore = defineStore('folder', () => {
   const folders = shallowRef<TaskFolder[]>([])
