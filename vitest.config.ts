@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { resolve } from 'node:path'
 import { playwright } from '@vitest/browser-playwright'
 import vue from '@vitejs/plugin-vue'
@@ -18,6 +19,22 @@ const patience = {
 
 /** Real sound and real windows depend on a machine that may stumble; a fault of ours comes back. */
 const real = { ...patience, retry: 2 }
+
+/** Journeys that listen to real sound, which breaks on a machine that is busy: few of them run at a time. */
+const soundTests = 'e2e/**/*.sound.test.ts'
+
+const cores = availableParallelism()
+
+const journeys = {
+  ...real,
+  environment: 'node' as const,
+  globalSetup: ['e2e/support/build.ts'],
+  setupFiles: [...real.setupFiles, './e2e/support/end.ts'],
+  testTimeout: 180_000,
+  hookTimeout: 60_000,
+  maxWorkers: Math.max(1, Math.floor(cores * 0.75)),
+  sequence: { groupOrder: 1 },
+}
 
 export default defineConfig({
   test: {
@@ -50,14 +67,16 @@ export default defineConfig({
       },
       {
         resolve: { alias },
+        test: { ...journeys, name: 'journeys', include: ['e2e/**/*.test.ts'], exclude: [soundTests] },
+      },
+      {
+        resolve: { alias },
         test: {
-          ...real,
-          name: 'journeys',
-          environment: 'node',
-          include: ['e2e/**/*.test.ts'],
-          globalSetup: ['e2e/support/build.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          ...journeys,
+          name: 'sound journeys',
+          include: [soundTests],
+          maxWorkers: Math.max(1, Math.floor(cores * 0.4)),
+          sequence: { groupOrder: 2 },
         },
       },
       {

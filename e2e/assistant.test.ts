@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { assistantOf, type KeywordEntry } from '../local/service/keywords'
 import { expectAccessible } from './support/accessibility'
-import { endTask, signIn, startButton } from './support/journey'
+import { comeBack, endTask, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 import { cause } from './support/tasks'
 
@@ -18,8 +18,7 @@ beforeEach(async () => {
   stage.service.world.reset()
   visitor = await openVisitor(stage)
   page = visitor.page
-  await page.goto(stage.client.url)
-  await signIn(page)
+  await comeBack(page, stage)
 })
 afterEach(async () => {
   await visitor.close()

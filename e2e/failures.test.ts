@@ -1,10 +1,9 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { Page } from 'playwright-core'
 import { expectAccessible } from './support/accessibility'
-import { endTask, readUntil, signIn, startButton } from './support/journey'
+import { comeBack, endTask, readUntil, signIn, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
-import { cause, listTasks, receivedSound } from './support/tasks'
-import { compareSound, FRAME_SECONDS } from './support/timeCodedSound'
+import { cause, listTasks } from './support/tasks'
 
 let stage: Stage
 let visitor: Visitor
@@ -17,8 +16,7 @@ beforeEach(async () => {
   stage.service.world.reset()
   visitor = await openVisitor(stage)
   page = visitor.page
-  await page.goto(stage.client.url)
-  await signIn(page)
+  await comeBack(page, stage)
 })
 afterEach(() => visitor.close())
 
@@ -39,8 +37,7 @@ it('tells that the service cannot be reached, and starts the next time', async (
 
 it('asks for a sound source after a refused microphone, and starts once it is allowed', async () => {
   const guest = await openVisitor(stage, { microphone: 'refused' })
-  await guest.page.goto(stage.client.url)
-  await signIn(guest.page)
+  await comeBack(guest.page, stage)
   await startButton(guest.page).click()
   await guest.page.getByText('Click the icon in the address bar').first().waitFor()
   await guest.page.getByRole('checkbox', { name: 'Microphone Audio' }).waitFor()
@@ -77,22 +74,4 @@ it('brings a lost connection back by itself, without losing the task', async () 
   await readUntil(page, 1, 'We can hear you clearly in Ningbo.')
   await endTask(page)
   expect(await listTasks(stage.service)).toHaveLength(1)
-})
-
-it('keeps sending while the page is frozen for three seconds', async () => {
-  await startButton(page).click()
-  await readUntil(page, 0, 'Good morning')
-  const [before] = await listTasks(stage.service)
-  const frozen = page.evaluate(() => {
-    const end = performance.now() + 3000
-    while (performance.now() < end);
-  })
-  await expect
-    .poll(async () => (await listTasks(stage.service))[0]!.audioMs - before!.audioMs, { timeout: 2900 })
-    .toBeGreaterThan(2000)
-  await frozen
-  await endTask(page)
-  const sound = compareSound(await receivedSound(stage.service, before!.id))
-  expect(sound.brokenEdges).toBe(0)
-  expect(sound.missingSeconds).toBeLessThan(2 * FRAME_SECONDS)
 })

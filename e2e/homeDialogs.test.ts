@@ -5,7 +5,7 @@ import { invitationsOf, organisationsOf } from '../local/service/workspaces'
 import { expectAccessible } from './support/accessibility'
 import { invite } from './support/call'
 import { openDesktop } from './support/desktop'
-import { endTask, endTaskAtRecord, readUntil, signIn, startButton } from './support/journey'
+import { comeBack, endTask, endTaskAtRecord, readUntil, signIn, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage } from './support/stage'
 import { cause } from './support/tasks'
 
@@ -36,8 +36,7 @@ async function publish(settings: Partial<Settings>): Promise<void> {
 
 async function arrive(): Promise<Page> {
   const { page } = (opened = await openVisitor(stage))
-  await page.goto(stage.client.url)
-  await signIn(page)
+  await comeBack(page, stage)
   return page
 }
 

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Page } from 'playwright-core'
 import { expectAccessible } from './support/accessibility'
-import { openSettings, readUntil, signIn, startButton } from './support/journey'
-import { openStage, openVisitor, openVisitorIn, type Stage, type Visitor } from './support/stage'
+import { comeBack, openSettings, readUntil, signIn, startButton } from './support/journey'
+import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 import { listTasks } from './support/tasks'
 
 let stage: Stage
@@ -44,9 +44,8 @@ it('is one person in two windows: signing in and out in one is followed by the o
 
 it('ends a task without asking for its record in the workspace that another window has chosen', async () => {
   stage.service.world.settings.organisations = 1
-  const { context, page: first, close } = await openVisitorIn(visitor.browser)
-  await first.goto(stage.client.url)
-  await signIn(first, { address: 'grace@example.com' })
+  const { context, page: first, close } = await openVisitor(stage)
+  await comeBack(first, stage, { address: 'grace@example.com' })
   await startButton(first).click()
   await readUntil(first, 0, 'Good morning')
 

@@ -2,24 +2,19 @@ import type { FrameLocator, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
 import { expectAccessible } from './support/accessibility'
-import { signIn, signInOnMainland } from './support/journey'
-import { launchBrowser, openStage, openVisitorIn, type Stage, type Visitor } from './support/stage'
+import { comeBack, signInOnMainland } from './support/journey'
+import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 import { loseAnswer } from './support/tasks'
 
 let stage: Stage
-let browser: Visitor['browser']
 let visitor: Visitor
 beforeAll(async () => {
   stage = await openStage()
-  browser = await launchBrowser(stage)
 })
-afterAll(async () => {
-  await browser?.close()
-  await stage?.close()
-})
+afterAll(() => stage?.close())
 beforeEach(async () => {
   stage.service.world.reset()
-  visitor = await openVisitorIn(browser)
+  visitor = await openVisitor(stage)
 })
 afterEach(() => visitor.close())
 
@@ -94,8 +89,7 @@ const boundAccounts = (): Map<string, string> => stage.service.world.area('wecha
 
 it('binds WeChat only inside a window of its own origin', async () => {
   const { page } = visitor
-  await page.goto(stage.client.url)
-  await signIn(page)
+  await comeBack(page, stage)
 
   await page.goto(`${stage.client.url}/global/wxlogin?type=bind&code=stranger`)
   await page.getByText('was not started here').waitFor()

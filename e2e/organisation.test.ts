@@ -147,6 +147,8 @@ it('takes a colleague from the invitation through a task to the removal', { time
   await stage.visit(ada, 'costTable')
   await press(ada, `View usage details · ${BO}`)
   await button(ada, `Usage record details · ${BO} · #${task!.id}`).waitFor()
+  // The pressed button went with its table.
+  await button(ada, 'Usage records').and(ada.locator(':focus')).waitFor()
   await openTab(ada, 'Members')
 
   // The new role shows without a reload.

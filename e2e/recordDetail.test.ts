@@ -9,7 +9,7 @@ import { seedRecords } from '../local/service/records/samples'
 import { storeSummary, summariesOf } from '../local/service/records/summaries'
 import { expectAccessible } from './support/accessibility'
 import { readDocument, readZip } from './support/files'
-import { signIn } from './support/journey'
+import { comeBack } from './support/journey'
 import { openStage, openVisitor, type Stage, type Visitor, type VisitorOptions } from './support/stage'
 
 const TITLE = 'Budget review, second half'
@@ -46,8 +46,7 @@ async function arrive(options: VisitorOptions = {}): Promise<void> {
   visitor = await openVisitor(stage, options)
   page = visitor.page
   await visitor.context.grantPermissions(['clipboard-read', 'clipboard-write'])
-  await page.goto(stage.client.url)
-  await signIn(page)
+  await comeBack(page, stage)
 }
 
 async function openRecord(query = `id=${ids[0]}`): Promise<void> {

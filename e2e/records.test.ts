@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { changeRecord } from '../local/service/records/record'
 import { type Seed, seedRecords } from '../local/service/records/samples'
 import { expectAccessible } from './support/accessibility'
-import { endTaskAtRecord, goToRecords, readUntil, signIn, startButton } from './support/journey'
+import { comeBack, endTaskAtRecord, goToRecords, readUntil, signIn, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 
 const BUDGET = 'Budget review, second half'
@@ -31,8 +31,7 @@ beforeAll(async () => {
   stage = await openStage()
   visitor = await openVisitor(stage)
   page = visitor.page
-  await page.goto(stage.client.url)
-  await signIn(page)
+  await comeBack(page, stage)
 })
 afterAll(async () => {
   await visitor?.close()

@@ -1,20 +1,15 @@
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest'
-import type { Browser, Locator, Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expectAccessible } from './support/accessibility'
 import { readUntil, signIn, startButton } from './support/journey'
-import { launchBrowser, openStage, openVisitorIn, type Stage, type Visitor } from './support/stage'
+import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 
 let stage: Stage
-let browser: Browser
 let page: Page
 beforeAll(async () => {
   stage = await openStage()
-  browser = await launchBrowser(stage)
 })
-afterAll(async () => {
-  await browser?.close()
-  await stage?.close()
-})
+afterAll(() => stage?.close())
 
 const button = (name: string | RegExp) => page.getByRole('button', { name }).first()
 const dialog = (name: string) => page.getByRole('dialog', { name, exact: true })
@@ -61,7 +56,7 @@ describe.each([
   async function arriveAsGuest(): Promise<void> {
     await leave()
     stage.service.world.reset()
-    visitor = await openVisitorIn(browser, screen)
+    visitor = await openVisitor(stage, screen)
     page = visitor.page
     await page.goto(stage.client.url)
     await startButton(page).waitFor()
@@ -124,7 +119,7 @@ describe.each([
     await visit('EN ZH', async () => {
       await visit(page.getByRole('button', { name: 'Chinese script', disabled: false }))
       for (const name of ['One way', 'Multilingual', 'Two way']) {
-        await page.getByRole('tab', { name }).click()
+        await page.getByRole('button', { name }).click()
         await expectAccessible(page, name)
       }
       await button(/Dorvin/).click()

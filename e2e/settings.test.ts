@@ -5,7 +5,7 @@ import { seedRecords } from '../local/service/records/samples'
 import { invitationsOf, organisationsOf } from '../local/service/workspaces'
 import { expectAccessible } from './support/accessibility'
 import { openDesktop } from './support/desktop'
-import { openSettings, readUntil, signIn, startButton } from './support/journey'
+import { comeBack, openSettings, readUntil, signIn, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage, type VisitorOptions } from './support/stage'
 
 const USER = 'ada@example.com'
@@ -38,8 +38,7 @@ afterEach(async () => {
 
 async function arrive(options?: VisitorOptions): Promise<void> {
   page = (opened = await openVisitor(stage, options)).page
-  await page.goto(stage.client.url)
-  await signIn(page)
+  await comeBack(page, stage)
 }
 
 const userId = (): string => stage.service.world.userId(USER)

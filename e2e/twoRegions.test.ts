@@ -4,9 +4,9 @@ import { type LocalService, startService } from '../local/service/server'
 import { CLIENT_DIST } from '../tools/clientBuild'
 import { type ClientServer, serveClient } from '../tools/clientServer'
 import { expectAccessible } from './support/accessibility'
-import { readUntil, signIn, startButton } from './support/journey'
+import { comeBack, readUntil, startButton } from './support/journey'
 import { button, dialog, enterIn, followLink, prepareToPresent } from './support/presentation'
-import { openStage, openVisitor, openVisitorIn, type Stage } from './support/stage'
+import { openStage, openVisitor, type Stage } from './support/stage'
 import { listTasks } from './support/tasks'
 
 vi.setConfig({ testTimeout: 240_000 })
@@ -38,8 +38,7 @@ async function questionIn(page: Page) {
 
 it('ends a meeting for a link of the other region only when told to', async () => {
   const { context, page: first, close } = await openVisitor(stage)
-  await first.goto(client.url)
-  await signIn(first)
+  await comeBack(first, stage, { url: client.url })
 
   // A page that nobody sees must not sign anybody out.
   const host = await context.newPage()
@@ -75,7 +74,7 @@ it('leaves an audience its presentation, for as long as the window lives', async
   await button(host.page, 'Start').click()
   const link = await dialog(host.page, 'Presentation mode').getByText('/speech-share/').textContent()
 
-  const { context, page: first } = await openVisitorIn(host.browser)
+  const { context, page: first, close } = await openVisitor(stage)
   await followLink(first, client.url + new URL(link!).pathname, 'lin@example.com')
   await enterIn(first, 'English')
   const second = await context.newPage()
@@ -88,5 +87,5 @@ it('leaves an audience its presentation, for as long as the window lives', async
   const third = await context.newPage()
   await third.goto(`${client.url}/cn`)
   await chineseHome(third)
-  await host.close()
+  await Promise.all([host.close(), close()])
 })

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import { addSample } from '../local/service/records/samples'
 import { seedUsage } from '../local/service/usage/samples'
 import { expectAccessible } from './support/accessibility'
-import { endTask, signIn, startButton } from './support/journey'
+import { comeBack, endTask, startButton } from './support/journey'
 import { openSettingsPage } from './support/settingsPage'
 import { openStage, openVisitor, type Stage, type Visitor, type VisitorOptions } from './support/stage'
 import { cause, listTasks } from './support/tasks'
@@ -24,8 +24,7 @@ afterEach(async () => {
 async function arrive(options?: VisitorOptions): Promise<void> {
   visitor = await openVisitor(stage, options)
   page = visitor.page
-  await page.goto(stage.client.url)
-  await signIn(page)
+  await comeBack(page, stage)
 }
 
 const rows = () => page.getByRole('table', { name: /^(Cost table|Usage Records)$/ }).locator('tbody tr')

@@ -19,20 +19,10 @@ const run = (args: string[]): Promise<number> =>
     spawn(process.execPath, args, { stdio: 'inherit' }).on('close', (code) => resolve(code ?? 1))
   })
 
-const vitest = (...args: string[]): Promise<number> =>
-  run(['node_modules/vitest/vitest.mjs', 'run', ...REPORTERS, ...args])
-const projects = (...names: string[]): string[] => names.flatMap((name) => ['--project', name])
-
 const chosen = process.argv.slice(2)
-if (chosen.length) {
-  process.exitCode = await vitest(...chosen)
-} else {
-  const checks = run(['--import', 'tsx', 'tools/check.ts'])
-  const parts = await vitest(...projects('client', 'node', 'browser'))
-  // Journeys listen to real sound, and a machine that is busy with all the rest breaks it.
-  const journeys = await vitest(...projects('journeys'), '--maxWorkers=2')
-  process.exitCode = Math.max(await checks, parts, journeys)
-}
+const checks = chosen.length ? 0 : run(['--import', 'tsx', 'tools/check.ts'])
+const tests = run(['node_modules/vitest/vitest.mjs', 'run', ...REPORTERS, ...chosen])
+process.exitCode = Math.max(await checks, await tests)
 
 const retried = readFileSync(retriedList, 'utf8')
 rmSync(folder, { recursive: true })

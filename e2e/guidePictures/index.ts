@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core'
 import { askToJoin, slide } from '../support/call'
 import { endTaskAtRecord, openSpeechSettings, signIn, startButton } from '../support/journey'
 import { button, choosePresentationMode, dialog, enterIn, followLink } from '../support/presentation'
-import { openStage, openVisitor, type Visitor } from '../support/stage'
+import { closeBrowsers, openStage, openVisitor, type Visitor } from '../support/stage'
 import { buildClient, LOCAL_API_BASE } from '../../tools/clientBuild'
 import { boxOf, centred, closeUp, FRAME, type Placed, saveLayer, savePicture, shoot } from './camera'
 
@@ -189,6 +189,6 @@ try {
     for (const visitor of visitors.splice(0)) await visitor.close()
   }
 } finally {
-  await painter.close()
+  await closeBrowsers()
   await stage.close()
 }

@@ -1,8 +1,10 @@
 import { createServer, connect, type Socket } from 'node:net'
+import type { Page } from 'playwright-core'
 import { listen } from '../../local/service/listen'
-import { openVisitorIn, type Stage, type Visitor, type VisitorOptions } from './stage'
-import { chromium } from 'playwright-core'
-import { findBrowser } from '../../tools/browser'
+import { openVisitor, type Stage, type Visitor, type VisitorOptions } from './stage'
+
+/** Within this everybody is back once their line is. */
+export const BACK_WITHIN = { timeout: 15_000 }
 
 const TICK_MS = 20
 const SOCKS = { VERSION: 5, NO_LOGIN: 0, DOMAIN: 3, IPV4: 1 }
@@ -154,26 +156,26 @@ async function openLine(): Promise<Line & { port: number; close(): Promise<void>
   }
 }
 
-/** A visitor whose browser reaches the world through a line that may be tampered with. */
+/** A visitor who reaches the world through a line that may be tampered with. */
 export async function openVisitorOnLine(
   stage: Stage,
   options?: VisitorOptions,
 ): Promise<Visitor & { line: Line }> {
   const line = await openLine()
-  const browser = await chromium.launch({
-    executablePath: findBrowser(),
-    args: [
-      ...stage.microphoneArgs,
-      `--proxy-server=socks5://127.0.0.1:${line.port}`,
-      '--proxy-bypass-list=<-loopback>',
-    ],
-  })
+  const visitor = await openVisitor(stage, { ...options, proxy: `socks5://127.0.0.1:${line.port}` })
   return {
-    ...(await openVisitorIn(browser, options)),
+    ...visitor,
     line,
     async close() {
-      await browser.close()
+      await visitor.close()
       await line.close()
     },
   }
+}
+
+/** The text says where words may be missing, and a screen reader says it once. */
+export async function expectMissedSpeech(page: Page): Promise<void> {
+  const mark = /^Disconnected for \d+ s/
+  await page.getByRole('log').getByText(mark).waitFor()
+  await page.locator('[aria-live=polite]').getByText(mark).waitFor({ state: 'attached' })
 }

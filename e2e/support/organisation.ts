@@ -1,12 +1,12 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { signIn } from './journey'
+import { comeBack } from './journey'
 import { openStage, openVisitor, type Stage, type Visitor, type VisitorOptions } from './stage'
 
 /** For the people of an organisation, each in a browser of their own. Closing it tells of errors in any of them. */
 export interface OrganisationStage extends Stage {
   openWindow(path: string, options?: VisitorOptions): Promise<Page>
-  /** Somebody comes and signs in. */
+  /** Somebody comes back who has signed in before. */
   arrive(address: string, options?: VisitorOptions): Promise<Page>
   /** Opens a tab of the administration by its address. */
   visit(page: Page, tab: string, region?: 'global' | 'cn'): Promise<void>
@@ -16,19 +16,22 @@ export async function openOrganisationStage(): Promise<OrganisationStage> {
   const stage = await openStage()
   const visitors: Visitor[] = []
 
-  async function openWindow(path: string, options?: VisitorOptions): Promise<Page> {
+  async function openPage(options?: VisitorOptions): Promise<Page> {
     const visitor = await openVisitor(stage, options)
     visitors.push(visitor)
-    await visitor.page.goto(stage.client.url + path)
     return visitor.page
   }
 
   return {
     ...stage,
-    openWindow,
+    async openWindow(path, options) {
+      const page = await openPage(options)
+      await page.goto(stage.client.url + path)
+      return page
+    },
     async arrive(address, options) {
-      const page = await openWindow('/', options)
-      await signIn(page, { address })
+      const page = await openPage(options)
+      await comeBack(page, stage, { address })
       return page
     },
     async visit(page, tab, region = 'global') {

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
-import { answerSignIn, signIn, startButton } from './journey'
+import { answerSignIn, comeBack, startButton } from './journey'
 import type { Stage } from './stage'
 
 /** A name of this machine on which a viewer is let in by ticket only, unlike on `localhost` and `127.0.0.1`. */
@@ -18,8 +18,7 @@ export async function choosePresentationMode(page: Page): Promise<void> {
 
 /** Signs in, and goes through the dialogs up to the choice of languages. */
 export async function prepareToPresent(stage: Stage, page: Page): Promise<void> {
-  await page.goto(strictOrigin(stage))
-  await signIn(page)
+  await comeBack(page, stage, { url: strictOrigin(stage) })
   await choosePresentationMode(page)
   await button(page, 'More').first().click()
   await button(page, 'Speaker diarization activated').click()

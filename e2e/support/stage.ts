@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core'
@@ -10,34 +10,50 @@ import { writeTimeCodedSound } from './timeCodedSound'
 
 const SOUND_SECONDS = 30
 
+/** What every journey of a file needs, and what takes longer to make than most of their pages. */
+const browsers = new Map<string, Promise<Browser>>()
+const sharedSound = join(tmpdir(), `rovuze-microphone-${process.pid}.wav`)
+
+/** To be called once the last journey of a file is over. */
+export async function closeBrowsers(): Promise<void> {
+  const opened = await Promise.all(browsers.values())
+  browsers.clear()
+  await Promise.all(opened.map((browser) => browser.close()))
+  rmSync(sharedSound, { force: true })
+}
+
 export interface Stage {
   service: LocalService
   client: ClientServer
   folder: string
-  /** File that plays as the microphone, once, from the first time that it is opened. */
-  soundFile: string
-  /** What a browser needs for that file to be its microphone. */
+  /** What a browser needs for a file to be its microphone, which plays from the beginning whenever it is opened. */
   microphoneArgs: string[]
   close(): Promise<void>
 }
 
+const playFile = (path: string): string[] => [
+  '--use-fake-device-for-media-stream',
+  `--use-file-for-fake-audio-capture=${path}`,
+  '--autoplay-policy=no-user-gesture-required',
+]
+
+/** The same stage for somebody who says something else. */
+export const withMicrophone = (stage: Stage, soundFile: string): Stage => ({
+  ...stage,
+  microphoneArgs: playFile(soundFile),
+})
+
 /** The built client and a service of its own, on free ports: journeys run side by side. */
 export async function openStage(): Promise<Stage> {
   const folder = mkdtempSync(join(tmpdir(), 'rovuze-journey-'))
-  const soundFile = join(folder, 'microphone.wav')
-  writeTimeCodedSound(soundFile, SOUND_SECONDS)
+  if (!existsSync(sharedSound)) writeTimeCodedSound(sharedSound, SOUND_SECONDS)
   const service = await startService()
   const client = await serveClient(0, service.url)
   return {
     service,
     client,
     folder,
-    soundFile,
-    microphoneArgs: [
-      '--use-fake-device-for-media-stream',
-      `--use-file-for-fake-audio-capture=${soundFile}`,
-      '--autoplay-policy=no-user-gesture-required',
-    ],
+    microphoneArgs: playFile(sharedSound),
     async close() {
       await client.close()
       await service.close()
@@ -47,7 +63,6 @@ export async function openStage(): Promise<Stage> {
 }
 
 export interface Visitor {
-  browser: Browser
   context: BrowserContext
   page: Page
   /** Errors that the page raised or wrote to its console. */
@@ -63,30 +78,33 @@ export interface VisitorOptions {
   hasTouch?: boolean
   /** The welcome guide has not been seen yet. */
   firstLaunch?: boolean
+  /** Address of a proxy on the way to everything. */
+  proxy?: string
 }
 
-export const launchBrowser = (stage: Stage): Promise<Browser> =>
-  chromium.launch({ executablePath: findBrowser(), args: stage.microphoneArgs })
+function browserFor({ microphoneArgs }: Stage): Promise<Browser> {
+  const kind = microphoneArgs.join()
+  const browser =
+    browsers.get(kind) ?? chromium.launch({ executablePath: findBrowser(), args: microphoneArgs })
+  browsers.set(kind, browser)
+  return browser
+}
 
-/** In a browser of their own, so that the microphone's file plays from its beginning. */
+/** With a profile of their own. */
 export async function openVisitor(stage: Stage, options: VisitorOptions = {}): Promise<Visitor> {
-  const browser = await launchBrowser(stage)
-  return { ...(await openVisitorIn(browser, options)), close: () => browser.close() }
-}
-
-/** With a profile of their own in a browser that stays open. */
-export async function openVisitorIn(browser: Browser, options: VisitorOptions = {}): Promise<Visitor> {
-  const { microphone = 'granted', width = 1200, height = 800, colorScheme, hasTouch } = options
+  const { microphone = 'granted', width = 1200, height = 800, colorScheme, hasTouch, proxy } = options
+  const browser = await browserFor(stage)
   const context = await browser.newContext({
     viewport: { width, height },
     locale: 'en-US',
     colorScheme,
     hasTouch,
+    proxy: proxy === undefined ? undefined : { server: proxy },
   })
   if (microphone === 'granted') await context.grantPermissions(['microphone'])
   if (!options.firstLaunch) await context.addInitScript(WELCOME_GUIDE_SEEN)
   const page = await context.newPage()
-  return { browser, context, page, problems: watchProblems(page), close: () => context.close() }
+  return { context, page, problems: watchProblems(page), close: () => context.close() }
 }
 
 export function watchProblems(page: Page): string[] {

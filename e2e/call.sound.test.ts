@@ -12,9 +12,9 @@ import { CLIENT_DIST } from '../tools/clientBuild'
 import { serveClient } from '../tools/clientServer'
 import { expectAccessible } from './support/accessibility'
 import { askToJoin, button, hangUp, invite, latestCall, probeCall, slide } from './support/call'
-import { readUntil, signIn } from './support/journey'
+import { comeBack, readUntil, signIn } from './support/journey'
 import { putIntoPhone } from './support/phone'
-import { openStage, openVisitor, type Stage, type VisitorOptions } from './support/stage'
+import { openStage, openVisitor, type Stage, type VisitorOptions, withMicrophone } from './support/stage'
 import { compareSound, readTimeCode, writeTimeCodedSound } from './support/timeCodedSound'
 
 const PHONE: VisitorOptions = { width: 390, height: 780, hasTouch: true }
@@ -38,10 +38,8 @@ async function openSide(options?: VisitorOptions, on = stage) {
 async function openBoth() {
   const soundFile = join(stage.folder, 'guest.wav')
   writeTimeCodedSound(soundFile, 30, GUEST_FROM_SECONDS)
-  const microphoneArgs = stage.microphoneArgs.map((arg) => arg.replace(stage.soundFile, soundFile))
-  const [host, guest] = [await openSide(), await openSide(PHONE, { ...stage, microphoneArgs })]
-  await host.page.goto(stage.client.url)
-  await signIn(host.page)
+  const [host, guest] = [await openSide(), await openSide(PHONE, withMicrophone(stage, soundFile))]
+  await comeBack(host.page, stage)
   const link = await invite(host.page)
   await guest.page.goto(link)
   return { host, guest, link, call: latestCall(stage.service) }
@@ -175,7 +173,7 @@ it(
     })
     const call = latestCall(cn)
     const link = `${twoRegions.url}/cn/call/${call.code}`
-    const { page, browser } = await openSide(PHONE)
+    const { page } = await openSide(PHONE)
 
     for (const unknown of [
       `${twoRegions.url}/global/call/${call.code}`,
@@ -192,7 +190,7 @@ it(
     await seeHeading(page, 'Waiting for wei')
     expect(call.session).toMatchObject({ guestName: 'Sam', guestOnline: true })
 
-    const stranger = await browser.newPage()
+    const { page: stranger } = await openSide()
     await stranger.goto(link)
     await seeHeading(stranger, 'Someone else has already joined this call')
     await button(page, 'Cancel request').click()
@@ -215,8 +213,7 @@ it(
       await openSide({ width: 760, height: 700 }),
       await openSide(),
     ]
-    await guest.goto(stage.client.url)
-    await signIn(guest, { address: 'li@example.com' })
+    await comeBack(guest, stage, { address: 'li@example.com' })
     await putIntoPhone(context, 'ios', ['mobile_native_audio', 'ios_duo_web_controls'])
     await context.addInitScript(
       'fakePhone.rovaraDir.syncDuoControls = async () => ({ active: true, web: true })',

@@ -4,7 +4,7 @@ import { cloneOf } from '../local/service/areas/voiceClone'
 import { wavFile } from '../local/service/sound'
 import { readMark } from '../local/service/speech/markedTones'
 import { expectAccessible } from './support/accessibility'
-import { loudspeaker, openSpeechSettings, signIn, startButton } from './support/journey'
+import { comeBack, loudspeaker, openSpeechSettings, startButton } from './support/journey'
 import { type HeardClip, listenTo } from './support/listener'
 import { putIntoPhone } from './support/phone'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
@@ -46,8 +46,7 @@ async function arrive(microphone: 'granted' | 'refused' = 'granted'): Promise<vo
   page = visitor.page
   heardClips = await listenTo(page)
   await page.addInitScript(WATCHER)
-  await page.goto(stage.client.url)
-  await signIn(page)
+  await comeBack(page, stage)
 }
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
@@ -101,7 +100,7 @@ it('speaks with the voice and the delay that were chosen, also after a restart',
 it('speaks one language of a multilingual task, in the voice of that language', async () => {
   await arrive()
   await button('EN ZH').click()
-  await page.getByRole('tab', { name: 'Multilingual' }).click()
+  await page.getByRole('button', { name: 'Multilingual' }).click()
   await page.keyboard.press('Escape')
   await openSpeechSettings(page)
   await delay().press('ArrowLeft')

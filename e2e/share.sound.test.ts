@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { viewersOf } from '../local/service/share/audience'
 import { expectAccessible } from './support/accessibility'
 import { openDesktop } from './support/desktop'
-import { readUntil, signIn, startButton } from './support/journey'
+import { comeBack, readUntil, signIn, startButton } from './support/journey'
 import { listenTo } from './support/listener'
 import {
   button,
@@ -94,8 +94,7 @@ it('takes one speaker to two viewers, each in their language, from the start to 
   await enterIn(byLink, 'German')
 
   const byCode = await arrive()
-  await byCode.goto(strictOrigin(stage))
-  await signIn(byCode, { address: 'ken@example.com' })
+  await comeBack(byCode, stage, { address: 'ken@example.com', url: strictOrigin(stage) })
   await choosePresentationMode(byCode)
   await button(byCode, 'Join presentation panel').click()
   await byCode.getByLabel('Room ID').fill('NOSUCHROOM')
@@ -165,8 +164,7 @@ it('lets a viewer in by the QR image, keeps them through every outage, and leave
       cameras.push(...stream.getVideoTracks())
       return stream
     }`)
-  await viewer.goto(strictOrigin(stage))
-  await signIn(viewer, { address: 'lin@example.com' })
+  await comeBack(viewer, stage, { address: 'lin@example.com', url: strictOrigin(stage) })
   await viewer.goto(`${strictOrigin(stage)}/global/scan-qr`)
   await enterIn(viewer, 'German')
   expect(await viewer.evaluate('cameras.map((track) => track.readyState)')).toEqual(['ended'])

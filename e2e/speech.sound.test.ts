@@ -6,7 +6,7 @@ import { SCRIPT } from '../local/service/live/script'
 import { readMark } from '../local/service/speech/markedTones'
 import { CLIENT_DIST } from '../tools/clientBuild'
 import { expectAccessible } from './support/accessibility'
-import { endTask, readUntil, signIn, startButton } from './support/journey'
+import { comeBack, endTask, readUntil, startButton } from './support/journey'
 import { type HeardClip, listenTo } from './support/listener'
 import { putIntoPhone } from './support/phone'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
@@ -30,8 +30,7 @@ beforeEach(async () => {
   visitor = await openVisitor(stage)
   page = visitor.page
   heardClips = await listenTo(page)
-  await page.goto(stage.client.url)
-  await signIn(page)
+  await comeBack(page, stage)
 })
 afterEach(() => visitor.close())
 

@@ -3,10 +3,10 @@ import type { Page } from 'playwright-core'
 import type { Faults } from '../local/service/faults'
 import { sleep } from '../src/shared/util/time'
 import { expectAccessible } from './support/accessibility'
-import { endTask, readUntil, signIn, startButton } from './support/journey'
+import { comeBack, endTask, readUntil, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 import { cause, listTasks, receivedSound } from './support/tasks'
-import { compareSound } from './support/timeCodedSound'
+import { compareSound, FRAME_SECONDS } from './support/timeCodedSound'
 
 const SPEECH_LOST = /may be missing from the translation/
 const RESTORED = 'Network restored, translation resumed'
@@ -27,8 +27,7 @@ beforeEach(async () => {
   stage.service.world.reset()
   visitor = await openVisitor(stage)
   page = visitor.page
-  await page.goto(stage.client.url)
-  await signIn(page)
+  await comeBack(page, stage)
   await startButton(page).click()
   await readUntil(page, 0, 'Good morning')
   told = await noteNotices()
@@ -55,6 +54,22 @@ async function noteNotices(): Promise<string[]> {
 }
 
 const theTask = async () => (await listTasks(stage.service))[0]!
+
+it('keeps sending while the page is frozen for three seconds', async () => {
+  const before = await theTask()
+  const frozen = page.evaluate(() => {
+    const end = performance.now() + 3000
+    while (performance.now() < end);
+  })
+  await expect
+    .poll(async () => (await theTask()).audioMs - before.audioMs, { timeout: 2900 })
+    .toBeGreaterThan(2000)
+  await frozen
+  await endTask(page)
+  const sound = compareSound(await receivedSound(stage.service, before.id))
+  expect(sound.brokenEdges).toBe(0)
+  expect(sound.missingSeconds).toBeLessThan(2 * FRAME_SECONDS)
+})
 
 it('sends no further sound when the line breaks while pausing', async () => {
   await cause(stage.service, { answer: { to: 'pause', close: 1006 } })
