@@ -41,6 +41,7 @@ it('reports whole days from inside a panel, which stays open, and shows only wha
   for (const day of [1, 5]) await press(document.querySelectorAll('.is-left td.available')[day - 1]!)
   expect([isCalendarOpen(), focused()]).toEqual([false, '2025.03.10 – 2025.03.12'])
   await press('.date-range-clear')
+  expect(focused()).toBe('2025.03.10 – 2025.03.12')
   expect(changes).toEqual([String(march(5)), [march(1), march(6) - 1], null, [undefined, undefined]])
 })
 
