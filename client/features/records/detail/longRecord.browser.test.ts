@@ -115,6 +115,14 @@ it('shows readings and fields only near the view, and keeps the field being type
   expect(row(0)!.querySelector('textarea')!.value).toMatch(/^New text 0: /)
   expect(fields()).toBeLessThan(200)
 
+  const pane = view().parentElement!
+  pane.style.display = 'none'
+  await painted()
+  await painted()
+  expect(fields()).toBeLessThan(200)
+  pane.style.display = ''
+  await painted()
+
   const other = rowAt(0.5)!
   await userEvent.fill(other.querySelector('textarea')!, 'Second')
   await scrollTo(200_000)

@@ -2,18 +2,15 @@
  * The names in front of the paragraphs are no stops of the Tab key, which would take hundreds of presses past
  * them. From the transcript, or from a name, the arrow keys go to the next one.
  */
+import { blocksBetween } from './blocks'
+
 const NAME = '.speaker:enabled'
 
-const isBelow = (element: Element, top: number): boolean => element.getBoundingClientRect().bottom > top
-
-/** Only what is near the view is asked for its place: the browser would have to lay the others out. */
 function firstNameInView(view: HTMLElement): HTMLElement | undefined {
-  const { top } = view.getBoundingClientRect()
-  const block = [...view.querySelectorAll('.detail-rows')].find((one) => isBelow(one, top))
-  const names = [block, block?.nextElementSibling].flatMap((one) => [
-    ...(one?.querySelectorAll<HTMLElement>(NAME) ?? []),
-  ])
-  return names.find((one) => isBelow(one, top))
+  const { top, bottom } = view.getBoundingClientRect()
+  return blocksBetween(view.firstElementChild!, top, bottom)
+    .flatMap((block) => [...block.querySelectorAll<HTMLElement>(NAME)])
+    .find((name) => name.getBoundingClientRect().bottom > top)
 }
 
 export function moveToSpeaker(view: HTMLElement, event: KeyboardEvent): void {

@@ -3,47 +3,41 @@
  * there alone. A block that holds the focus or an end of the selection keeps what it has, and so do those
  * beside it, which the Tab key goes to.
  */
-import { type InjectionKey, onScopeDispose, type Ref, shallowReactive } from 'vue'
+import { useEventListener, useResizeObserver } from '@vueuse/core'
+import { type InjectionKey, type Ref, shallowReactive } from 'vue'
+import { blocksBetween } from './blocks'
+
+type ElementRef = Readonly<Ref<HTMLElement | null>>
 
 const MARGIN_PX = 300
 
-function isInUse(block: Element): boolean {
-  const selection = document.getSelection()
-  const used = [document.activeElement, selection?.anchorNode, selection?.focusNode]
-  const blocks = [block.previousElementSibling, block, block.nextElementSibling]
-  return blocks.some((one) => used.some((node) => node && one?.contains(node)))
+function blockOf(node: Node | null | undefined): number {
+  const element = node instanceof Element ? node : node?.parentElement
+  return Number(element?.closest<HTMLElement>('[data-block]')?.dataset.block)
 }
 
-export function useNearBlocks(view: Readonly<Ref<HTMLElement | null>>) {
-  const near = shallowReactive(new Set<Element>())
-  const inView = new Set<Element>()
-  let observer: IntersectionObserver | undefined
+export function useNearBlocks(view: ElementRef, list: ElementRef) {
+  /** By number. The first one is there before anything can be measured. */
+  const near = shallowReactive(new Set([0]))
 
-  function take(entries: readonly IntersectionObserverEntry[]): void {
-    for (const { target, isIntersecting } of entries) {
-      if (isIntersecting) inView.add(target)
-      else inView.delete(target)
-    }
+  // An IntersectionObserver would measure every block of the list again with each key press.
+  function look(): void {
+    const { top, bottom, height } = view.value!.getBoundingClientRect()
+    // While the view is hidden, all blocks seem to lie in one place.
+    if (height === 0) return
+    const inView = new Set(blocksBetween(list.value!, top - MARGIN_PX, bottom + MARGIN_PX).map(blockOf))
+    const selection = document.getSelection()
+    const used = [document.activeElement, selection?.anchorNode, selection?.focusNode].map(blockOf)
     for (const block of inView) near.add(block)
-    for (const block of near) if (!inView.has(block) && !isInUse(block)) near.delete(block)
+    for (const block of near) {
+      const isInUse = used.some((one) => Math.abs(one - block) <= 1)
+      if (!inView.has(block) && !isInUse) near.delete(block)
+    }
   }
+  useEventListener(view, 'scroll', look, { passive: true })
+  useResizeObserver([view, list], look)
 
-  onScopeDispose(() => observer?.disconnect())
-
-  return {
-    near,
-    watchBlock(block: Element): void {
-      observer ??= new IntersectionObserver(take, { root: view.value, rootMargin: `${MARGIN_PX}px 0px` })
-      observer.observe(block)
-      // The observer answers only after the first frame.
-      if (near.size === 0) near.add(block)
-    },
-    forgetBlock(block: Element): void {
-      observer?.unobserve(block)
-      inView.delete(block)
-      near.delete(block)
-    },
-  }
+  return near
 }
 
 export const NEAR_BLOCKS: InjectionKey<ReturnType<typeof useNearBlocks>> = Symbol('nearBlocks')

@@ -62,7 +62,9 @@ async function typeKeys(): Promise<number[]> {
   return costs
 }
 
+/** Once the whole record is drawn, as it is by the time that somebody has found what to correct. */
 async function typeIntoRecord(host: HTMLElement): Promise<number[]> {
+  window.dispatchEvent(new Event('beforeprint'))
   host.querySelector<HTMLElement>(`[aria-label="${t('common.edit')}"]`)!.click()
   await paintFrame()
   await paintFrame()
