@@ -175,6 +175,8 @@ it('takes a colleague from the invitation through a task to the removal', { time
   await bo.getByText('You no longer belong to this organization').waitFor()
   expect(await bo.getByText("You don't have admin permission").count()).toBe(0)
   await startButton(bo).click()
+  // The text of the organisation's meeting is nowhere else any more.
+  await press(dialog(bo, 'Discard the text?'), 'Discard')
   await readUntil(bo, 0, 'Good morning')
   expect([...stage.service.world.tasks.values()].map(({ owner }) => owner.workspace)).toEqual([
     String(organisation().formerMembers[0]!.accountId),
