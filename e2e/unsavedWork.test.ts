@@ -32,6 +32,7 @@ it('keeps what was corrected in a record that another window deletes', { timeout
   await other.getByRole('menuitem', { name: 'Delete' }).click()
   await press(dialog(other, 'Delete Record'), 'Delete')
   await page.getByText('This record was deleted in another window.').waitFor()
+  expect(await button(page, 'Confirm').count()).toBe(0)
   await expectAccessible(page, 'a deleted record that is being corrected')
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   await page.bringToFront()

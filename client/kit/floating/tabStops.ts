@@ -3,7 +3,7 @@ const STOPS = 'a[href], button, input, select, textarea, [tabindex], [contentedi
 const isStop = (element: HTMLElement): boolean =>
   element.tabIndex >= 0 &&
   !element.matches(':disabled, [type=radio]:not(:checked)') &&
-  element.checkVisibility()
+  element.getClientRects().length > 0
 
 /** Whether this press of Tab would take the focus out of the box. */
 export function leavesByTab(box: HTMLElement, { key, shiftKey, target }: KeyboardEvent): boolean {
