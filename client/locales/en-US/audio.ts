@@ -159,7 +159,7 @@ export default {
     virtualMicOutputSelected: 'Virtual audio output selected',
     virtualMicRoutingUpdated: 'Audio routing updated',
     virtualMicEnableMissing: 'Install a virtual audio device first',
-    virtualMicEnabledToast: 'Your translated voice now goes to the meeting',
+    virtualMicEnabledToast: 'Virtual microphone turned on',
     virtualMicSetupPermissionMockTitle: 'Allow Vavuze ZI to record system audio?',
     virtualMicSetupPermissionMockDesc: 'This is needed to pass your translated voice on to the meeting.',
     virtualMicSetupAllow: 'Allow',

@@ -431,7 +431,7 @@ export default {
     safariSystemAudioUnsupported: "Safari doesn't support computer audio yet. Please try another browser",
     loginCancelled: 'Sign-in was cancelled',
     loginTryAgain: 'Something went wrong. Please try again',
-    loginTokenMissing: 'The sign-in service did not answer. Please try again',
+    loginTokenMissing: 'No sign-in details were received. Please try again',
     moveToFolderFailed: "Couldn't move to folder",
     starFailed: "Couldn't update star",
     moveBackFailed: "Couldn't move the record back",

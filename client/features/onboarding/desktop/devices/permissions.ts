@@ -33,7 +33,11 @@ export function createCapturePermissions() {
   /** Opens the source once and lets go of it, which makes the system ask where it hasn't yet. */
   async function request(kind: PermissionKind): Promise<PermissionState> {
     try {
-      if (kind === 'microphone') return await probeMicrophone()
+      if (kind === 'microphone') {
+        const state = await probeMicrophone()
+        microphoneTrouble.value = undefined
+        return state
+      }
       await useAudioStreamStore().requestSystemAudioPermission()
       return 'granted'
     } catch (error) {
