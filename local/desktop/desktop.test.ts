@@ -255,15 +255,18 @@ it('loads the page again after it has crashed', async () => {
   await tester.close()
   await expect.poll(loads).toBe(before + 1)
 
-  tester = await chromium.connectOverCDP(desktop.devtoolsUrl, { noDefaults: true })
-  // The new page may have no address yet.
-  const findPage = () =>
-    tester
+  // Who connects while the new page takes the crashed one's place may never be told of it, so each look is a new one.
+  const findPage = async (): Promise<boolean> => {
+    tester = await chromium.connectOverCDP(desktop.devtoolsUrl, { noDefaults: true })
+    const found = tester
       .contexts()[0]!
       .pages()
       .find((one) => one.url().includes('harness'))
-  await expect.poll(() => findPage() !== undefined).toBe(true)
-  page = findPage()!
+    if (found) page = found
+    else await tester.close()
+    return found !== undefined
+  }
+  await expect.poll(findPage, { interval: 500 }).toBe(true)
   await page.waitForSelector('a')
   expect(await page.evaluate(() => desktopAPI.getAlwaysOnTop())).toBe(false)
 })

@@ -1,8 +1,9 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rm, writeFileSync } from 'node:fs'
 import { readFile, rename, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
+import { promisify } from 'node:util'
 import { onTestFinished, vi } from 'vitest'
 import type { RecordingHelper } from '../archive/helper'
 import { recordingScopeKey } from '../disk/layout'
@@ -29,7 +30,8 @@ const fakeHelper = () => ({
 /** A library in a folder of its own, with auto-save on. */
 export async function createFixture() {
   const folder = mkdtempSync(join(tmpdir(), 'rovuze-recordings-'))
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
+  // What still writes when a test ends gets its turn between two tries.
+  onTestFinished(() => promisify(rm)(folder, { recursive: true, force: true, maxRetries: 10 }))
   const root = join(folder, 'recordings')
   const directory = join(root, recordingScopeKey(SCOPE, 'production'))
   const machine = { freeBytes: 2e9, environment: 'production' }
