@@ -124,6 +124,19 @@ it.each([
   expect([guest.pageState.value, guest.errorKey.value]).toEqual([pageState, errorKey])
 })
 
+it('asks again about a link that was opened on a dead line, once that is back', async () => {
+  const { host, service, openLoadedTab } = createCallFixture()
+  void host.createCall()
+  await pass(200)
+  service.faults.isOffline = true
+  const guest = await openLoadedTab()
+  expect([guest.pageState.value, guest.errorKey.value]).toEqual(['unavailable', 'callLink.errorGeneric'])
+  service.faults.isOffline = false
+  window.dispatchEvent(new Event('online'))
+  await pass(200)
+  expect([guest.pageState.value, guest.errorKey.value]).toEqual(['entry', ''])
+})
+
 it('stores nothing of an answer with another epoch than the next', async () => {
   const { host, openLoadedTab, join, devices } = createCallFixture()
   void host.createCall()

@@ -5,6 +5,7 @@ import type { IsCurrent } from '@shared/util/latest'
 import { useAudioStreamStore } from '@/audio'
 import { useAuthStore } from '@/core/account'
 import { credentialIdentityKey } from '@/core/credentials'
+import { watchLineReturn } from '@/core/socket'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { businessCodeOf, callLinkErrorKey, isCallGone, microphoneErrorKey } from '../api/failures'
@@ -82,6 +83,16 @@ export function useGuestCall(link: GuestLink) {
     guest.apply(joining.isInFlight() ? 'settle' : 'back')
   })
   const requestJoin = createJoinRequest(guest, joining, questions)
+
+  /** The link may be good although the line was bad when it was opened. */
+  async function askAgain(): Promise<void> {
+    if (!guest.isAt('unavailable') || guest.errorKey.value !== 'callLink.errorGeneric') return
+    guest.errorKey.value = ''
+    guest.apply('return')
+    await questions.load()
+  }
+  onScopeDispose(watchLineReturn(() => void askAgain()))
+
   onScopeDispose(() => {
     isMounted = false
     joining.abandon()
@@ -94,6 +105,7 @@ export function useGuestCall(link: GuestLink) {
     guestName,
     finalSeconds: lifecycle.finalSeconds,
     requestJoin,
+    askAgain,
     canResetCloneBeforeJoin: questions.canResetCloneBeforeJoin,
 
     async start(): Promise<void> {

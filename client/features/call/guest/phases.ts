@@ -40,7 +40,8 @@ const OUT = { over: 'ended', decline: 'declined', replace: 'elsewhere' } as cons
 export const GUEST_PHASES: PhaseTable<GuestPhase, GuestEvent> = {
   // The last two lead back to where the guest has tried to return from.
   loading: { found: 'entry', refused: 'unavailable', replace: 'elsewhere', ringOut: 'unanswered' },
-  unavailable: {},
+  // Only where the service has not answered.
+  unavailable: { return: 'loading' },
   entry: { join: 'joining', leave: 'ending' },
   joining: {
     seated: 'waiting',
