@@ -91,7 +91,7 @@ describe('signing in', () => {
       await store(BOB)
       const service = serve({ loginWithVerifyCodeAndInvite: ok(answer) })
       await expect(useAuthStore().loginWithVerifyCode('phone', '123', '0000')).rejects.toThrow(
-        'did not answer',
+        'No sign-in details',
       )
       expect(readCredentials().token).toBe(BOB)
       expect(service.calls).toHaveLength(1)
