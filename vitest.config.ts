@@ -20,7 +20,7 @@ const patience = {
 /** Real sound and real windows depend on a machine that may stumble; a fault of ours comes back. */
 const real = { ...patience, retry: 2 }
 
-/** Journeys that listen to real sound, which breaks on a machine that is busy: few of them run at a time. */
+/** Journeys that listen to real sound or steer several windows break on a busy machine: few of them run at a time. */
 const soundTests = 'e2e/**/*.sound.test.ts'
 
 const cores = availableParallelism()
