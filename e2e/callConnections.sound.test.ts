@@ -1,11 +1,11 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { CallSide } from '../local/service/call/side'
 import { askToJoin, button, hangUp, invite, latestCall } from './support/call'
 import { comeBack } from './support/journey'
 import { BACK_WITHIN, expectMissedSpeech, openVisitorOnLine } from './support/line'
 import { openStage, type Stage } from './support/stage'
-import { cause } from './support/tasks'
+import { cause, loseAnswer } from './support/tasks'
 
 vi.setConfig({ testTimeout: 150_000 })
 
@@ -15,11 +15,7 @@ beforeEach(async () => {
 })
 afterEach(() => stage.close())
 
-async function arrive() {
-  const visitor = await openVisitorOnLine(stage)
-  onTestFinished(visitor.close)
-  return visitor
-}
+const arrive = () => openVisitorOnLine(stage)
 
 async function call() {
   const [host, guest] = [await arrive(), await arrive()]
@@ -111,14 +107,11 @@ it('tells a host who waits of a dead line, and rings soon after it lives again',
 it('finds the call whose creation was never answered', async () => {
   const { page } = await arrive()
   await comeBack(page, stage)
-  await page.route('**/call_link/session', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  await page.route('**/call_link/session', loseAnswer)
   await button(page, 'Call mode').click()
   await button(page, /^Start call/).click()
   await expect.poll(() => latestCall(stage.service)?.status).toBe('waiting')
-  await page.unroute('**/call_link/session')
+  await page.unrouteAll({ behavior: 'wait' })
   const lost = latestCall(stage.service)
   await button(page, /^Start call/).click()
   await button(page, 'Return to call').click()

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { viewersOf } from '../local/service/share/audience'
 import { button } from './support/call'
 import { comeBack, endTask, readUntil, startButton } from './support/journey'
@@ -18,11 +18,7 @@ beforeEach(async () => {
 })
 afterEach(() => stage.close())
 
-async function arrive() {
-  const visitor = await openVisitorOnLine(stage)
-  onTestFinished(visitor.close)
-  return visitor
-}
+const arrive = () => openVisitorOnLine(stage)
 
 async function present(page: Page): Promise<string> {
   await prepareToPresent(stage, page)

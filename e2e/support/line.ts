@@ -1,7 +1,8 @@
 import { createServer, connect, type Socket } from 'node:net'
 import type { Page } from 'playwright-core'
+import { onTestFinished } from 'vitest'
 import { listen } from '../../local/service/listen'
-import { openVisitor, type Stage, type Visitor, type VisitorOptions } from './stage'
+import { openVisitor, type Stage, type Visitor } from './stage'
 
 /** Within this everybody is back once their line is. */
 export const BACK_WITHIN = { timeout: 15_000 }
@@ -156,21 +157,16 @@ async function openLine(): Promise<Line & { port: number; close(): Promise<void>
   }
 }
 
-/** A visitor who reaches the world through a line that may be tampered with. */
-export async function openVisitorOnLine(
-  stage: Stage,
-  options?: VisitorOptions,
-): Promise<Visitor & { line: Line }> {
+/** A visitor who reaches the world through a line that may be tampered with, until the test is over. */
+export async function openVisitorOnLine(stage: Stage): Promise<Visitor & { line: Line }> {
   const line = await openLine()
-  const visitor = await openVisitor(stage, { ...options, proxy: `socks5://127.0.0.1:${line.port}` })
-  return {
-    ...visitor,
-    line,
-    async close() {
-      await visitor.close()
-      await line.close()
-    },
+  const visitor = await openVisitor(stage, { proxy: `socks5://127.0.0.1:${line.port}` })
+  async function close(): Promise<void> {
+    await visitor.close()
+    await line.close()
   }
+  onTestFinished(close)
+  return { ...visitor, line, close }
 }
 
 /** The text says where words may be missing, and a screen reader says it once. */
