@@ -177,11 +177,10 @@ it('takes a colleague from the invitation through a task to the removal', { time
   await startButton(bo).click()
   // The text of the organisation's meeting is nowhere else any more.
   await press(dialog(bo, 'Discard the text?'), 'Discard')
+  await expect
+    .poll(() => [...stage.service.world.tasks.values()].map(({ owner }) => owner.workspace))
+    .toEqual([String(organisation().formerMembers[0]!.accountId), null])
   await readUntil(bo, 0, 'Good morning')
-  expect([...stage.service.world.tasks.values()].map(({ owner }) => owner.workspace)).toEqual([
-    String(organisation().formerMembers[0]!.accountId),
-    null,
-  ])
 })
 
 it('lets the owner change the name and the logo, and delete the organisation', async () => {
