@@ -19,6 +19,8 @@ export interface HostSessionOptions {
   currentTaskId(): TaskId | null
   /** The service was asked for the share, and has named this one. */
   onRead(session: SpeechShareSession): void
+  /** The presenter has ended the task, and the service is being told. The share goes with its answer. */
+  isEnding(): boolean
   /** The share that was held is gone at the service. */
   onVanished(): void
 }
@@ -48,6 +50,8 @@ export function createHostSession(options: HostSessionOptions) {
   let generation = 0
   let asked = 0
   let answered = 0
+  /** Another tab has the user's newest share, or had it last. */
+  let isOlder = false
 
   /** A test for after a wait: the same task still runs, with the same share. */
   function holdShare(): () => boolean {
@@ -78,13 +82,15 @@ export function createHostSession(options: HostSessionOptions) {
   const findOwner = (): string => getSpeechShareOwnerApiBase() || session.value?.apiBaseUrl || ''
 
   /**
-   * The service answers with the user's newest share. When that is another tab's, ours is only looked at: a service
-   * that keeps one share for each user would close the other's if it were asked for ours again.
+   * The service answers with the user's newest share, and with none once that has ended. When it was another tab's,
+   * ours is only looked at: a service that keeps one share for each user would close the other's if it were asked for
+   * ours again.
    */
   async function ask(ownerBase: string): Promise<SpeechShareSession | null> {
     const [held, taskId] = [session.value, options.currentTaskId()]
     const current = await speechShareApi.getCurrentSession(ownerBase)
-    return !current || !held || isOfTask(current, taskId) ? current : lookAsViewer(held, ownerBase)
+    if (current) isOlder = !isOfTask(current, taskId)
+    return held && isOlder ? lookAsViewer(held, ownerBase) : current
   }
 
   async function read(): Promise<void> {
@@ -98,7 +104,7 @@ export function createHostSession(options: HostSessionOptions) {
     if (answer) {
       hold(answer)
       options.onRead(answer)
-    } else if (session.value) {
+    } else if (session.value && !options.isEnding()) {
       options.onVanished()
       forget()
     }

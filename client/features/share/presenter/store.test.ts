@@ -14,6 +14,7 @@ const task = reactive({
   taskStatus: 'idle',
   currentTaskId: null as number | null,
   speechShareModeEnabled: true,
+  isEndUnsent: false,
   setServerTtsOwnerActive: vi.fn<(isActive: boolean) => void>(),
   applySpeechShareSuspendTimeoutEnd: vi.fn<() => void>(),
 })
@@ -108,13 +109,25 @@ it('ends the task too when a look into the dialog finds the share gone', async (
   expect([host.hasSession, host.dialogVisible]).toEqual([false, false])
 })
 
+it('leaves a presentation that its presenter has ended to the answer of that end', async () => {
+  fakeService(share('A'), ok())
+  await run(1)
+  Object.assign(task, { taskStatus: 'paused', isEndUnsent: true })
+  await pass(20_000)
+  expect(task.applySpeechShareSuspendTimeoutEnd).not.toHaveBeenCalled()
+  // The service has refused to end it.
+  task.isEndUnsent = false
+  await pass(5000)
+  expect(task.applySpeechShareSuspendTimeoutEnd).toHaveBeenCalledOnce()
+})
+
 describe('beside a second presentation in another tab', () => {
   /** The service names the newest share of the user, and that is the other tab's. */
   function serveBoth(created: FakeAnswer, seen = created) {
-    const answers = { created, seen }
+    const answers = { created, seen, newest: share('OTHER', { hostTaskId: 2, viewerCount: 30 }) }
     const { calls } = fakeService(({ method, url }) => {
       if (method === 'post') return answers.created
-      return url!.includes('/public/') ? answers.seen : share('OTHER', { hostTaskId: 2, viewerCount: 30 })
+      return url!.includes('/public/') ? answers.seen : answers.newest
     })
     return { answers, count: (method: string) => calls.filter((call) => call.method === method).length }
   }
@@ -134,6 +147,16 @@ describe('beside a second presentation in another tab', () => {
     serveBoth(share('OTHER', { hostTaskId: 2 }))
     await run(1)
     expect([host.hasSession, host.dialogVisible, host.isShareMissing]).toEqual([false, false, true])
+  })
+
+  it('goes on when the other has ended, and the service names none', async () => {
+    const { answers } = serveBoth(share('A', { hostTaskId: 1 }))
+    await run(1)
+    await pass(5000)
+    answers.newest = ok()
+    await pass(10_000)
+    expect(task.applySpeechShareSuspendTimeoutEnd).not.toHaveBeenCalled()
+    expect([host.session?.shareCode, host.isSpeechLive]).toEqual(['A', true])
   })
 
   it.each([

@@ -26,6 +26,7 @@ export const useSpeechShareHostStore = defineStore('speechShareHost', () => {
   const { create, forget, ...share } = createHostSession({
     currentTaskId: () => task.currentTaskId,
     onRead: adoptLanguages,
+    isEnding: () => task.isEndUnsent,
     onVanished() {
       if (!SHARED_STATUSES.includes(task.taskStatus)) return
       task.applySpeechShareSuspendTimeoutEnd()

@@ -360,6 +360,15 @@ it('keeps the presenter’s time, also when the presenter has been away', async 
   expect(viewer.elapsedSeconds.value).toBe(115)
 })
 
+it('counts the first seconds although words come without a time', async () => {
+  await enter()
+  for (let part = 1; part <= 10; part++) {
+    say('asr', { transType: 'en-de', lang: 'en', sentenceId: 1, text: 'Hello.'.slice(0, part) })
+    await pass(400)
+  }
+  expect(viewer.elapsedSeconds.value).toBe(4)
+})
+
 describe('the end', () => {
   const closed = { ...SESSION, status: 'closed', closeReason: 'host_ended' }
 

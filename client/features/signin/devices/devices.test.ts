@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createApp, effectScope, type EffectScope, nextTick } from 'vue'
 import { type DeviceSession, deviceSessionApi, type DeviceSessionPage, useAuthStore } from '@/core/account'
 import { BusinessError } from '@/core/http'
+import { t } from '@/locales'
 import { useDeviceLimitLogin } from './useDeviceLimitLogin'
 import { useDeviceSessions } from './useDeviceSessions'
 
@@ -162,6 +163,20 @@ describe('a sign-in at the device limit', () => {
     await login.submit()
     expect(revoke.mock.calls.filter(([, id]) => id === 'b')).toHaveLength(1)
     expect(success).toHaveBeenCalledWith(left ? ['Device b', 'Device c'] : ['Device b'])
+  })
+
+  it('takes no device for signed out that only stands on a later page', async () => {
+    const { login, choose } = await open('abcde')
+    choose('e')
+    revoke.mockRejectedValueOnce(new Error('network'))
+    list.mockResolvedValue(page('abc', { activeCount: 5, nextCursor: 'next' }))
+    await login.submit()
+    expect([login.phase.value, login.notice.value]).toEqual(['revokeFailed', t('deviceLimit.revokeFailed')])
+    list.mockResolvedValue(page('de', { activeCount: 5 }))
+    await login.refresh(true)
+    revoke.mockResolvedValue({ activeCount: 4, maxDevices: 5 })
+    await login.submit()
+    expect(success).toHaveBeenCalledWith(['Device e'])
   })
 
   it('starts over when somebody else took the free place', async () => {

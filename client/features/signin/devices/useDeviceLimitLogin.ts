@@ -213,7 +213,9 @@ export function useDeviceLimitLogin(callbacks: DeviceLimitCallbacks) {
       notice.value = t(hasRevokeFailed ? 'deviceLimit.revokeFailed' : 'deviceLimit.completeFailed')
       if (!hasRevokeFailed) return
       await reload()
-      if (!leaving || !isValid() || selected.value.includes(leaving.sessionId)) return
+      // It may stand on a page that isn't loaded yet.
+      const isListWhole = !page.value?.nextCursor
+      if (!leaving || !isValid() || !isListWhole || selected.value.includes(leaving.sessionId)) return
       // It has gone: only the answer was lost.
       signedOutNames.push(nameOf(leaving))
       settle()

@@ -31,7 +31,9 @@ export function createClock() {
     const told = Math.floor(seconds)
     const ahead = told - elapsedSeconds.value
     const isOff = ahead > TOLERATED_SECONDS || (mayGoBack && ahead < -TOLERATED_SECONDS)
-    if (elapsedSeconds.value > 0 && !isOff) return
+    // The first time that is told counts. Words without one tell nothing.
+    const isFirst = elapsedSeconds.value === 0 && told > 0
+    if (!isFirst && !isOff) return
     elapsedSeconds.value = told
     countedUntil = Date.now()
   }
