@@ -177,17 +177,24 @@ it.each([
   expect([host.stage, devices.openTracks()]).toEqual(['ended', []])
 })
 
-it('ends a call after a reload that came before the line was back', async () => {
+it.each([
+  ['before', 'ended'],
+  ['after', 'unavailable'],
+])('ends a call although the line was only back %s a reload', async (_when, reloadedTo) => {
   const { service, connect, openLoadedTab } = createCallFixture()
   const guest = await connect()
-  service.faults.isOffline = true
+  // The old page is gone before it hears anything.
+  vi.mocked(callLinkApi.endAsGuest).mockImplementationOnce(() => new Promise(() => {}))
   guest.openEndConfirm()
   void guest.confirmEnd()
-  await pass(100)
   guest.close()
-  service.faults.isOffline = false
+  service.faults.isOffline = reloadedTo === 'unavailable'
   const reloaded = await openLoadedTab()
   await pass(100)
+  expect(reloaded.pageState.value).toBe(reloadedTo)
+  service.faults.isOffline = false
+  dispatchEvent(new Event('online'))
+  await pass(200)
   expect([reloaded.pageState.value, service.call().status]).toEqual(['ended', 'ended'])
 })
 

@@ -84,12 +84,17 @@ export function useGuestCall(link: GuestLink) {
   })
   const requestJoin = createJoinRequest(guest, joining, questions)
 
+  async function open(): Promise<void> {
+    await questions.load()
+    if (isMounted) await leaving.leaveAsBeforeReload()
+  }
+
   /** The link may be good although the line was bad when it was opened. */
   async function askAgain(): Promise<void> {
     if (!guest.isAt('unavailable') || guest.errorKey.value !== 'callLink.errorGeneric') return
     guest.errorKey.value = ''
     guest.apply('return')
-    await questions.load()
+    await open()
   }
   onScopeDispose(watchLineReturn(() => void askAgain()))
 
@@ -110,8 +115,7 @@ export function useGuestCall(link: GuestLink) {
 
     async start(): Promise<void> {
       await audio.setIdleMicrophoneRecoveryBlocked(true)
-      if (isMounted) await questions.load()
-      if (isMounted) await leaving.leaveAsBeforeReload()
+      if (isMounted) await open()
     },
     /** The service is not told, and the seat stays. */
     cancelRequest(): void {

@@ -12,6 +12,7 @@ import type { HostState } from './state'
 export function followAccount(host: HostState, { abandon }: Ending): () => boolean {
   const auth = useAuthStore()
   const region = getCurrentRegion()
+  const identity = (): string => credentialIdentityKey(auth.token)
 
   /** The stored credential is gone by now, or is the next user's, whose own call it would end. */
   const abandonAs = (token: string | null): void => abandon(callLinkRegionalOptions(region, token))
@@ -35,7 +36,9 @@ export function followAccount(host: HostState, { abandon }: Ending): () => boole
     { flush: 'sync' },
   )
   // Not at once: a change of account changes the workspace too, and is seen to above.
-  watch(host.workspace, (_now, previous) => abandon({ accountContextSnapshot: previous }))
+  watch([host.workspace, identity], ([, now], [previous, before]) => {
+    if (now === before) abandon({ accountContextSnapshot: previous })
+  })
   useAccountContextStore().registerSwitchBlocker(blockIfCallBusy)
 
   return blockIfCallBusy

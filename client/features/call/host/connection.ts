@@ -2,7 +2,7 @@
 import { type CallLinkSession, toCallroomId } from '@shared/service/call'
 import { CALL_HOST_SOCKET_PATH } from '@shared/service/callSocket'
 import type { IsCurrent } from '@shared/util/latest'
-import { withinTime } from '@shared/util/time'
+import { answerOr, withinTime } from '@shared/util/time'
 import { readCredentials } from '@/core/credentials'
 import { getCurrentWsBaseUrl } from '@/core/region'
 import { getCurrentLocale } from '@/locales'
@@ -14,6 +14,9 @@ import { randomId } from '../api/randomId'
 import { loadCallLinkTtsCatalog } from '../voices/catalog'
 import { CALL_SCENARIO, type CallModelChoice, resolveCallLinkModel } from '../voices/models'
 import type { HostState } from './state'
+
+/** Without the voices the call begins all the same, and the service finds some. */
+const VOICES_LIMIT_MS = 3000
 
 /** True when the socket has opened. Never fails. */
 export type ConnectHost = (isCurrent: IsCurrent, taskId?: number) => Promise<boolean>
@@ -77,8 +80,10 @@ export function createHostConnection(
     const choice = chooseModel(call, taskId !== undefined)
     if (!choice.model) return false
     // Side by side: the guest is waiting.
-    const both = Promise.all([resolveLaunch(call, choice, taskId), loadCallLinkTtsCatalog()])
-    const [launch] = await withinTime(ANSWER_LIMIT_MS, both)
+    const [launch] = await Promise.all([
+      withinTime(ANSWER_LIMIT_MS, resolveLaunch(call, choice, taskId)),
+      answerOr(VOICES_LIMIT_MS, loadCallLinkTtsCatalog(), null),
+    ])
     if (!isCurrent()) return false
     activeModelCode.value = launch.resolvedPublicModelCode || choice.model
     const url = socketUrl(launch.wsEndpoint || CALL_HOST_SOCKET_PATH, call.callCode, host.workspace.value)

@@ -2,6 +2,7 @@ import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia
 import { describe, expect, it, vi } from 'vitest'
 import type { CallLinkSession } from '@shared/service/call'
 import { sleep } from '@shared/util/time'
+import { useAccountContextStore } from '@/core/account'
 import { useUserConfigStore } from '@/core/config'
 import { BusinessError } from '@/core/http'
 import { FakeSocket } from '@/core/socket/testing/fakeSocket'
@@ -77,6 +78,19 @@ it('gives a service that says nothing else, not even to pings, its time to answe
   await pass(14_000)
   FakeSocket.last.says({ action: 'start_response', data: { taskId: 1001 } })
   expect(host.stage).toBe('live')
+})
+
+it('does not keep a guest waiting for the list of voices', async () => {
+  const { host, ring } = createCallFixture()
+  // All tests share the list, which is fetched anew only when it is old.
+  vi.setSystemTime(Date.now() + 3_600_000)
+  vi.mocked(callLinkApi.getTtsCatalog).mockImplementation(() => sleep(8000))
+  await ring()
+  void host.answer()
+  await pass(4000)
+  const { stage } = host
+  await pass(4000)
+  expect(stage).toBe('live')
 })
 
 it('takes up a call whose start was never confirmed, without ringing again', async () => {
@@ -391,10 +405,14 @@ it.each([null, 8])(
   'abandons a call when the user becomes %s, in the name of the one who began it',
   async (next) => {
     const { host, service, token, connect } = createCallFixture()
+    useAccountContextStore().switchToEnterprise(5)
+    await pass(0)
     await connect()
     const socket = service.call().host!
     signInAs(next)
     expect([host.stage, socket.actions.at(-1), host.runtime.micActive]).toEqual(['setup', 'stop', false])
+    // The workspace goes with the account, and must not have the end sent again in the next one's name.
+    await pass(100)
     expect(vi.mocked(callLinkApi.endCurrentSession).mock.calls).toMatchObject([
       ['call1', { authMode: 'independent', headers: { Authorization: `Bearer ${token}` } }],
     ])
