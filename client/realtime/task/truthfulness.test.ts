@@ -117,6 +117,14 @@ describe.each(['1.1', '1.0'])('with model %s', (model) => {
     expect(said()).not.toContainEqual(SPEECH_LOST)
   })
 
+  it('a change of server keeps what a busy page hears in that very moment', async () => {
+    const before = fixture.microphone.spoken
+    service.last.says('system_notification', 'server_draining')
+    fixture.microphone.speak()
+    await fixture.run(3000)
+    expect(heardAfter(before).slice(0, 2)).toEqual([before + 1, before + 2])
+  })
+
   it('a resume by hand during an outage keeps its speech too', async () => {
     const cutAt = fixture.microphone.spoken
     cutLine(0)

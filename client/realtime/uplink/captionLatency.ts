@@ -12,6 +12,15 @@ export interface CaptionLatencySnapshot {
   renderDelayP95Ms: number
 }
 
+export const NO_CAPTION_LATENCY: CaptionLatencySnapshot = {
+  heartbeatRttSamples: 0,
+  heartbeatRttP50Ms: 0,
+  heartbeatRttP95Ms: 0,
+  renderDelaySamples: 0,
+  renderDelayP50Ms: 0,
+  renderDelayP95Ms: 0,
+}
+
 /** Percentiles of any number of samples in fixed memory. The last bucket holds all that is slower. */
 export function createLatencyHistogram() {
   const buckets = new Uint32Array(BUCKETS)

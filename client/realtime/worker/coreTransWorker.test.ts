@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { CoreTransWorker } from './coreTransWorker'
 import { FakeSocket } from '@/core/socket/testing/fakeSocket'
+import { NO_CAPTION_LATENCY } from '../uplink/captionLatency'
 import type { WorkerEvent } from './messages'
 import { ReadingSocket } from './testing/readingSocket'
 
@@ -266,6 +267,20 @@ it('never reports more sound as sent than as captured', async () => {
   expect(snapshots).toHaveLength(2)
   for (const { payload } of snapshots) expect(payload.uplinkSentFrames).toBe(payload.captureFrames)
   expect(socket.marks).toHaveLength(100)
+})
+
+it('tells in each report how long captions take on this connection', () => {
+  const report = () => {
+    worker.handle({ type: 'audio-diagnostics-begin', options: { supportedVersion: 1 } })
+    return postedOf('audio-diagnostic').at(-1)?.payload
+  }
+  startTask()
+  expect(report()).toMatchObject({ phase: 'start', heartbeatRttSamples: 0, renderDelayP95Ms: 0 })
+  const captionLatency = { ...NO_CAPTION_LATENCY, renderDelayP95Ms: 40 }
+  worker.handle({ type: 'page-state', isCaptureExpected: true, captionLatency })
+  expect(report()).toMatchObject({ renderDelayP95Ms: 40 })
+  connect(2)
+  expect(report()).toMatchObject({ renderDelayP95Ms: 0 })
 })
 
 describe('connection', () => {

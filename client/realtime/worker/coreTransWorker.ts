@@ -7,6 +7,7 @@ import type { RealtimePcmWorkletMessage } from '@/audio/pcm/workletMessages'
 import type { AudioDiagnosticReport } from '../observation/audioDiagnostics'
 import type { AudioObservationReport } from '../observation/audioObservation'
 import { LINE_RULES } from '../socket/lineRules'
+import { NO_CAPTION_LATENCY } from '../uplink/captionLatency'
 import { FRAME_FATES } from '../uplink/gate'
 import type { SpeechGate } from '../uplink/gate'
 import type { UplinkHealthState } from '../uplink/health'
@@ -47,7 +48,7 @@ export class CoreTransWorker {
   private gate: SpeechGate = 'shut'
   private port: { id: number; port: MessagePort } | null = null
   private connection = new ConnectionRecord()
-  private captionLatency: object = {}
+  private captionLatency = NO_CAPTION_LATENCY
   private isCaptureExpected = true
   private health: UplinkHealthState = 'healthy'
 
@@ -167,6 +168,7 @@ export class CoreTransWorker {
     this.connectionId = nextConnectionId
     this.url = url
     this.isCaptureExpected = true
+    this.captionLatency = NO_CAPTION_LATENCY
     const connection = { requestId, connectionId: nextConnectionId }
     const reportEnd = ({ code, reason, wasClean }: SocketCloseEvent, wasOpen: boolean): void => {
       if (!wasOpen) this.post({ type: 'error', ...connection })

@@ -130,7 +130,6 @@ export function createReconnection(
 
   async function moveTask(): Promise<void> {
     const isSameMove = hold()
-    task.moveTo('resuming')
     const isSamePhase = task.holdPhase()
     let step: RequestStep | 'request' = 'request'
     try {
@@ -161,6 +160,8 @@ export function createReconnection(
         // What was said just before still leaves on a line that works.
         sound.uplink.flushShort()
         connection.close('server_draining')
+        // At once, so that the next frame waits for the new line.
+        task.moveTo('resuming')
         return after(0, () => void moveTask())
       case 'repeating':
         // What the old connection was still to bring about means nothing any more.
