@@ -161,10 +161,15 @@ export const isNativeCaptureActive = (state: CaptureState): boolean =>
   (state.nativeWindowsSystemAudioActive && state.currentSourceType === 'system') ||
   (iosBroadcastActive.value && isIosInternalAudio(state))
 
+/** There is something that can be opened again. */
+export const hasSource = (state: CaptureState): boolean =>
+  state.microphoneEnabled || state.systemEnabled || isNativeCaptureActive(state)
+
 /** What is said now isn't heard, and the sources are being opened again. */
 export const isInputRecovering = (state: CaptureState): boolean =>
   state.pendingInterruptionId !== null ||
   (state.recordingState === 'RECORDING' &&
+    hasSource(state) &&
     !state.nativeOwnerActive &&
     (state.isAudioStreamRecovering || state.deviceState === 'ERROR'))
 

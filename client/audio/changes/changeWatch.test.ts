@@ -22,7 +22,10 @@ beforeEach(async () => {
   state = createCaptureState()
   state.activeStream = fakeStream()
   await createDeviceChangeWatch(state, {
-    microphoneChoice: { findWanted: () => wantedId },
+    lists: { getMicrophoneSources: async () => [] },
+    microphoneChoice: {
+      findWanted: (inputs) => (inputs === state.microphoneSources ? wantedId : 'of another list'),
+    },
     handleAudioDeviceChange,
     nativeCapture: { subscribeNativeMobileCapture: () => null },
   })()
@@ -82,6 +85,9 @@ it('waits for the lock, and drops what the one who held it has seen', async () =
   // Gone for a moment, in which another one took its place.
   state.activeStream = fakeStream()
   wantedId = 'a'
+  await changeWhileLocked()
+  expect(handleAudioDeviceChange).toHaveBeenCalledTimes(4)
+  // It is there and doesn't open.
   await changeWhileLocked()
   expect(handleAudioDeviceChange).toHaveBeenCalledTimes(4)
 })

@@ -2,6 +2,7 @@
 import type { NativeCapture } from '../phone/nativeCapture'
 import { phoneAudioPort } from '../phone/port'
 import { startAudioDeviceListener, type AudioDeviceChangeEvent } from '../devices/audioDeviceListener'
+import type { DeviceLists } from '../devices/deviceLists'
 import type { MicrophoneChoice } from '../devices/microphoneChoice'
 import { isActiveStreamInvalid, type CaptureState } from '../state'
 
@@ -14,6 +15,7 @@ const isInputChange = ({ isInput, isOutput }: AudioDeviceChangeEvent): boolean =
   isInput === true || isOutput !== true
 
 export interface ChangeWatchNeeds {
+  lists: Pick<DeviceLists, 'getMicrophoneSources'>
   microphoneChoice: Pick<MicrophoneChoice, 'findWanted'>
   handleAudioDeviceChange(notice: AudioDeviceChangeEvent): Promise<void>
   nativeCapture: Pick<NativeCapture, 'subscribeNativeMobileCapture'>
@@ -21,7 +23,7 @@ export interface ChangeWatchNeeds {
 
 export function createDeviceChangeWatch(
   state: CaptureState,
-  { microphoneChoice, handleAudioDeviceChange, nativeCapture }: ChangeWatchNeeds,
+  { lists, microphoneChoice, handleAudioDeviceChange, nativeCapture }: ChangeWatchNeeds,
 ) {
   let pending: AudioDeviceChangeEvent | null = null
   let pendingInput = false
@@ -29,6 +31,8 @@ export function createDeviceChangeWatch(
   let timer: ReturnType<typeof setTimeout> | undefined
   let lastHandledAt = 0
   const seen: { input?: string; output?: string } = {}
+  /** The microphone that the last handled change should have opened, though another one serves now. */
+  let unopenedId: string | null | undefined
 
   function schedule(ms: number): void {
     clearTimeout(timer)
@@ -57,7 +61,11 @@ export function createDeviceChangeWatch(
     pendingInput = false
     deferredByLock = false
 
-    const devices = await readDevices()
+    const [devices] = await Promise.all([
+      readDevices(),
+      // A failure is reported there, and the list from before has to do.
+      wasDeferred && lists.getMicrophoneSources().catch(() => null),
+    ])
     if (state.deviceChangeLock) {
       // Whoever took the lock meanwhile may change what this notice is about.
       pendingInput ||= isInputChange(notice)
@@ -70,7 +78,7 @@ export function createDeviceChangeWatch(
     }
     if (devices) {
       const ids = { input: sign(devices, 'audioinput'), output: sign(devices, 'audiooutput') }
-      if (wasDeferred && isKnownAlready(notice, ids) && isMicrophoneInOrder(devices)) {
+      if (wasDeferred && isKnownAlready(notice, ids) && isMicrophoneInOrder()) {
         console.debug('[AudioStream] device change was seen already')
         return
       }
@@ -79,17 +87,25 @@ export function createDeviceChangeWatch(
     }
     lastHandledAt = performance.now()
     await handleAudioDeviceChange(notice)
+    const wantedId = findWantedMicrophone()
+    unopenedId = wantedId === state.currentMicrophoneId ? undefined : wantedId
   }
 
   /** The operation that held the lock has seen the same devices. */
   const isKnownAlready = (notice: AudioDeviceChangeEvent, ids: typeof seen): boolean =>
     ids.output === seen.output && (!isInputChange(notice) || ids.input === seen.input)
 
-  /** A device that was gone for a moment leaves the same devices, but a dead capture or another microphone. */
-  function isMicrophoneInOrder(devices: MediaDeviceInfo[]): boolean {
+  /** Phones number their inputs otherwise than the page does, so only the store's own list will do. */
+  const findWantedMicrophone = (): string | null => microphoneChoice.findWanted(state.microphoneSources)
+
+  /**
+   * A device that was gone for a moment leaves the same devices, but a dead capture or another microphone.
+   * One that is there and doesn't open is left alone: each try silences the one that serves.
+   */
+  function isMicrophoneInOrder(): boolean {
     if (!state.microphoneEnabled) return true
-    const inputs = devices.filter(({ kind }) => kind === 'audioinput')
-    const isRightOne = microphoneChoice.findWanted(inputs) === state.currentMicrophoneId
+    const wantedId = findWantedMicrophone()
+    const isRightOne = wantedId === state.currentMicrophoneId || wantedId === unopenedId
     return isRightOne && !isActiveStreamInvalid(state)
   }
 

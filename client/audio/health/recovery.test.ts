@@ -58,6 +58,10 @@ it('tells that nothing is heard until a recovery succeeds', async () => {
   }
   tell()
   expect(told).toEqual([false, true, true, true, false])
+
+  // The user switched on a microphone that was refused, and has no other source.
+  Object.assign(state, { microphoneEnabled: false, deviceState: 'ERROR' })
+  expect(isInputRecovering(state)).toBe(false)
 })
 
 it('raises the conflict after three failed recoveries in a row, not for single ones', async () => {

@@ -5,9 +5,9 @@ import type { EvidenceRecorder } from '../evidence/recorder'
 import { isStalled, type AudioGraph } from '../graph/audioGraph'
 import type { BrowserShare } from '../sources/browserShare'
 import {
+  hasSource,
   isActiveStreamInvalid,
   isIosInternalAudio,
-  isNativeCaptureActive,
   isShareEnded,
   type CaptureState,
 } from '../state'
@@ -47,9 +47,6 @@ export function createStreamRecovery(
     { flush: 'sync' },
   )
 
-  const hasSource = (): boolean =>
-    state.microphoneEnabled || state.systemEnabled || isNativeCaptureActive(state)
-
   async function recoverAudioStream(reason: RecoveryReason): Promise<boolean> {
     const operation = evidence.nextOperation()
     evidence.note(reason === 'media_track_ended' ? 'track_ended' : 'health_recovery', { operation })
@@ -57,7 +54,7 @@ export function createStreamRecovery(
       share.dropEndedShare()
       return false
     }
-    if (state.isSwitchingAudioSource || state.isAudioStreamRecovering || !hasSource()) return false
+    if (state.isSwitchingAudioSource || state.isAudioStreamRecovering || !hasSource(state)) return false
 
     state.isAudioStreamRecovering = true
     try {
@@ -83,7 +80,7 @@ export function createStreamRecovery(
   function checkHealth(): void {
     // A phone reports on its own capture.
     const isWatched = !state.nativeOwnerActive && !isIosInternalAudio(state)
-    if (!isWatched || state.isAudioStreamRecovering || !hasSource()) return
+    if (!isWatched || state.isAudioStreamRecovering || !hasSource(state)) return
     // A running stream is not enough after a failed switch: it may lack a source that is switched on.
     if (state.deviceState !== 'ERROR' && !isActiveStreamInvalid(state)) {
       failures = 0

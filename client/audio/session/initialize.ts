@@ -109,6 +109,7 @@ export function createInitialization(state: CaptureState, needs: InitializeNeeds
     }
     microphoneWishes.wish(false, null)
     state.deviceState = 'NO_DEVICE'
+    state.microphoneObstacle = null
     evidence.note('preference_off', { word: 'initialize' })
   }
 

@@ -5,7 +5,7 @@ import { beginAudioOperation, finishAudioOperation } from '../phone/observedOper
 import type { AudioOperationRecord } from '../phone/types'
 import { applyIosInternalAudio } from '../sources/phoneSource'
 import type { SwitchAudioSource } from '../sources/switchAudioSource'
-import { isIosInternalAudio, isNativeCaptureActive, observeAudio, type CaptureState } from '../state'
+import { hasSource, isIosInternalAudio, observeAudio, type CaptureState } from '../state'
 
 const PHASE = 'force_reinitialize_audio_stream'
 
@@ -26,7 +26,7 @@ export function createReinitialization(
   ): Promise<boolean> {
     const note = { word: 'force', context: evidenceParent }
     evidence.note('force_begin', note)
-    if (!state.microphoneEnabled && !state.systemEnabled && !isNativeCaptureActive(state)) {
+    if (!hasSource(state)) {
       evidence.note('force_skipped', note)
       console.warn('[AudioStream] no source to open again')
       return false
