@@ -4,7 +4,7 @@ import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
 import { allOrganisations, removeMember } from '../local/service/organisation/model'
 import { clientOf } from '../local/service/testing'
 import { expectAccessible } from './support/accessibility'
-import { endTask, openSettings, readUntil, startButton } from './support/journey'
+import { answerSignIn, endTask, openSettings, readUntil, startButton } from './support/journey'
 import { openOrganisationStage, type OrganisationStage } from './support/organisation'
 import { button, dialog } from './support/presentation'
 import { cause } from './support/tasks'
@@ -280,20 +280,37 @@ it(
   },
 )
 
+const NOAH = 'noah@northlight.example'
+
+/** A member's task runs in their organisation. */
+async function interpretForNorthlight() {
+  const page = await stage.arrive(NOAH)
+  const settings = await openSettings(page)
+  await settings.getByRole('button', { name: /^Switch workspace/ }).click()
+  await page.getByRole('button', { name: /^Northlight Logistics/ }).click()
+  await settings.getByRole('button', { name: 'Close' }).click()
+  await startButton(page).click()
+  await readUntil(page, 0, 'Good morning')
+  const sample = allOrganisations(stage.service.world)[0]!
+  return { page, sample, noah: sample.members.find(({ target }) => target === NOAH)! }
+}
+
+async function endAsRemovedMember({
+  page,
+  sample,
+  noah,
+}: Awaited<ReturnType<typeof interpretForNorthlight>>) {
+  removeMember(sample, noah)
+  await press(page, 'End Translation')
+  await press(dialog(page, 'End Translation'), 'End')
+}
+
 it.each(['a removed member’s task ends', 'a removed member ends their task'])(
   'keeps the text on the screen when %s',
   { timeout: 120_000 },
   async (how) => {
-    const page = await stage.arrive('noah@northlight.example')
-    const settings = await openSettings(page)
-    await settings.getByRole('button', { name: /^Switch workspace/ }).click()
-    await page.getByRole('button', { name: /^Northlight Logistics/ }).click()
-    await settings.getByRole('button', { name: 'Close' }).click()
-    await startButton(page).click()
-    await readUntil(page, 0, 'Good morning')
-
-    const sample = allOrganisations(stage.service.world)[0]!
-    const noah = sample.members.find(({ target }) => target.startsWith('noah@'))!
+    const task = await interpretForNorthlight()
+    const { page, sample, noah } = task
     if (how.endsWith('ends')) {
       const client = clientOf(stage.service)
       const token = await client.signIn('maya@northlight.example')
@@ -301,9 +318,7 @@ it.each(['a removed member’s task ends', 'a removed member ends their task'])(
       const body = { targetEnterpriseAccountId: noah.accountId, verifyCode: LOCAL_SIGN_IN_CODE }
       await client.call('POST', '/api/enterprise/member/remove', { token, headers, body })
     } else {
-      removeMember(sample, noah)
-      await press(page, 'End Translation')
-      await dialog(page, 'End Translation').getByRole('button', { name: 'End', exact: true }).click()
+      await endAsRemovedMember(task)
     }
 
     await page.getByText('You can no longer open the record of this meeting.').waitFor()
@@ -331,5 +346,40 @@ it.each(['a removed member’s task ends', 'a removed member ends their task'])(
       await press(dialog(page, 'Discard the text?'), answer)
     }
     await page.getByText('You can no longer open').waitFor({ state: 'detached' })
+  },
+)
+
+it(
+  'keeps that text for its own account when the session expires, until they sign out in any window',
+  { timeout: 120_000 },
+  async () => {
+    const task = await interpretForNorthlight()
+    const { page } = task
+    await endAsRemovedMember(task)
+    const notice = page.getByText('You can no longer open the record of this meeting.')
+    await notice.waitFor()
+
+    const other = await page.context().newPage()
+    await cause(stage.service, { revokeSessions: true })
+    await other.goto(stage.client.url)
+    await button(page, 'Sign Up/In').waitFor()
+    await readUntil(page, 0, 'Good morning')
+    await expectAccessible(page, 'the kept text of an expired session')
+    await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+    await press(page, 'Copy')
+    expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('Good morning')
+    // Who isn't signed in can't start, so there is nothing to give up.
+    await startButton(page).click()
+    await answerSignIn(page, { address: NOAH, again: true })
+    await notice.waitFor()
+    await readUntil(page, 0, 'Good morning')
+
+    await openSettings(other)
+    await press(other, 'Log out')
+    const logout = dialog(other, 'Logout')
+    await logout.getByText('The text of your last meeting is only on the screen').waitFor()
+    await press(logout, 'Exit')
+    await notice.waitFor({ state: 'detached' })
+    expect(await page.getByRole('log').first().textContent()).not.toContain('Good morning')
   },
 )

@@ -251,6 +251,32 @@ describe('signing out', () => {
     },
   )
 
+  it('is told from a session that expires, also when both happen at once', async () => {
+    const auth = useAuthStore()
+    serve({})
+    const owners: unknown[] = []
+    for (const act of [
+      () => store(ADA),
+      () => auth.invalidateCredentials(readCredentials()),
+      // A late refusal of a call without a token says nothing new.
+      () => auth.invalidateCredentials(readCredentials()),
+      () => store(ADA_REFRESHED),
+      () => Promise.all([auth.invalidateCredentials(readCredentials()), auth.logout('user_manual')]),
+      () => store(BOB),
+    ]) {
+      await act()
+      owners.push([auth.identityKey, auth.ownerKey])
+    }
+    expect(owners).toEqual([
+      ['global:7', 'global:7'],
+      [null, 'global:7'],
+      [null, 'global:7'],
+      ['global:7', 'global:7'],
+      [null, null],
+      ['global:8', 'global:8'],
+    ])
+  })
+
   it('tells when the credential of a deleted account has gone', async () => {
     const answers: ((answer: FakeAnswer) => void)[] = []
     serve({ '/user/logout': () => new Promise((resolve) => answers.push(resolve)) })

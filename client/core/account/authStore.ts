@@ -41,6 +41,8 @@ export const useAuthStore = defineStore(
       isAuthenticated: session.isAuthenticated,
       /** Names the signed-in account, and stays the same while its token is refreshed. */
       identityKey: computed(session.identityKey),
+      /** The same, but lasts beyond a session that expires, until somebody signs in or out. */
+      ownerKey: computed(session.ownerKey),
       /** Of the signed-in account. It comes with the credential, so it is there before and without `user`. */
       userId: computed(() => (session.isAuthenticated.value ? session.credentials.value.userId : null)),
       loginType: session.loginType,

@@ -33,6 +33,11 @@ export function createSession() {
     const { region, userId } = credentials.value
     return isAuthenticated.value && userId ? `${region}:${userId}` : null
   }
+  /** Whose work the screen may have. It waits for them while their session has expired. */
+  function ownerKey(): string | null {
+    const { region, expiredUserId } = credentials.value
+    return identityKey() ?? (expiredUserId ? `${region}:${expiredUserId}` : null)
+  }
   const shouldAskRegistrationSource = computed(
     () =>
       pendingRegistrationSourceOwner.value !== null &&
@@ -76,6 +81,7 @@ export function createSession() {
     pendingRegistrationSourceOwner,
     shouldAskRegistrationSource,
     identityKey,
+    ownerKey,
     syncCredentials,
     getLoginTypeFromToken,
   }

@@ -36,9 +36,14 @@ export function createSignOut(login: Login, revocation: Revocation) {
 
   async function signOut(reason: LogoutReason, path?: string): Promise<void> {
     const snapshot = readCredentials()
+    /** A session that has expired meanwhile is signed out of all the same. */
+    function isReplaced(): boolean {
+      const stored = readCredentials()
+      return stored.token !== null && !sameCredentials(snapshot, stored)
+    }
     void trackAuthLogout(reason, path)
     await runAuthCommit(async (commit) => {
-      if (!sameCredentials(snapshot, readCredentials())) return
+      if (isReplaced()) return
       revocation.forget()
       try {
         await revocation.revoke(snapshot, commit)
@@ -48,7 +53,7 @@ export function createSignOut(login: Login, revocation: Revocation) {
         revocation.remember(snapshot)
       }
       await signOutOfProviders()
-      if (sameCredentials(snapshot, readCredentials())) commitAuthCredentials(null, commit, snapshot.region)
+      if (!isReplaced()) commitAuthCredentials(null, commit, snapshot.region)
       login.appleExchangePending.value = null
       login.abandon()
     })

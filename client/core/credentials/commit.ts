@@ -8,6 +8,7 @@ import { withCrossWindowLock } from './locks'
 import {
   type AuthCredentials,
   CREDENTIALS_KEY,
+  emptyCredentials,
   readCredentials,
   sameAccount,
   sameCredentials,
@@ -62,7 +63,14 @@ export async function runAuthCommit<T>(
   return turn
 }
 
-/** Writes the signed-in identity and tells this window; other windows learn it from the storage. */
+/** Tells this window at once; other windows learn it from the storage. */
+function store(credentials: AuthCredentials): AuthCredentials {
+  localStorage.setItem(CREDENTIALS_KEY, JSON.stringify(credentials))
+  announceCredentials(credentials)
+  return credentials
+}
+
+/** Writes who is signed in now, or that nobody is any more. */
 export function commitAuthCredentials(
   token: string | null,
   context: string,
@@ -70,15 +78,7 @@ export function commitAuthCredentials(
 ): AuthCredentials {
   if (!activeSections.has(context)) throw new Error('auth_commit_context_required')
   const bare = (token && withoutBearer(token)) || null
-  const credentials: AuthCredentials = {
-    version: 1,
-    token: bare,
-    userId: bare ? tokenIdentity(bare).userId : null,
-    region,
-  }
-  localStorage.setItem(CREDENTIALS_KEY, JSON.stringify(credentials))
-  announceCredentials(credentials)
-  return credentials
+  return store({ version: 1, token: bare, userId: bare ? tokenIdentity(bare).userId : null, region })
 }
 
 /**
@@ -102,9 +102,11 @@ export function commitRefreshedToken(
   }, context)
 }
 
-/** Signs out locally after the service refused the token, unless another one has taken its place. */
+/** Gives up a token that the service refused, unless another one has taken its place. */
 export function invalidateCredentials(snapshot: AuthCredentials, context?: string): Promise<void> {
-  return runAuthCommit((section) => {
-    if (sameCredentials(snapshot, readCredentials())) commitAuthCredentials(null, section, snapshot.region)
+  return runAuthCommit(() => {
+    const { token, userId, region } = readCredentials()
+    if (!token || !sameCredentials(snapshot, { token, region })) return
+    store({ ...emptyCredentials(region), ...(userId && { expiredUserId: userId }) })
   }, context)
 }

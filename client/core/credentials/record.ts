@@ -11,6 +11,8 @@ export interface AuthCredentials {
   userId: string | null
   /** The region that issued the token. */
   region: string
+  /** While there is no token: whose the last one was, if the service took it back. Absent after a sign-out. */
+  expiredUserId?: string
 }
 
 export const emptyCredentials = (region: string = getCurrentRegion()): AuthCredentials => ({
@@ -25,9 +27,10 @@ const isTextOrNull = (value: unknown): value is string | null => value === null 
 /** The record in a stored text, or null when the text is not one. */
 export function parseCredentials(text: string): AuthCredentials | null {
   try {
-    const { version, token, userId, region } = JSON.parse(text) as Record<string, unknown>
+    const { version, token, userId, region, expiredUserId } = JSON.parse(text) as Record<string, unknown>
     const valid = version === 1 && isTextOrNull(token) && isTextOrNull(userId) && typeof region === 'string'
-    return valid ? { version, token, userId, region } : null
+    if (!valid) return null
+    return { version, token, userId, region, ...(typeof expiredUserId === 'string' && { expiredUserId }) }
   } catch {
     // Neither JSON nor a record.
     return null

@@ -5,7 +5,7 @@ import { useUiStore } from '@/core/ui'
 import { addGlobalDialog } from '@/kit/dialog/globalDialogs'
 import { usePhoneModeStore } from '@/features/call'
 import { useOnboardingStore } from '@/features/onboarding'
-import { useTransRecordStore } from '@/realtime/task'
+import { endedTextPort, useTransRecordStore } from '@/realtime/task'
 import { useKeptTextStore } from './session/keptText'
 
 export function installHome(): void {
@@ -14,6 +14,7 @@ export function installHome(): void {
     isInMeeting: () => useTransRecordStore().taskStatus !== 'idle' || usePhoneModeStore().isBusy,
     hasOnlyCopy: () => useKeptTextStore().isShown,
   })
+  connectPort(endedTextPort, { mayReplace: () => useKeptTextStore().mayForget() })
   // A task goes on, and the answer of an update check arrives, wherever the user has gone meanwhile.
   addGlobalDialog({
     name: 'task',

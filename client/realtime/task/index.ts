@@ -19,6 +19,7 @@ export { ACTIVE_TASK_STATUSES, type TaskStatus } from './status'
 export type { AiContextData, KeywordResumeMode, TaskId } from './types'
 export {
   aiSettingsPort,
+  endedTextPort,
   keywordAssistantPort,
   localRecordingsPort,
   personalizationPort,

@@ -14,7 +14,6 @@ import { t } from '@/locales'
 import { useTransErrorHandler } from '@/realtime/notices'
 import { useTransRecordStore } from '@/realtime/task'
 import { presentationPort } from '../ports'
-import { useKeptTextStore } from '../session/keptText'
 
 export interface TaskControls {
   startRecording(): Promise<void>
@@ -85,7 +84,6 @@ export function useTaskControls({ onStartPressed, retryAudio }: TaskControlsOpti
 
   async function startRecording(): Promise<void> {
     onStartPressed()
-    if (!(await useKeptTextStore().mayForget())) return
     if (isIosApp() && !hasAiDataConsent()) {
       showAiDataConsentModal.value = true
       return

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import { type AccountContext, useAccountContextStore, useAuthStore } from '@/core/account'
+import type { AuthCredentials } from '@/core/credentials'
 import { mayLeavePage } from '@/core/leaving'
 import { tokenOf } from '@/core/http/testing/fakeService'
 import KeptTextQuestion from '../dialogs/KeptTextQuestion.vue'
@@ -14,17 +15,26 @@ vi.mock(import('@/realtime/task'), async (original) => ({
   useTransRecordStore: (() => task) as never,
 }))
 
+const NOBODY = { version: 1, token: null, userId: null, region: 'global' } as const
 const signInAs = (id: number): void =>
-  useAuthStore().syncCredentials({ version: 1, token: tokenOf({ id }), userId: String(id), region: 'global' })
+  useAuthStore().syncCredentials({ ...NOBODY, token: tokenOf({ id }), userId: String(id) })
+/** The store of the task forgets its text with the session. */
+function signOut(credentials: AuthCredentials = NOBODY): void {
+  task.sentenceList = []
+  useAuthStore().syncCredentials(credentials)
+}
+const expire = (): void => signOut({ ...NOBODY, expiredUserId: '7' })
 function belongTo(...accountIds: number[]): void {
   useAccountContextStore().contexts = [
     { contextType: 'personal' },
     ...accountIds.map((id): AccountContext => ({ contextType: 'enterprise', enterpriseAccountId: id })),
   ]
 }
-/** The store of the task forgets the text as soon as the task has ended. */
+const leave = (): void => belongTo(2)
+/** The store of the task forgets the text as soon as the task has ended, and before the next one. */
 function interpret(): void {
   task.taskStatus = 'running'
+  task.sentenceList = []
   task.sentenceList = SPOKEN
   task.taskStatus = 'idle'
   task.sentenceList = []
@@ -41,24 +51,30 @@ beforeEach(async () => {
   belongTo(1, 2)
 })
 
-it.each<[string, () => void, string]>([
-  ['of a task in an organisation that was left', () => belongTo(2), 'Good morning\nGuten Morgen'],
-  ['of a task in an organisation that is still open', () => belongTo(1), ''],
-  [
-    'of a task in an organisation that was left much later',
-    () => (vi.advanceTimersByTime(60_000), belongTo(2)),
-    '',
-  ],
-  ['that another account would find', () => (belongTo(2), signInAs(8)), ''],
-])('settles what becomes of the text %s', async (_, change, text) => {
+it.each<[string, (() => void)[], boolean]>([
+  ['of a task in an organisation that was left', [leave], true],
+  ['of a task in an organisation that is still open', [() => belongTo(1)], false],
+  ['of an organisation that was left much later', [() => vi.advanceTimersByTime(60_000), leave], false],
+  ['whose session has expired', [leave, expire], true],
+  ['whose owner is back', [leave, expire, () => signInAs(7)], true],
+  ['whose session expired before the organisation was left', [expire, () => signInAs(7), leave], true],
+  ['that another account would find', [leave, expire, () => signInAs(8)], false],
+  ['that another account would find at once', [leave, () => signInAs(8)], false],
+  ['whose owner has signed out', [leave, () => signOut()], false],
+  ['whose owner has signed out after all', [leave, expire, () => signOut()], false],
+])('settles what becomes of the text %s', async (_, steps, isKept) => {
   useAccountContextStore().switchToEnterprise(1)
   const kept = useKeptTextStore()
   interpret()
   await nextTick()
   expect(kept.isShown).toBe(false)
-  change()
-  await nextTick()
-  expect([kept.text(), kept.isShown]).toEqual([text, text !== ''])
+  for (const step of steps) {
+    step()
+    await nextTick()
+  }
+  expect([kept.isShown, kept.text(), task.sentenceList]).toEqual(
+    isKept ? [true, 'Good morning\nGuten Morgen', SPOKEN] : [false, '', []],
+  )
 
   // A button that loads the page anew asks before it takes the only copy.
   for (const answer of ['Cancel', 'Discard']) {
@@ -66,8 +82,8 @@ it.each<[string, () => void, string]>([
     await settle()
     // A click in the moment in which a button appears is not heard.
     vi.advanceTimersByTime(1)
-    if (text) await screen.press(answer)
-    expect(await mayLeave).toBe(text === '' || answer === 'Discard')
+    if (isKept) await screen.press(answer)
+    expect(await mayLeave).toBe(!isKept || answer === 'Discard')
   }
 
   // The next task has a record of its own.

@@ -1,4 +1,6 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { connectPort } from '@/core/port'
+import { endedTextPort } from '../ports'
 import { createTaskFixture, type TaskFixture } from '../testing/taskFixture'
 import { mergeHistory, restoreRecords } from './storedParagraphs'
 
@@ -120,6 +122,30 @@ describe('a presentation that was left open', () => {
       data: { taskId: 55, keywordResumeMode: 'refresh', speechShareMainTargetLang: 'zh' },
     })
   })
+
+  it.each(['continue', 'cancel'] as const)(
+    'takes the place of the last meeting’s text only if it may: %s',
+    async (answer) => {
+      const text = (fixture.store.sentenceList = [{ key: 'only copy' } as never])
+      const mayReplace = vi.fn(async () => false)
+      onTestFinished(connectPort(endedTextPort, { mayReplace }))
+      fixture.lendSpeechShare({ getLatestResumable: async () => found })
+      async function check(): Promise<boolean> {
+        const checking = fixture.store.checkSpeechShareResumableOnOpen()
+        await fixture.run(10)
+        const question = fixture.ui.resumableTaskConfirmPending
+        if (answer === 'continue') question?.resolve()
+        else question?.reject(answer)
+        await fixture.run(500)
+        return checking
+      }
+      expect(await check()).toBe(false)
+      expect([fixture.store.taskStatus, fixture.store.sentenceList]).toEqual(['idle', text])
+      mayReplace.mockResolvedValue(true)
+      expect(await check()).toBe(true)
+      expect(fixture.store.sentenceList.map((record) => record.source?.text)).toEqual(['Said 1'])
+    },
+  )
 
   it('goes on when its id is a text in one answer and a number in the next', async () => {
     const { store, service } = fixture

@@ -7,7 +7,7 @@ import { getClientInstanceId } from '@/core/credentials'
 import { TransError, TransErrorType, userMessage } from '../../notices/transError'
 import type { TaskOperations } from '../operations/operations'
 import type { TaskParts } from '../parts'
-import { recordsPort, speechSharePort } from '../ports'
+import { endedTextPort, recordsPort, speechSharePort } from '../ports'
 import { createTakeOver } from './takeOver'
 
 const POLLS = 20
@@ -16,7 +16,7 @@ const POLL_INTERVAL_MS = 500
 type Answer = 'continue' | 'cancel' | 'close'
 
 export function createLeftOpenCheck(parts: TaskParts, operations: TaskOperations) {
-  const { session, choice, ending } = parts
+  const { session, choice, results, ending } = parts
   const { task, timers, dialogs } = session
   const { selection } = choice
   const { takeOver, loadTranscript } = createTakeOver(parts)
@@ -77,6 +77,7 @@ export function createLeftOpenCheck(parts: TaskParts, operations: TaskOperations
   async function goOn(info: ResumableTaskInfo, resumes: boolean): Promise<void> {
     takeOver(info)
     task.moveTo('paused')
+    results.transcript.clearTranscript()
     void loadTranscript(info.taskId)
     if (!resumes) return dialogs.askStopConfirmation()
     try {
@@ -92,7 +93,8 @@ export function createLeftOpenCheck(parts: TaskParts, operations: TaskOperations
     const found = await find(signal)
     if (!found) return false
     const answer = await ask()
-    // The user may have begun another task while the question was open.
+    if (answer !== 'close' && !(await endedTextPort.mayReplace())) return false
+    // The user may have begun another task while a question was open.
     if (signal.aborted || (answer !== 'close' && !mayCheck())) return false
     if (answer !== 'close') await goOn(found, answer === 'continue')
     if (signal.aborted) return false
