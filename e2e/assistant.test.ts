@@ -171,7 +171,14 @@ it.each([1200, 390])('shows every notice of a task in a place of its own, %i px 
     showMessage!('Another microphone is used.')
     showPersistent!('Playback is behind.')
   })
-  const notices = ['.app-header', '.service-notice', '.keyword-feedback', '.el-message', '.persistent-toast']
+  const notices = [
+    '.app-header',
+    '.service-notice',
+    '.keyword-feedback',
+    '.el-message',
+    '.persistent-toast',
+    '.translate-panels-item:not(.is-hidden) .panel-head',
+  ]
   const findOverlaps = () =>
     page.evaluate((selectors) => {
       const boxes = selectors

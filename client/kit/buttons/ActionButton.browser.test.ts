@@ -6,15 +6,25 @@ import PrimaryButton from './PrimaryButton.vue'
 
 it('has the focus again after its work, unless that has gone elsewhere', async () => {
   const isBusy = ref(false)
+  const isDisabled = ref(false)
   const stage = put(() => [
-    h(PrimaryButton, { text: 'save', loading: isBusy.value, onClick: () => (isBusy.value = true) }),
+    h(PrimaryButton, {
+      text: 'save',
+      loading: isBusy.value,
+      disabled: isDisabled.value,
+      onClick: () => (isBusy.value = true),
+    }),
     h('button', 'other'),
   ])
   const after = async (meanwhile?: () => Promise<void>): Promise<string | null> => {
     await userEvent.click(document.querySelector('button')!)
     await painted()
     await meanwhile?.()
+    // What follows from the work may take a moment too.
+    isDisabled.value = true
     isBusy.value = false
+    await painted()
+    isDisabled.value = false
     await painted()
     return focused()
   }

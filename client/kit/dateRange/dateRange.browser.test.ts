@@ -62,3 +62,27 @@ it('opens with this month on the right, and takes the first Escape inside a dial
   await userEvent.keyboard('{Escape}')
   expect(dialog.modelValue).toBe(false)
 })
+
+it('is answered by keys alone, over the edge of a month, and lets Tab go on behind its trigger', async () => {
+  const chosen: unknown[] = []
+  const onChange = (...ends: unknown[]) => chosen.push(ends)
+  stage = put(() => [
+    h(DateRangePicker, { startDate: String(march(30)), endDate: String(march(30)), onChange }),
+    h('button', 'next'),
+  ])
+  const pressKeys = async (...keys: string[]): Promise<void> => {
+    for (const key of keys) {
+      await userEvent.keyboard(`{${key}}`)
+      await still()
+    }
+  }
+  await press('.date-range-trigger')
+  await pressKeys('ArrowLeft', 'Enter', 'ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowDown')
+  await pressKeys('ArrowDown', 'ArrowUp', 'Enter')
+  expect(chosen).toEqual([[march(29), march(29 + 36) - 1]])
+  expect([isCalendarOpen(), focused()]).toEqual([false, '2025.03.30 – 2025.03.30'])
+
+  await pressKeys('Enter')
+  while (isCalendarOpen()) await pressKeys('Tab')
+  expect(focused()).toBe('Clear')
+})

@@ -1,5 +1,7 @@
 import { useEventListener } from '@vueuse/core'
 import { nextTick, type Ref, ref, useId } from 'vue'
+import { leavesByTab } from '../floating/tabStops'
+import { focusChosenDay, onDayKey } from './dayKeys'
 
 interface Calendar {
   handleOpen(): void
@@ -32,13 +34,14 @@ export function useCalendarPopup(
 
   async function onShown(): Promise<void> {
     await nextTick()
-    inPanel('.el-picker-panel')?.closest('[role=dialog]')?.setAttribute('aria-label', label())
+    const panel = inPanel('.el-picker-panel')
+    panel?.closest('[role=dialog]')?.setAttribute('aria-label', label())
     const showsTwoMonths = Boolean(inPanel('.is-right .el-date-table')?.offsetWidth)
     const isTodayOnLeft = inPanel('.is-left td.today:not(.prev-month, .next-month)') !== null
     if (options.currentMonthOnRight && showsTwoMonths && isTodayOnLeft)
       inPanel('.is-left .arrow-left')?.click()
     await nextTick()
-    inPanel('button:enabled')?.focus({ preventScroll: true })
+    if (panel) focusChosenDay(panel)
   }
   function onVisibleChange(isVisible: boolean): void {
     isOpen.value = isVisible
@@ -46,15 +49,26 @@ export function useCalendarPopup(
     else if (document.activeElement === document.body || inPanel(':focus')) returnFocus()
   }
 
-  function onKey(event: KeyboardEvent): void {
-    if (event.key !== 'Escape' || !isOpen.value) return
-    if (options.containEscape) {
-      event.preventDefault()
-      event.stopImmediatePropagation()
-    }
+  function close(): void {
     isOpen.value = false
     calendar.value?.handleClose()
     returnFocus()
+  }
+  function onKey(event: KeyboardEvent): void {
+    if (!isOpen.value) return
+    const panel = inPanel('.el-picker-panel')
+    if (event.key === 'Escape') {
+      if (options.containEscape) {
+        event.preventDefault()
+        event.stopImmediatePropagation()
+      }
+      close()
+    } else if (panel?.contains(event.target as Node)) {
+      if (leavesByTab(panel, event)) {
+        close()
+        if (event.shiftKey) event.preventDefault()
+      } else void onDayKey(panel, event)
+    }
   }
   useEventListener('keydown', onKey, { capture: true })
 

@@ -246,7 +246,7 @@ describe('the focus', () => {
     expect(focused()).toBe('trigger')
   })
 
-  it('does not go to the page behind when its control goes out of use', async () => {
+  it('does not go to the page behind when its control goes out of use, and maybe back into it', async () => {
     const isBusy = ref(false)
     stageOf({ it: {} }, () => [
       h('button', 'cancel'),
@@ -261,6 +261,15 @@ describe('the focus', () => {
     await userEvent.keyboard('{Tab}')
     expect(focused()).toBe('cancel')
     document.getElementById('behind')!.remove()
+
+    isBusy.value = false
+    await painted()
+    await userEvent.click(box('it')!.querySelectorAll('button')[1]!)
+    await painted()
+    isBusy.value = false
+    await painted()
+    await userEvent.keyboard('{Tab}')
+    expect(focused()).toBe('save')
   })
 
   it('is left to a field that asks for it, and passes back down from dialog to dialog', async () => {

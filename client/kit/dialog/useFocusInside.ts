@@ -8,7 +8,7 @@ const isLost = (): boolean => !document.activeElement || document.activeElement 
 
 /**
  * A control that goes out of use, or away, drops the focus on the page behind the dialog, which the focus trap
- * doesn't see. The next Tab then goes on from where the focus was last, and never leaves the topmost dialog.
+ * doesn't see. The next Tab brings it back to where it was, or else into the topmost dialog.
  */
 export function useFocusInside(
   container: Readonly<Ref<HTMLElement | undefined>>,
@@ -32,9 +32,12 @@ export function useFocusInside(
   onScopeDispose(leave)
 
   useEventListener(container, 'focusin', (event) => (last = event.target as HTMLElement))
-  useEventListener(document, 'keydown', ({ key }) => {
-    if (key !== 'Tab' || !isLost() || stack.at(-1) !== self) return
+  useEventListener(document, 'keydown', (event) => {
+    if (event.key !== 'Tab' || !isLost() || stack.at(-1) !== self) return
     last?.focus()
-    if (isLost()) container.value?.focus()
+    const isBack = !isLost()
+    if (!isBack) container.value?.focus()
+    // The same press would go on from there: from the frame to the first control, but from the last one out.
+    if (isBack || event.shiftKey) event.preventDefault()
   })
 }

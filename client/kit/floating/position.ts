@@ -1,6 +1,6 @@
 /** Keeps a box beside its element, with Floating UI. Loaded after the first screen. */
 import { autoUpdate, computePosition, flip, offset, platform, type Rect, shift } from '@floating-ui/dom'
-import { findKeptClear } from '../window/noticeRoom'
+import { findKeptClear, findRoom } from '../window/noticeRoom'
 import type { Placement } from './place'
 import { getTitleBarHeight } from './poppers'
 
@@ -11,7 +11,7 @@ export interface PositionOptions {
   margin: number
   /** Looks at the element in every frame. */
   everyFrame?: boolean
-  /** Comes by itself, and covers neither banners nor what stands in them. */
+  /** Comes by itself, and covers neither controls nor banners. */
   isNotice?: boolean
 }
 export interface Position {
@@ -20,18 +20,26 @@ export interface Position {
 }
 
 /** The window without the title bar and without a strip beside the page. */
-function pageArea(notice?: readonly Element[]): Rect {
+function pageArea(): Rect {
   const { x, width } = document.body.getBoundingClientRect()
-  const keptClear = notice ? findKeptClear({ left: x, right: x + width }, notice) : 0
-  const y = Math.max(getTitleBarHeight(), keptClear)
+  const y = getTitleBarHeight()
   return { x, y, width, height: document.documentElement.clientHeight - y }
+}
+
+/** The same, from where a notice below its element covers nothing that is kept clear. */
+function noticeArea(anchor: Element, box: HTMLElement, gap: number, margin: number): Rect {
+  const page = pageArea()
+  const keptClear = findKeptClear(page.x, page.x + page.width, [anchor, box])
+  const below = anchor.getBoundingClientRect().bottom + gap
+  const y = findRoom(keptClear, below, box.offsetHeight, margin) - margin
+  return { ...page, y, height: page.y + page.height - y }
 }
 
 export async function findPosition(
   anchor: Element,
   box: HTMLElement,
   { placement, gap, margin, isNotice }: PositionOptions,
-  area: Rect = pageArea(isNotice ? [anchor, box] : undefined),
+  area: Rect = isNotice ? noticeArea(anchor, box, gap, margin) : pageArea(),
 ): Promise<Position> {
   const limits = { boundary: [], rootBoundary: area, padding: margin }
   const { x, y } = await computePosition(anchor, box, {

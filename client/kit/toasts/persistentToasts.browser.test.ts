@@ -39,7 +39,9 @@ afterEach(async () => {
 describe('all toasts', () => {
   it("begin below the page's controls, and at the window's top while a dialog covers those", async () => {
     const page = put(() =>
-      h('header', { 'data-above-toasts': '', style: 'position: fixed; inset: 0 0 auto; height: 140px' }),
+      ['0 0 auto; height: 140px', '300px 0 auto; height: 40px'].map((place) =>
+        h('header', { 'data-above-toasts': '', style: `position: fixed; inset: ${place}` }),
+      ),
     )
     root.style.setProperty('--app-safe-top', '20px')
     toast.info({ message: 'first', ...lasting })

@@ -1,5 +1,5 @@
 import { computed, reactive, readonly } from 'vue'
-import { findKeptClear } from '../window/noticeRoom'
+import { findKeptClear, findRoom } from '../window/noticeRoom'
 import { hasOpenOverlay } from '../window/overlays'
 
 const GAP_PX = 8
@@ -31,17 +31,22 @@ let documentObserver: MutationObserver | undefined
 let sizeObserver: ResizeObserver | undefined
 
 /**
- * Below the title bar and below the page's main controls; counted from the safe area's top. Under a dialog
- * those can't be pressed, and its own heading has the greater need of the room.
+ * Answers where the next toast of a stack stands, counted from the safe area's top: below the title bar, and on
+ * none of the page's controls. Under a dialog those can't be pressed, and its own heading has the greater need
+ * of the room.
  */
-function startOffset(): number {
+function createPlaces(): (height: number) => number {
   const root = getComputedStyle(document.documentElement)
   const offset = parseFloat(root.getPropertyValue(TOAST_TOP_OFFSET))
   const safeTop = parseFloat(root.getPropertyValue('--app-safe-top')) || 0
   const middle = window.innerWidth / 2
-  const columns = { left: middle - WIDEST_PX / 2, right: middle + WIDEST_PX / 2 }
-  const keptClear = hasOpenOverlay.value ? 0 : findKeptClear(columns) + GAP_PX - safeTop
-  return Math.max(Number.isFinite(offset) ? offset : DEFAULT_TOP_PX, keptClear)
+  const keptClear = hasOpenOverlay.value ? [] : findKeptClear(middle - WIDEST_PX / 2, middle + WIDEST_PX / 2)
+  let next = safeTop + (Number.isFinite(offset) ? offset : DEFAULT_TOP_PX)
+  return (height) => {
+    const top = findRoom(keptClear, next, height, GAP_PX)
+    next = top + height + GAP_PX
+    return top - safeTop
+  }
 }
 const measure = (element: HTMLElement): number =>
   Math.max(element.getBoundingClientRect().height, element.offsetHeight, LEAST_HEIGHT_PX)
@@ -59,21 +64,20 @@ function layout(): void {
   if (layingOut || slots.length === 0) return
   layingOut = true
   try {
-    let top = startOffset()
+    const placeNext = createPlaces()
     for (const slot of slots) {
       if (slot.kind === 'kit') {
         if (!slot.element.isConnected) continue
         slot.height = measure(slot.element)
-        place(slot.element, top)
+        place(slot.element, placeNext(slot.height))
       } else {
         const element = document.querySelector<HTMLElement>(
           `[data-persistent-toast-id="${CSS.escape(slot.id)}"]`,
         )
         if (element) slot.height = measure(element)
         const toast = toasts.find(({ id }) => id === slot.id)
-        if (toast) toast.top = top
+        if (toast) toast.top = placeNext(slot.height)
       }
-      top += slot.height + GAP_PX
     }
   } finally {
     layingOut = false
@@ -163,7 +167,7 @@ function show(id: string, message: string, actionText?: string, onAction?: () =>
   const action = actionOf(actionText, onAction)
   const known = toasts.find((toast) => toast.id === id)
   if (known) Object.assign(known, { message, action })
-  else toasts.push({ id, message, action, top: startOffset() })
+  else toasts.push({ id, message, action, top: createPlaces()(LEAST_HEIGHT_PX) })
   if (!slots.some((slot) => slot.kind === 'persistent' && slot.id === id)) {
     // A toast of the kit that came a moment ago may not have been reported yet, and stands above.
     onDocumentChange(documentObserver?.takeRecords() ?? [])

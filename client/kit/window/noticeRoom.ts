@@ -1,18 +1,22 @@
-/** A page marks with this attribute what no passing notice may cover: its header, its banners, a notice's buttons. */
+/** A page marks with this attribute what no passing notice may cover: heads with controls, banners, a notice's buttons. */
 const KEPT_CLEAR = '[data-above-toasts]'
 
-export interface Columns {
-  left: number
-  right: number
+export interface Strip {
+  top: number
+  bottom: number
 }
 
-/** The lower edge of all that is kept clear in these columns, in the window, without what holds one of `ignored`. */
-export function findKeptClear({ left, right }: Columns, ignored: readonly Element[] = []): number {
-  const bottoms = Array.from(document.querySelectorAll(KEPT_CLEAR), (one) => {
+/** What is kept clear between these two edges of the window, without what holds one of `ignored`. */
+export function findKeptClear(left: number, right: number, ignored: readonly Element[] = []): Strip[] {
+  return Array.from(document.querySelectorAll(KEPT_CLEAR), (one) => {
     const box = one.getBoundingClientRect()
-    return box.left < right && box.right > left && !ignored.some((inside) => one.contains(inside))
-      ? box.bottom
-      : 0
-  })
-  return Math.max(0, ...bottoms)
+    const isInTheWay = box.left < right && box.right > left && !ignored.some((inside) => one.contains(inside))
+    return isInTheWay && box.height > 0 ? [box] : []
+  }).flat()
+}
+
+/** The first place from `top` on where a box of this height keeps its distance from all strips. */
+export function findRoom(strips: readonly Strip[], top: number, height: number, gap: number): number {
+  const inTheWay = strips.find((strip) => strip.top < top + height + gap && strip.bottom + gap > top)
+  return inTheWay ? findRoom(strips, inTheWay.bottom + gap, height, gap) : top
 }

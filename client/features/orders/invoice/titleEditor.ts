@@ -12,12 +12,15 @@ import {
   isTitleComplete,
   tidyTitle,
   type TitleDraft,
+  type TitleFaults,
   toTitleEntry,
   withHeaderType,
 } from './titleRules'
 import type { Titles } from './titles'
 
-export type TitleInputName = 'bankAccount' | 'companyPhone'
+/** The inputs that the service may refuse, and what they hold. */
+const REFUSABLE = { bankAccount: 'bankAccount', companyPhone: 'phone' } as const
+export type TitleInputName = keyof typeof REFUSABLE
 
 /** The working copy of a new or a saved title. */
 export function createTitleEditor(session: InvoiceSession, titles: Titles) {
@@ -30,11 +33,20 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
   /** The input that the service has refused; it takes the focus. */
   const refusedInput = ref<TitleInputName>()
   const saving = ref(false)
-  const faults = computed(() => findTitleFaults(draft.value))
+  const faults = computed(() => ({ ...findRefusal(), ...findTitleFaults(draft.value) }))
   const isComplete = computed(() => isTitleComplete(draft.value))
 
   let blank: TitleDraft = draft.value
   let kept: KeptTitle | undefined
+
+  /** What the service has refused is wrong until it is changed, though our own rules take it. */
+  function findRefusal(): TitleFaults {
+    const input = refusedInput.value
+    const field = input && REFUSABLE[input]
+    return field && draft.value[field] === blank[field]
+      ? { [field]: `invoice.selfService.${input}Invalid` }
+      : {}
+  }
 
   function fill(title: TitleDraft): void {
     blank = title

@@ -153,6 +153,9 @@ it('leads through the editor back to the filled form when the bank account is re
   apply.mockRejectedValueOnce(refusal(2018))
   await application.submit()
   expect([view.value, editor.refusedInput.value]).toEqual(['editHeader', 'bankAccount'])
+  expect(editor.faults.value).toEqual({ bankAccount: 'invoice.selfService.bankAccountInvalid' })
+  editor.draft.value.bankAccount = '12345678'
+  expect(editor.faults.value).toEqual({})
   updateTitle.mockResolvedValue(title(2, { bankAccount: '12345678' }))
   await editor.save()
   expect([view.value, titles.chosen.value?.bankAccount, selection.total.value]).toEqual([

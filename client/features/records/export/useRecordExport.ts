@@ -17,7 +17,7 @@ import {
 import { hasMasFileAccess } from '@/kit/fileAccess'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
-import { failureText } from '../detail/failureText'
+import { failureText, isUnanswered } from '../detail/failureText'
 import type { RecordActions } from '../detail/useRecordActions'
 import type { RecordDetail } from '../stores/recordDetail'
 import {
@@ -108,7 +108,10 @@ export function useRecordExport({ detail, exportRecord, title, choices }: Export
     } catch (error) {
       if (signal.aborted) return
       log('export download failed', { timeout: isTimeout(error), status: describeFailure(error).status })
-      errorText.value = failureText(error, 'transTaskPage.downloadFailed')
+      errorText.value = failureText(
+        error,
+        isUnanswered(error) ? 'utils.request.networkError' : 'transTaskPage.downloadFailed',
+      )
       phase.value = isApp() ? 'failed' : 'idle'
       if (!isApp()) toast.error(errorText.value)
     }
