@@ -1,6 +1,8 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type EffectScope, effectScope, reactive, watch } from 'vue'
+import { phoneAudioPort } from '@/audio'
+import { connectPort } from '@/core/port'
 import { loadLocale } from '@/locales'
 import { ttsApi, voiceCloneApi, type VoiceCloneStatus } from '@/realtime/speech'
 import { showPlainToast } from '../controls/plainToast'
@@ -12,7 +14,10 @@ const task = { markVoiceCloneReadyLocally: vi.fn<() => void>(), refreshVoiceClon
 vi.mock('../controls/plainToast')
 vi.mock('@/core/account', async (original) => ({ ...(await original()), useAuthStore: () => auth }))
 vi.mock('@/realtime/task', async (original) => ({ ...(await original()), useTransRecordStore: () => task }))
-vi.mock('@/audio', async (original) => ({ ...(await original()), useAudioStreamStore: () => ({}) }))
+vi.mock('@/audio', async (original) => ({
+  ...(await original()),
+  useAudioStreamStore: () => ({ getAudioState: {} }),
+}))
 
 let scope: EffectScope
 let flow: CloneFlow
@@ -35,6 +40,7 @@ beforeEach(async () => {
 afterEach(() => {
   scope.stop()
   vi.useRealTimers()
+  vi.unstubAllGlobals()
 })
 
 async function submit(): Promise<void> {
@@ -87,6 +93,19 @@ it("does not upload one person's voice to the account of the next", async () => 
   watch(flow.step, () => queueMicrotask(() => auth.user.id++), { flush: 'sync' })
   await submit()
   expect(voiceCloneApi.create).not.toHaveBeenCalled()
+})
+
+it.each([
+  ['the browser', 'Permission denied', /address bar/],
+  ['the system', 'Permission denied by system', /system settings/],
+])('says where to allow a microphone that %s refuses', async (_who, message, where) => {
+  vi.stubGlobal('MediaRecorder', vi.fn())
+  vi.stubGlobal('navigator', { userAgent: '', mediaDevices: { getUserMedia() {} } })
+  connectPort(phoneAudioPort, {
+    openMicrophoneWithInputRoute: () => Promise.reject(new DOMException(message, 'NotAllowedError')),
+  })
+  await flow.startRecording()
+  expect(toasts()).toEqual([expect.stringMatching(where)])
 })
 
 it('tells of a failed preview only while somebody waits for it', async () => {

@@ -49,7 +49,8 @@ export function useCloneFlow() {
   const isLongEnough = computed(() => recorder.durationMs.value >= VOICE_CLONE_MIN_SECONDS * 1000)
   const hint = computed(() => {
     if (recorder.error.value === 'input_unavailable') return t('voiceClone.errors.noAudio')
-    if (recorder.error.value === 'permission_denied') return t(refusedMicrophoneKey())
+    if (recorder.error.value === 'permission_denied')
+      return t(refusedMicrophoneKey(recorder.startFailure.value))
     return t('voiceClone.flow.idleHint')
   })
   const currentAccount = (): string => `${auth.user?.id}@${getCurrentRegion()}`

@@ -18,11 +18,23 @@ const virtualMic = vi.hoisted(() => ({
   ensureWindowsSystemVirtualMicRelay: vi.fn(),
 }))
 vi.mock('@/audio/virtualMic', () => virtualMic)
+const device = vi.hoisted(() => ({ isIphone: false }))
+vi.mock('@/core/platform', async (original) => ({
+  ...(await original<typeof import('@/core/platform')>()),
+  isIosApp: () => device.isIphone,
+}))
 
 let player: TtsSound
 let heard: string[]
 /** The audio that the service answers for a text; a short tone unless named here. */
 let audio: Record<string, string>
+
+function openPlayer(): void {
+  player = createTtsSound('zh-en')
+  player.setTtsOptions({ enabled: true })
+  heard = []
+  watch(player.isPlaying, (isOn) => isOn && heard.push(player.currentPlayingText.value!), { flush: 'sync' })
+}
 
 beforeEach(async () => {
   localStorage.clear()
@@ -31,10 +43,8 @@ beforeEach(async () => {
   vi.spyOn(toast, 'warning').mockReturnValue(undefined as never)
   audio = {}
   serveVoices(({ text, answer }) => answer({ audioDataBase64: audio[text] ?? toneClip(10) }))
-  player = createTtsSound('zh-en')
-  player.setTtsOptions({ enabled: true })
-  heard = []
-  watch(player.isPlaying, (isOn) => isOn && heard.push(player.currentPlayingText.value!), { flush: 'sync' })
+  device.isIphone = false
+  openPlayer()
 })
 afterEach(async () => {
   await player.dispose()
@@ -171,6 +181,24 @@ it('plays a clip as a stream, as an iPhone needs it, and leaves the element empt
   expect([states.at(-1), element.srcObject]).toEqual(['ready', null])
   await webAudio.dispose()
   expect(await webAudio.play(clip(100))).toBe(false)
+})
+
+it('plays all that comes at once after a call has taken the sound from an iPhone', async () => {
+  await player.dispose()
+  device.isIphone = true
+  openPlayer()
+  const connect = vi.spyOn(AudioContext.prototype, 'createMediaStreamDestination')
+  const receive = (...texts: string[]) =>
+    texts.forEach((text) =>
+      player.handleTtsAudioData('zh-en', { text, transType: 'zh-en', audioDataBase64: toneClip(200) }),
+    )
+  receive(FIRST)
+  await finished()
+  await (connect.mock.contexts[0] as AudioContext).suspend()
+  await expect.poll(() => player.playbackHealth.value.state).toBe('suspended')
+  receive(SECOND, THIRD)
+  await finished()
+  expect(heard).toEqual([FIRST, SECOND, THIRD])
 })
 
 it('leaves no address, element, context or frame loop behind after many sentences', async () => {

@@ -8,6 +8,9 @@ import { releaseClip } from './clips'
 import { watchClip } from './clipWatch'
 import type { SpeechQueue } from './speechQueue'
 
+/** After a phone call the sound takes a moment to come back. A clip that waits for it isn't paused. */
+const START_MS = 500
+
 export interface PlaybackLoopOptions {
   queue: SpeechQueue
   output: SpeechOutput
@@ -22,6 +25,7 @@ export interface PlaybackLoopOptions {
 interface PlaySession {
   readonly clip: TtsReadyItem
   readonly abort: AbortController
+  readonly begunAt: number
 }
 
 export function createPlaybackLoop(options: PlaybackLoopOptions) {
@@ -50,7 +54,7 @@ export function createPlaybackLoop(options: PlaybackLoopOptions) {
       endSession()
       advance()
     }
-    session.value = { clip, abort }
+    session.value = { clip, abort, begunAt: performance.now() }
     const stopWatching = watchClip({ clip, output, isHeld: () => isHeld.value, onStandstill: giveUp })
     signal.addEventListener('abort', stopWatching)
     output.play({
@@ -95,7 +99,8 @@ export function createPlaybackLoop(options: PlaybackLoopOptions) {
 
   /** Something new was said, which a clip that is paused must not hold up. */
   function goOn(): void {
-    if (isHeld.value) stop()
+    const begunAt = session.value?.begunAt ?? 0
+    if (isHeld.value && performance.now() - begunAt > START_MS) stop()
     advance()
   }
 

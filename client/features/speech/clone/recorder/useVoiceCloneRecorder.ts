@@ -27,6 +27,8 @@ function isRefusal(failure: unknown): boolean {
 export function useVoiceCloneRecorder(maxSeconds = 60) {
   const state = ref<'idle' | 'recording' | 'recorded'>('idle')
   const error = ref<VoiceCloneRecorderError>('')
+  /** Why the last recording did not start, in the words of the platform. */
+  const startFailure = shallowRef<unknown>()
   const durationMs = ref(0)
   const volumeLevel = ref(0)
   const recordedBlob = shallowRef<Blob>()
@@ -105,6 +107,7 @@ export function useVoiceCloneRecorder(maxSeconds = 60) {
       if (controller.signal.aborted) return false
       reportCapture('clone_failed', { requestedId: deviceId })
       console.warn('[VoiceCloneRecorder] start recording failed:', failure)
+      startFailure.value = failure
       reset(isRefusal(failure) ? 'permission_denied' : 'input_unavailable')
       return false
     }
@@ -139,6 +142,7 @@ export function useVoiceCloneRecorder(maxSeconds = 60) {
   return {
     state,
     error,
+    startFailure,
     durationMs,
     formattedDuration: computed(() => formatSampleTime(durationMs.value)),
     volumeLevel,
