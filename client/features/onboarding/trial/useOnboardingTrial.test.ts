@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { nextTick, reactive, ref } from 'vue'
 import { connectPort } from '@/core/port'
-import { accountPort } from '@/core/account'
+import { accountPort, useAuthStore } from '@/core/account'
 import { withUserMessage } from '@/core/errors'
 import { FakeSocket } from '@/core/socket/testing/fakeSocket'
 import { acceptAiDataConsent } from '../consent/consent'
@@ -359,6 +359,17 @@ it('begins empty with another pair', async () => {
   socket.translate(2)
   socket.closes(1000)
   await expect.poll(() => [state.value, paragraphs.value]).toEqual(['idle', []])
+})
+
+it('forgets what was said when its speaker signs out, though their profile never came', async () => {
+  const auth = useAuthStore()
+  auth.syncCredentials({ version: 1, token: 'token', userId: '7', region: 'global' })
+  const { socket, paragraphs } = await setUpRunning()
+  socket.translate(1)
+  expect(paragraphs.value).toHaveLength(1)
+  auth.syncCredentials({ version: 1, token: null, userId: null, region: 'global' })
+  await nextTick()
+  expect([socket.heard.at(-1), paragraphs.value]).toEqual(['{"action":"pause"}', []])
 })
 
 it.each([

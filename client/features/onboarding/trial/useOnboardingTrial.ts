@@ -123,7 +123,7 @@ export function useOnboardingTrial(options: TrialOptions) {
   watch([source, target], followPair)
   watch(state, tellEnd)
   watch(
-    () => auth.user?.id,
+    () => auth.userId,
     (_, previous) => previous && leaveSession(),
   )
   onScopeDispose(() => {
