@@ -122,6 +122,22 @@ it('lays what was left unsaved on what is stored by now, and forgets it once it 
   expect([last.context.value, last.resumedFrom.value]).toEqual(['Changed since', null])
 })
 
+it('keeps what was typed while a save was on its way, also when the page is left before it arrives', async () => {
+  fakeService(STORED, STORED, late, ok({ keywords: 'handover', context: 'Harbours' }))
+  const editor = await openReady()
+  editor.context.value = 'Harbours'
+  const saving = editor.save()
+  const answerSave = await vi.waitUntil(() => answerLate)
+  editor.context.value = 'Harbours and docks'
+  scope.stop()
+  answerSave(ok())
+  await saving
+
+  scope = effectScope()
+  const again = await openReady()
+  expect([again.context.value, again.newerContext.value]).toEqual(['Harbours and docks', null])
+})
+
 it('keeps what two administrators change at the same time', async () => {
   const stored = storeKnowledge('handover,site plan,dock = Rampe', 'Warehouses')
   const [ada, bo] = [await openReady(), await openReady()]

@@ -109,8 +109,8 @@ export function useKnowledgeEditor(enterpriseId: () => EnterpriseId | null) {
     state.value = 'loading'
     showStored(NOTHING)
     isSaving.value = false
+    draft = id === null ? undefined : openDraft(`knowledge:${id}`)
     if (id === null) return void (state.value = 'ready')
-    draft = openDraft(`knowledge:${id}`)
     try {
       const config = await enterpriseApi.getAiConfig(id)
       if (!isCurrent()) return
@@ -125,20 +125,24 @@ export function useKnowledgeEditor(enterpriseId: () => EnterpriseId | null) {
   }
 
   /** Others may have saved since, and the service takes both fields whole. */
-  async function send(id: EnterpriseId, isCurrent: () => boolean): Promise<void> {
+  async function send(id: EnterpriseId): Promise<void> {
     const [before, kept] = [edited(), draft]
+    // Also once the page has been left: the fields still hold what was typed last.
+    const isSameEdit = (): boolean => draft === kept
     const newest = await enterpriseApi.getAiConfig(id)
-    const merged = mergeKnowledge(isCurrent() ? edited() : before, newest)
-    if (isCurrent()) show(merged)
+    const merged = mergeKnowledge(isSameEdit() ? edited() : before, newest)
+    if (isSameEdit()) show(merged)
     const reason = refusal(merged)
     if (reason) return void toast.warning(reason)
     // The fields stay open meanwhile, and what is typed then has not been saved.
     await enterpriseApi.saveAiConfig(id, merged.mine)
     assistant.syncEnterpriseConfig(merged.mine, id)
     toast.success(t('knowledgeBase.saveSuccess'))
-    if (!isCurrent()) return kept?.clear()
+    if (!isSameEdit()) return kept?.clear()
     seen.value = merged.mine
     resumedFrom.value = null
+    // Nothing watches the fields of a page that has been left.
+    keepDraft()
   }
 
   async function save(): Promise<void> {
@@ -148,7 +152,7 @@ export function useKnowledgeEditor(enterpriseId: () => EnterpriseId | null) {
     const isCurrent = latest.hold()
     isSaving.value = true
     try {
-      await send(id, isCurrent)
+      await send(id)
     } catch (error) {
       console.error('保存企业AI配置失败:', error)
     } finally {

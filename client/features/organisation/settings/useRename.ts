@@ -27,17 +27,17 @@ export function useRename(
   const abort = (): void => attempt?.abort()
 
   async function send(id: EnterpriseId, newName: string, signal: AbortSignal): Promise<void> {
-    const startedFor = owner()
+    const [startedFor, kept] = [owner(), draft]
     const captchaVerifyParam = await verify(signal)
     if (captchaVerifyParam === null || signal.aborted || owner() !== startedFor) return
     await enterpriseApi.updateEnterprise({ name: newName, captchaVerifyParam }, id, undefined, accountId())
-    if (!signal.aborted) {
-      toast.success(t('organization.updateNameSuccess'))
+    if (!signal.aborted) toast.success(t('organization.updateNameSuccess'))
+    // Also when the tab was left meanwhile: the name has changed, wherever it is shown, and is no draft any more.
+    if (draft === kept) {
       savedName.value = newName
       resumedFrom.value = null
       keepDraft()
     }
-    // Also when the tab was left meanwhile: the name has changed, wherever it is shown.
     await account.fetchAccountContexts()
   }
 
