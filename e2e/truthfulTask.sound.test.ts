@@ -3,7 +3,8 @@ import type { Page } from 'playwright-core'
 import type { Faults } from '../local/service/faults'
 import { sleep } from '../src/shared/util/time'
 import { expectAccessible } from './support/accessibility'
-import { comeBack, endTask, readUntil, startButton } from './support/journey'
+import { answerSignIn, comeBack, endTask, readUntil, startButton } from './support/journey'
+import { MISSED_SPEECH } from './support/line'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 import { cause, listTasks, receivedSound } from './support/tasks'
 import { compareSound, FRAME_SECONDS } from './support/timeCodedSound'
@@ -112,6 +113,7 @@ it('loses no speech in an outage that outlasts the first try', async () => {
   expect(told).toEqual(['Network unstable, reconnecting…', RESTORED])
   // A frame may have been in the line when it was cut.
   expect(compareSound(await receivedSound(stage.service, id)).missingSeconds).toBeLessThan(0.5)
+  expect(await page.getByText(MISSED_SPEECH).count()).toBe(0)
   await endTask(page)
 })
 
@@ -127,13 +129,29 @@ it.each<[string, Faults]>([
     .poll(async () => (await theTask()).audioMs, { timeout: 20_000 })
     .toBeGreaterThan(audioMs + 1000)
   expect(told).toEqual(['Network unstable, reconnecting…', expect.stringMatching(SPEECH_LOST)])
+  for (const panel of await page.getByRole('log').all()) await panel.getByText(MISSED_SPEECH).waitFor()
 })
 
-it('says that the login expired when it is revoked during a task, and offers the sign-in', async () => {
+it('keeps what was said when the login is revoked during a task, and leads to the record after the sign-in', async () => {
+  await readUntil(page, 0, 'Good morning')
   await cause(stage.service, { revokeSessions: true })
-  await page.getByRole('dialog', { name: 'Welcome to Vavuze ZI' }).waitFor()
-  expect(told).toEqual(['Login expired, please login again'])
+  const notice = page.getByText('The text is in your meeting records.')
+  await notice.waitFor()
+  await expect
+    .poll(() => told.toSorted())
+    .toEqual(['Login expired, please login again', expect.stringMatching(/^Translation ended/)])
   expect(await theTask()).toMatchObject({ connected: false })
+  await readUntil(page, 0, 'Good morning')
+  await expectAccessible(page, 'the text of an expired session')
+
+  await page.getByRole('button', { name: 'Login', exact: true }).click()
+  await answerSignIn(page, { again: true })
+  await page.getByRole('button', { name: 'Meeting Records' }).click()
+  await page.locator('.detail-pane').getByText('Good morning').first().waitFor()
+  await page.locator('[data-records-route-surface] > header').getByRole('button', { name: 'Close' }).click()
+  await startButton(page).click()
+  await page.getByRole('button', { name: 'End Translation' }).waitFor()
+  await notice.waitFor({ state: 'detached' })
 })
 
 it.each<[string, Faults]>([

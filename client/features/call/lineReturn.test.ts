@@ -94,3 +94,15 @@ it('marks in the text of both where the line has missed speech, and only there',
   const about20s = [expect.closeTo(22_000, -4)]
   expect(gaps()).toEqual([about20s, about20s])
 })
+
+it('marks in the text of a guest for how long there was no host to hear them', async () => {
+  const { service, connect } = createCallFixture()
+  const guest = await connect()
+  service.faults.swallowsHandshakes = true
+  service.cut('host')
+  await pass(20_000)
+  expect(guest.runtime.gaps).toEqual([])
+  service.faults.swallowsHandshakes = false
+  await pass(15_000)
+  expect(guest.runtime.gaps.map(({ missedMs }) => missedMs)).toEqual([expect.closeTo(24_000, -4)])
+})

@@ -4,6 +4,7 @@ export default {
       'Der Ton wird langsam übertragen. Die Übersetzung kann sich verzögern. Prüfen Sie Ihre Internetverbindung.',
     speechMissed:
       'Die Verbindung war {seconds} Sek. unterbrochen. Was in dieser Zeit gesagt wurde, kann hier fehlen.',
+    speechMissedSlowly: 'Die Verbindung war zu langsam. Ein Teil des Gesagten kann hier fehlen.',
     uplinkDropped:
       'Ein Teil des Tons kam nicht rechtzeitig an und kann in der Übersetzung fehlen. Prüfen Sie Ihre Internetverbindung.',
     startRecording: 'Übersetzung gestartet',
@@ -42,10 +43,13 @@ export default {
     noAnswerYet: 'Der Dienst hat noch nicht geantwortet. Prüfen Sie Ihre Internetverbindung.',
     endNotSent:
       'Keine Verbindung: Die Übersetzung ist noch nicht beendet. Sie endet, sobald die Verbindung wieder steht.',
+    endedWithLogin:
+      'Die Übersetzung endete, weil Ihre Anmeldung abgelaufen ist. Der Text steht in Ihren Meeting-Protokollen.',
     recordOutOfReach:
       'Das Protokoll dieses Meetings ist nicht mehr zugänglich. Der Text bleibt hier, bis die nächste Übersetzung beginnt.',
     onlyCopyGoes:
       'Der Text Ihres letzten Meetings steht nur noch auf dem Bildschirm und geht verloren. Kopieren Sie ihn vorher, wenn Sie ihn noch brauchen.',
+    recordElsewhere: 'Das Protokoll dieses Meetings liegt in „{name}“. Es wurde dorthin gewechselt.',
     discardTextTitle: 'Text verwerfen?',
     discardText: 'Verwerfen',
     reconnectingBanner: 'Verbindung instabil, wird wiederhergestellt…',
@@ -106,7 +110,7 @@ export default {
   translation: {
     stopTitle: 'Übersetzung beenden',
     stopMessage: 'Bisherige Dauer dieser Übersetzung: ',
-    stopMessageEnd: '. Der Inhalt wird automatisch gespeichert. Sie finden ihn in Ihrem Profil.',
+    stopMessageEnd: '. Der Inhalt wird automatisch gespeichert. Sie finden ihn in den Meeting-Protokollen.',
     end: 'Beenden',
     start: 'Starten',
     multiTargetStartTitle: 'Höherer Verbrauch',

@@ -2,6 +2,7 @@ export default {
   transRecord: {
     uplinkSlow: 'Audio is uploading slowly. Translation may be delayed. Please check your connection.',
     speechMissed: 'Disconnected for {seconds} s. Some of what was said then may be missing here.',
+    speechMissedSlowly: 'The connection was too slow. Some of what was said may be missing here.',
     uplinkDropped:
       'Some audio could not be uploaded in time and may be missing from the translation. Please check your connection.',
     startRecording: 'Translation started',
@@ -10,8 +11,8 @@ export default {
     translationStopped: 'Translation stopped',
     unknownError: 'An error occurred',
     noTaskIdToStop: 'There is no task to stop',
-    resumeFailedInvalidState: "This task can't be resumed right now",
-    pauseFailedInvalidState: "This task can't be paused right now",
+    resumeFailedInvalidState: 'This task can’t be resumed right now',
+    pauseFailedInvalidState: 'This task can’t be paused right now',
     audioInitFailed: 'Audio initialization failed, please try again',
     selectAudioSource: 'Please select an audio source first',
     taskAlreadyRunning: 'Task is already running',
@@ -38,10 +39,12 @@ export default {
     autoReconnectSuccess: 'Network restored, translation resumed',
     noAnswerYet: 'The service has not answered yet. Please check your connection.',
     endNotSent: 'No connection: the task has not ended yet. It ends as soon as the connection is back.',
+    endedWithLogin: 'Translation ended because your login expired. The text is in your meeting records.',
     recordOutOfReach:
       'You can no longer open the record of this meeting. Its text stays here until you start another task.',
     onlyCopyGoes:
       'The text of your last meeting is only on the screen and will be lost. Copy it first if you still need it.',
+    recordElsewhere: 'The record of this meeting is in “{name}”. Switched to that workspace.',
     discardTextTitle: 'Discard the text?',
     discardText: 'Discard',
     reconnectingBanner: 'Network unstable, reconnecting…',
@@ -287,7 +290,7 @@ export default {
     tip: 'Rovuze 1.1 is recommended for professional use.',
     continue: 'Continue anyway',
     switchTo11: 'Switch to 1.1',
-    notShowAgain: "Don't show again",
+    notShowAgain: 'Don’t show again',
   },
   speaker: {
     changeSpeaker: 'Change Speaker',
@@ -400,7 +403,7 @@ export default {
       'User denied microphone permission request. You can go to phone settings to manually enable permission',
     microphoneStreamFailed: 'Failed to get microphone audio stream',
     microphoneDeniedTitle: 'Microphone permission denied',
-    microphoneDeniedMessageApp: "Allow the microphone for this app in your phone's settings, then try again.",
+    microphoneDeniedMessageApp: 'Allow the microphone for this app in your phone’s settings, then try again.',
     goToSettings: 'Go to settings',
     cancel: 'Cancel',
     understood: 'Got it',

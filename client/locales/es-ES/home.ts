@@ -3,6 +3,7 @@ export default {
     uplinkSlow:
       'El audio se está enviando despacio y la traducción puede ir con retraso. Comprueba la conexión.',
     speechMissed: 'Sin conexión durante {seconds} s. Aquí puede faltar parte de lo que se dijo.',
+    speechMissedSlowly: 'La conexión era demasiado lenta. Aquí puede faltar parte de lo que se dijo.',
     uplinkDropped:
       'Parte del audio no se ha podido enviar a tiempo y puede faltar en la traducción. Comprueba la conexión.',
     startRecording: 'Traducción iniciada',
@@ -40,10 +41,13 @@ export default {
     autoReconnectSuccess: 'Se ha recuperado la conexión y la traducción continúa',
     noAnswerYet: 'El servicio aún no ha respondido. Comprueba la conexión.',
     endNotSent: 'Sin conexión: la traducción aún no ha finalizado. Finalizará en cuanto vuelva la conexión.',
+    endedWithLogin:
+      'La traducción terminó porque tu sesión caducó. El texto está en tus registros de reuniones.',
     recordOutOfReach:
       'Ya no se puede abrir el registro de esta reunión. El texto seguirá aquí hasta que empiece otra traducción.',
     onlyCopyGoes:
       'El texto de tu última reunión solo está en la pantalla y se perderá. Cópialo antes si todavía lo necesitas.',
+    recordElsewhere: 'El registro de esta reunión está en «{name}». Se ha cambiado a ese espacio de trabajo.',
     discardTextTitle: '¿Descartar el texto?',
     discardText: 'Descartar',
     reconnectingBanner: 'Conexión inestable. Reconectando…',
@@ -103,7 +107,7 @@ export default {
   translation: {
     stopTitle: 'Finalizar traducción',
     stopMessage: 'Esta traducción ha durado ',
-    stopMessageEnd: '. Se guardará automáticamente y podrás consultarla en tu perfil.',
+    stopMessageEnd: '. Se guardará automáticamente y podrás consultarla en los registros de reuniones.',
     end: 'Finalizar',
     start: 'Iniciar',
     multiTargetStartTitle: 'Consumo más alto',

@@ -3,6 +3,7 @@ export default {
     uplinkSlow:
       'L’envoi du son est lent. La traduction risque de prendre du retard. Vérifiez votre connexion.',
     speechMissed: 'Connexion coupée pendant {seconds} s. Une partie de ce qui a été dit peut manquer ici.',
+    speechMissedSlowly: 'Connexion trop lente. Une partie de ce qui a été dit peut manquer ici.',
     uplinkDropped:
       'Une partie du son n’a pas pu être envoyée à temps et peut manquer dans la traduction. Vérifiez votre connexion.',
     startRecording: 'Traduction lancée',
@@ -41,10 +42,14 @@ export default {
     noAnswerYet: 'Le service n’a pas encore répondu. Vérifiez votre connexion.',
     endNotSent:
       'Pas de connexion : la traduction n’est pas encore terminée. Elle le sera dès le retour de la connexion.',
+    endedWithLogin:
+      'La traduction s’est arrêtée, car votre session a expiré. Le texte se trouve dans vos comptes rendus.',
     recordOutOfReach:
       'Le compte rendu de cette réunion n’est plus accessible. Son texte reste ici jusqu’à la prochaine traduction.',
     onlyCopyGoes:
       'Le texte de votre dernière réunion n’existe plus qu’à l’écran et sera perdu. Copiez-le d’abord si vous en avez encore besoin.',
+    recordElsewhere:
+      'Le compte rendu de cette réunion se trouve dans « {name} ». Vous êtes maintenant dans cet espace de travail.',
     discardTextTitle: 'Abandonner le texte ?',
     discardText: 'Abandonner',
     reconnectingBanner: 'Réseau instable, reconnexion…',
@@ -106,7 +111,7 @@ export default {
   translation: {
     stopTitle: 'Terminer la traduction',
     stopMessage: 'Cette traduction a duré ',
-    stopMessageEnd: '. Elle est enregistrée automatiquement et vous la retrouverez dans votre profil.',
+    stopMessageEnd: '. Elle est enregistrée automatiquement et vous la retrouverez dans les comptes rendus.',
     end: 'Terminer',
     start: 'Lancer',
     multiTargetStartTitle: 'Consommation plus élevée',

@@ -4,6 +4,7 @@ export default {
       'L’audio viene inviato lentamente e la traduzione potrebbe arrivare in ritardo. Controlla la connessione.',
     speechMissed:
       'Collegamento interrotto per {seconds} s. Qui può mancare una parte di ciò che è stato detto.',
+    speechMissedSlowly: 'Collegamento troppo lento. Qui può mancare una parte di ciò che è stato detto.',
     uplinkDropped:
       'Una parte dell’audio non è stata inviata in tempo e potrebbe mancare dalla traduzione. Controlla la connessione.',
     startRecording: 'Traduzione avviata',
@@ -42,10 +43,12 @@ export default {
     noAnswerYet: 'Il servizio non ha ancora risposto. Controlla la connessione.',
     endNotSent:
       'Nessuna connessione: la sessione non è ancora terminata. Terminerà appena torna la connessione.',
+    endedWithLogin: 'La sessione è terminata perché l’accesso è scaduto. Il testo è nei tuoi resoconti.',
     recordOutOfReach:
       'Il resoconto di questa riunione non è più accessibile. Il testo resta qui fino alla prossima sessione.',
     onlyCopyGoes:
       'Il testo della tua ultima riunione è solo sullo schermo e andrà perso. Copialo prima, se ti serve ancora.',
+    recordElsewhere: 'Il resoconto di questa riunione è in «{name}». Ora sei in quello spazio di lavoro.',
     discardTextTitle: 'Scartare il testo?',
     discardText: 'Scarta',
     reconnectingBanner: 'Rete instabile, riconnessione…',
@@ -106,7 +109,7 @@ export default {
   translation: {
     stopTitle: 'Termina la traduzione',
     stopMessage: 'Durata della traduzione: ',
-    stopMessageEnd: '. Il contenuto viene salvato automaticamente e lo trovi nel tuo profilo.',
+    stopMessageEnd: '. Il contenuto viene salvato automaticamente e lo trovi nei resoconti.',
     end: 'Termina',
     start: 'Avvia',
     multiTargetStartTitle: 'Consumo più alto',

@@ -2,6 +2,7 @@ export default {
   transRecord: {
     uplinkSlow: '音声の送信に時間がかかっています。翻訳が遅れる場合があります。接続を確認してください。',
     speechMissed: '{seconds} 秒間、接続が切れていました。その間の発言の一部が抜けている可能性があります。',
+    speechMissedSlowly: '接続が遅かったため、発言の一部が抜けている可能性があります。',
     uplinkDropped:
       '一部の音声を時間内に送信できず、翻訳から抜けている可能性があります。接続を確認してください。',
     startRecording: '翻訳を開始しました',
@@ -38,10 +39,12 @@ export default {
     autoReconnectSuccess: 'ネットワークが復旧し、翻訳を再開しました',
     noAnswerYet: 'サービスからまだ応答がありません。接続を確認してください。',
     endNotSent: '接続がないため、タスクはまだ終了していません。接続が戻りしだい終了します。',
+    endedWithLogin: 'ログインの有効期限が切れたため、タスクは終了しました。テキストは会議の記録にあります。',
     recordOutOfReach:
       'この会議の記録は開けなくなりました。テキストは次のタスクを開始するまでここに残ります。',
     onlyCopyGoes:
       '前回の会議のテキストはこの画面にしか残っておらず、失われます。必要な場合は先にコピーしてください。',
+    recordElsewhere: 'この会議の記録は「{name}」にあります。そのワークスペースに切り替えました。',
     discardTextTitle: 'テキストを破棄しますか？',
     discardText: '破棄',
     reconnectingBanner: 'ネットワークが不安定です。再接続しています…',
@@ -100,7 +103,7 @@ export default {
   translation: {
     stopTitle: '翻訳を終了',
     stopMessage: '今回の翻訳時間は ',
-    stopMessageEnd: '。内容は自動的に保存され、プロフィールから確認できます。',
+    stopMessageEnd: '。内容は自動的に保存され、会議の記録から確認できます。',
     end: '終了',
     start: '開始',
     multiTargetStartTitle: '消費量が増えます',

@@ -2,6 +2,7 @@ export default {
   transRecord: {
     uplinkSlow: '오디오 전송이 느려 번역이 지연될 수 있습니다. 네트워크 연결을 확인하세요.',
     speechMissed: '{seconds}초 동안 연결이 끊겼습니다. 그동안 나온 말이 일부 빠졌을 수 있습니다.',
+    speechMissedSlowly: '연결이 느려 여기서 나온 말이 일부 빠졌을 수 있습니다.',
     uplinkDropped: '일부 오디오를 제때 전송하지 못해 번역에서 빠질 수 있습니다. 네트워크 연결을 확인하세요.',
     startRecording: '번역을 시작했습니다',
     resumeRecording: '번역을 재개했습니다',
@@ -37,9 +38,11 @@ export default {
     autoReconnectSuccess: '네트워크가 복구되어 번역을 재개했습니다',
     noAnswerYet: '서비스가 아직 응답하지 않습니다. 네트워크 연결을 확인하세요.',
     endNotSent: '연결이 끊겨 작업이 아직 종료되지 않았습니다. 연결이 복구되면 바로 종료됩니다.',
+    endedWithLogin: '로그인이 만료되어 작업이 종료되었습니다. 텍스트는 회의 기록에 있습니다.',
     recordOutOfReach:
       '이 회의의 기록은 더 이상 열 수 없습니다. 텍스트는 다음 작업을 시작할 때까지 여기에 남아 있습니다.',
     onlyCopyGoes: '지난 회의의 텍스트는 화면에만 남아 있으며 사라집니다. 필요하면 먼저 복사하세요.',
+    recordElsewhere: '이 회의의 기록은 “{name}”에 있습니다. 해당 워크스페이스로 전환했습니다.',
     discardTextTitle: '텍스트를 버릴까요?',
     discardText: '버리기',
     reconnectingBanner: '네트워크가 불안정합니다. 다시 연결하는 중…',
@@ -98,7 +101,7 @@ export default {
   translation: {
     stopTitle: '번역 종료',
     stopMessage: '이번 번역 시간은 ',
-    stopMessageEnd: '입니다. 내용은 자동으로 저장되니 프로필에서 확인하세요.',
+    stopMessageEnd: '입니다. 내용은 자동으로 저장되니 회의 기록에서 확인하세요.',
     end: '종료',
     start: '시작',
     multiTargetStartTitle: '사용량 증가 안내',

@@ -2,6 +2,7 @@ export default {
   transRecord: {
     uplinkSlow: 'O envio do áudio está lento e a tradução pode atrasar-se. Verifique a sua ligação.',
     speechMissed: 'Sem ligação durante {seconds} s. Pode faltar aqui parte do que foi dito.',
+    speechMissedSlowly: 'A ligação esteve demasiado lenta. Pode faltar aqui parte do que foi dito.',
     uplinkDropped:
       'Parte do áudio não foi enviada a tempo e pode faltar na tradução. Verifique a sua ligação.',
     startRecording: 'Tradução iniciada',
@@ -39,10 +40,13 @@ export default {
     autoReconnectSuccess: 'Rede restabelecida, tradução retomada',
     noAnswerYet: 'O serviço ainda não respondeu. Verifique a sua ligação.',
     endNotSent: 'Sem ligação: a tradução ainda não terminou. Termina assim que a ligação voltar.',
+    endedWithLogin:
+      'A tradução terminou porque a sua sessão expirou. O texto está nos seus registos de reuniões.',
     recordOutOfReach:
       'O registo desta reunião já não está acessível. O texto fica aqui até começar outra tradução.',
     onlyCopyGoes:
       'O texto da sua última reunião só está no ecrã e vai perder-se. Copie-o antes, se ainda precisar dele.',
+    recordElsewhere: 'O registo desta reunião está em «{name}». Mudou para esse espaço de trabalho.',
     discardTextTitle: 'Rejeitar o texto?',
     discardText: 'Rejeitar',
     reconnectingBanner: 'Rede instável, a restabelecer a ligação…',
@@ -103,7 +107,7 @@ export default {
   translation: {
     stopTitle: 'Terminar tradução',
     stopMessage: 'Esta tradução durou ',
-    stopMessageEnd: '. É guardada automaticamente e pode consultá-la no seu perfil.',
+    stopMessageEnd: '. É guardada automaticamente e pode consultá-la nos registos de reuniões.',
     end: 'Terminar',
     start: 'Iniciar',
     multiTargetStartTitle: 'Consumo mais elevado',

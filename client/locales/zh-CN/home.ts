@@ -2,6 +2,7 @@ export default {
   transRecord: {
     uplinkSlow: '音频上传较慢，翻译可能会延迟。请检查网络连接。',
     speechMissed: '连接中断了 {seconds} 秒，这里可能缺少期间的部分内容。',
+    speechMissedSlowly: '网络连接过慢，这里可能缺少部分内容。',
     uplinkDropped: '部分音频未能及时上传，译文可能有缺失。请检查网络连接。',
     startRecording: '翻译已开始',
     resumeRecording: '翻译已继续',
@@ -35,8 +36,10 @@ export default {
     autoReconnectSuccess: '网络已恢复，翻译已继续',
     noAnswerYet: '服务尚未响应，请检查网络连接。',
     endNotSent: '网络已断开，任务尚未结束。网络恢复后会自动结束。',
+    endedWithLogin: '登录已过期，任务随之结束。文字保存在会议记录中。',
     recordOutOfReach: '本次会议的记录已无法打开。文字会保留在这里，直到下一个任务开始。',
     onlyCopyGoes: '上次会议的文字只留在屏幕上，之后会丢失。如果还需要，先复制下来。',
+    recordElsewhere: '本次会议的记录在“{name}”中，已切换到该工作空间。',
     discardTextTitle: '放弃这些文字？',
     discardText: '放弃',
     reconnectingBanner: '网络不稳定，正在重新连接…',

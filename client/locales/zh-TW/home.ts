@@ -2,6 +2,7 @@ export default {
   transRecord: {
     uplinkSlow: '音訊上傳較慢，翻譯可能會延遲。請檢查網路連線。',
     speechMissed: '連線中斷了 {seconds} 秒，這裡可能缺少期間的部分內容。',
+    speechMissedSlowly: '網路連線過慢，這裡可能缺少部分內容。',
     uplinkDropped: '部分音訊來不及上傳，譯文可能會有缺漏。請檢查網路連線。',
     startRecording: '已開始翻譯',
     resumeRecording: '已繼續翻譯',
@@ -35,8 +36,10 @@ export default {
     autoReconnectSuccess: '網路已恢復，翻譯已繼續',
     noAnswerYet: '服務尚未回應，請檢查網路連線。',
     endNotSent: '網路已中斷，任務尚未結束。網路恢復後會自動結束。',
+    endedWithLogin: '登入已過期，任務隨之結束。文字保存在會議紀錄中。',
     recordOutOfReach: '本次會議的紀錄已無法開啟。文字會保留在這裡，直到下一個任務開始。',
     onlyCopyGoes: '上次會議的文字只留在畫面上，之後會遺失。如果還需要，先複製下來。',
+    recordElsewhere: '這場會議的紀錄在「{name}」中，已切換到該工作區。',
     discardTextTitle: '要捨棄這些文字嗎？',
     discardText: '捨棄',
     reconnectingBanner: '網路不穩，正在重新連線…',

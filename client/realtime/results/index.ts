@@ -10,7 +10,7 @@ export {
 } from './paragraphPolicy'
 export { buildTranscriptParagraphs, type ParagraphOptions, type TranscriptParagraph } from './paragraphs'
 export { getTtsPanelIndexesForMode, isSentencePlaying, needsCoarsePlaybackHighlight } from './playback'
-export type { SegmentationMode, SentenceRecord, SentenceSide } from './records'
+export type { MissedSpeech, SegmentationMode, SentenceRecord, SentenceSide } from './records'
 export { parseResultSegment, type ResultSegment } from './resultMessages'
 export { findSentenceByKey, getSentenceRevisionIndex, finishSentences, markSentenceChanged } from './revision'
 export { buildPrefixedSentenceKeys } from './sentenceKeys'

@@ -1,7 +1,7 @@
 /** Groups the sentences of a transcript into the paragraphs that people read. */
 import { langMatches } from '../catalogue/languageCodes'
 import { sentenceLanguage } from './languages'
-import type { SegmentationMode, SentenceRecord } from './records'
+import type { MissedSpeech, SegmentationMode, SentenceRecord } from './records'
 import { DEFAULT_PARAGRAPH_SEGMENTATION_POLICY, type ParagraphSegmentationPolicy } from './paragraphPolicy'
 
 export interface TranscriptParagraph {
@@ -13,6 +13,8 @@ export interface TranscriptParagraph {
   sentences: SentenceRecord[]
   /** Characters of all source texts. */
   totalSourceLength: number
+  /** Between the paragraph before and this one. */
+  missed?: MissedSpeech | undefined
 }
 
 /** Whether one panel shows both directions, or each panel its own pair. */
@@ -20,6 +22,8 @@ export type ParagraphScope = 'current-panel' | 'single-panel-mixed'
 
 export interface ParagraphOptions {
   readonly sentenceList: readonly SentenceRecord[]
+  /** Of the paragraphs so far, where only what follows is grouped. */
+  readonly lastParagraph?: TranscriptParagraph | undefined
   readonly langPair?: string | null
   readonly isSingleChannel?: boolean
   /** Sentence key to paragraph id, filled here and kept by the caller. */
@@ -45,7 +49,7 @@ const BOUNDARY_RULES: readonly BoundaryRule[] = [
   isForcedApart,
   isFull,
   languageChanges,
-  (_, { missedBeforeMs }) => missedBeforeMs !== undefined,
+  (paragraph, sentence) => missedBetween(paragraph, sentence) !== undefined,
   (_, sentence, { mixed }) => !mixed && sentence.isAfterLangSwitch === true,
   (paragraph, sentence, { policy }) => sentence.startTime - paragraph.endTime > policy.timeGapMs,
 ]
@@ -70,7 +74,7 @@ export function buildTranscriptParagraphs(options: ParagraphOptions): Transcript
     const paragraph =
       current && !BOUNDARY_RULES.some((rule) => rule(current, sentence, rules))
         ? join(current, sentence)
-        : open(paragraphs, sentence)
+        : open(paragraphs, sentence, current ?? options.lastParagraph)
     options.paragraphIdMap?.set(sentence.key, paragraph.id)
   }
   return paragraphs
@@ -93,7 +97,16 @@ const speakerOf = (sentence: SentenceRecord): string | undefined =>
 
 const sourceLength = (sentence: SentenceRecord): number => sentence.source?.text.length ?? 0
 
-function open(paragraphs: TranscriptParagraph[], sentence: SentenceRecord): TranscriptParagraph {
+/** Each panel looks at its own sentences, so a loss is told in all of them. */
+function missedBetween(before: TranscriptParagraph | undefined, { missed }: SentenceRecord) {
+  return missed === before?.sentences.at(-1)!.missed ? undefined : missed
+}
+
+function open(
+  paragraphs: TranscriptParagraph[],
+  sentence: SentenceRecord,
+  before: TranscriptParagraph | undefined,
+): TranscriptParagraph {
   const paragraph: TranscriptParagraph = {
     id: `p-${sentence.key}`,
     startTime: sentence.startTime,
@@ -101,6 +114,7 @@ function open(paragraphs: TranscriptParagraph[], sentence: SentenceRecord): Tran
     speaker: speakerOf(sentence),
     sentences: [sentence],
     totalSourceLength: sourceLength(sentence),
+    missed: missedBetween(before, sentence),
   }
   paragraphs.push(paragraph)
   return paragraph

@@ -19,6 +19,12 @@ export interface SentenceSide {
   speaker?: string
 }
 
+/** A time of which speech is missing. */
+export interface MissedSpeech {
+  /** For how long there was no line; 0 where it was too slow. */
+  readonly disconnectedMs: number
+}
+
 export interface SentenceRecord {
   /** Identity in the list. */
   key: string
@@ -41,8 +47,8 @@ export interface SentenceRecord {
   forceSegmentByLang?: boolean
   /** The record before this one is in another language. Never cleared. */
   isAfterLangSwitch?: boolean
-  /** The reader's line was lost for so long before this record, and with it what was said meanwhile. */
-  missedBeforeMs?: number | undefined
+  /** The last one before this record. Where it isn't that of the record before, the text says so. */
+  missed?: MissedSpeech | undefined
 }
 
 /** How paragraphs treat languages: by pair, or by the language that was spoken. */

@@ -17,7 +17,7 @@ import {
   type ModeLanguageState,
   targetOfPair,
 } from './modeLanguages'
-import type { SentenceRecord, SentenceSide } from './records'
+import type { MissedSpeech, SentenceRecord, SentenceSide } from './records'
 import { parseResultSegment, parseTranscriptMessage, type ResultSegment } from './resultMessages'
 import {
   findSentenceByKey,
@@ -56,6 +56,8 @@ export interface TranscriptHandlersOptions extends ModeLanguageState {
   syncElapsedTimeFromRealtimePayload(result: Pick<ResultSegment, 'startMs' | 'endMs' | 'beginTime'>): void
   reportLateFinalLanguageRevision?(revision: LateFinalLanguageRevision): void
   readonly captionLatencyProbe?: { markReceived(): void }
+  /** What was lost since this was asked last. */
+  takeMissedSpeech?(): MissedSpeech | undefined
 }
 
 /** A change of language between neighbours is looked for near the end only. */
@@ -132,6 +134,7 @@ export function createTranscriptHandlers(options: TranscriptHandlersOptions) {
       endTime: 0,
       source: null,
       target: null,
+      missed: options.takeMissedSpeech?.() ?? list.at(-1)?.missed,
     }
     list.push(record)
     return record

@@ -26,7 +26,7 @@ export function createTaskParts() {
     identity: session.account.identity,
     isLocalPlaybackSuppressed: () => phone.isBroadcasting(),
   })
-  const results = createTaskResults(session, choice, connection, speech)
+  const results = createTaskResults(session, choice, connection, sound, speech)
   const request = createTaskRequest(session, choice, connection, sound, speech)
   const ending = createTaskEnding(session, choice, connection, sound, speech, results)
   return { session, choice, connection, sound, speech, results, request, ending }

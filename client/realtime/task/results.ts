@@ -14,6 +14,7 @@ import { captionLatencyProbe } from '../uplink/captionLatency'
 import { phoneTaskAudioPort as phone } from './phonePort'
 import { keywordAssistantPort as keywords } from './ports'
 import { createMainTarget } from './presentation/mainTarget'
+import type { TaskSound } from './sound/taskSound'
 import type { TaskSpeech } from './speech/taskSpeech'
 import type { TaskChoice } from './choice'
 import type { MessageHandlers, TaskConnection } from './connection/connection'
@@ -23,6 +24,7 @@ export function createTaskResults(
   { task, clock, timers, userConfig }: TaskSession,
   { selection }: TaskChoice,
   connection: TaskConnection,
+  { loss }: TaskSound,
   speech: TaskSpeech,
 ) {
   const transcript = createTranscriptState()
@@ -41,6 +43,7 @@ export function createTaskResults(
     syncRemainingTime: clock.syncRemainingTime,
     syncElapsedTimeFromRealtimePayload: clock.syncElapsedTimeFromRealtimePayload,
     captionLatencyProbe,
+    takeMissedSpeech: loss.takeMissedSpeech,
     reportLateFinalLanguageRevision: (revision) =>
       connection.report('transcript_late_final_language_revision', {
         ...revision,

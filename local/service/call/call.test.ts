@@ -1,7 +1,12 @@
 import { EventEmitter } from 'node:events'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import type { Connection } from '../live/connection'
+import { findMeeting } from '../records/meetings'
+import { paragraphsOf } from '../records/record'
+import { speakersOf } from '../speakers'
+import { World } from '../world'
 import { Call } from './call'
+import { connectCall, hear } from './relay'
 
 const connect = () => ({ socket: new EventEmitter(), close: vi.fn(), postUnchecked: vi.fn() })
 
@@ -45,4 +50,33 @@ it('tells a host that the call goes on in another place', () => {
     [{ action: 'call_state', data: { state: 'ended', reason: 'replaced' } }],
   ])
   expect([first.close.mock.calls.length, second.postUnchecked.mock.calls]).toEqual([1, []])
+})
+
+it('records who said what, as the sentences began', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const world = new World()
+  world.user({ id: '1', target: 'ada@example.com' })
+  const call = new Call({ userId: '1', workspace: null }, 'global', 'en', 'de')
+  call.seat = { name: 'Günther', secret: '', ticket: null, claims: null }
+  connectCall(world, call, {}, '1.1')
+  call.host.voice = call.guest.voice = null
+  const frame = Buffer.alloc(3200, 42)
+  for (let at = 0; at < 60; at += 1) {
+    vi.advanceTimersByTime(100)
+    hear(world, call, call.host, frame)
+    // The answer is shorter, and so ends first.
+    if (at > 2) hear(world, call, call.guest, frame)
+  }
+  call.end('host_ended')
+  const { paragraphList } = paragraphsOf(world, findMeeting(world, call.task!.id)!)
+  const spoken = paragraphList.slice(0, 2).map(({ speakerId, sourceText }) => [speakerId, sourceText])
+  expect(spoken).toEqual([
+    ['1', expect.stringContaining('Good morning, everyone')],
+    ['2', expect.stringContaining('Guten Morgen')],
+  ])
+  const starts = paragraphList.map(({ startTime }) => startTime!)
+  expect(starts).toEqual(starts.toSorted((a, b) => a - b))
+  const names = speakersOf(world, call.task!.id).profiles.map(({ alias }) => alias)
+  expect(names).toEqual(['ada', 'Günther'])
 })

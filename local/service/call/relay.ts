@@ -3,8 +3,10 @@ import type { TaskRequest } from '../../../src/shared/service/liveSocket'
 import { Recogniser, type Result } from '../live/recogniser'
 import { SCRIPT } from '../live/script'
 import { LiveTask } from '../live/task'
+import type { Sentence } from '../live/transcript'
 import { encodeMp3, MP3_SAMPLE_RATE } from '../speech/mp3'
 import { speak } from '../speech/synthesize'
+import { putProfile, speakersOf } from '../speakers'
 import { chargeTask } from '../usage/ledger'
 import type { World } from '../world'
 import type { Call } from './call'
@@ -56,23 +58,42 @@ function learnVoice(call: Call, side: CallSide): void {
   side.tell('call_clone_state', { state: 'ready' })
 }
 
+type Place = Pick<Sentence, 'sentenceId' | 'startMs'>
+
+/** The record has the sentences of both sides in one row, as they began: on the screens they stand so too. */
+function createPlaces(call: Call): (spokenMs: number) => Place {
+  let last: Place = { sentenceId: 0, startMs: 0 }
+  return (spokenMs) =>
+    (last = {
+      sentenceId: last.sentenceId + 1,
+      startMs: Math.max(last.startMs, call.connectedMs - spokenMs),
+    })
+}
+
+const SPEAKER_IDS = { host: '1', guest: '2' }
+
 /** Each side plays its own part of the script. */
-function listenTo(world: World, call: Call, speaker: CallSide, task: LiveTask): Recogniser {
+function listenTo(
+  world: World,
+  call: Call,
+  speaker: CallSide,
+  task: LiveTask,
+  takePlace: (spokenMs: number) => Place,
+): Recogniser {
   const listener = call.otherThan(speaker)
-  /** The record numbers the sentences of both sides in one row. */
-  let recordedId = 0
+  let place: Place | null = null
 
   function onResult({ action, data }: Result): void {
     const { text, sentenceEnd, sentenceId, segmentIndex } = data
     const segment = { text, sentenceEnd, sentenceId, segmentIndex, requestId: speaker.name }
     speaker.report(action, segment)
     listener.report(`call_peer_${action}`, segment)
+    place ??= takePlace(data.endMs - data.startMs)
     if (!sentenceEnd) return
-    if (action === 'asr') recordedId = task.transcript.sentences.length + 1
-    const endMs = call.connectedMs
-    const startMs = Math.max(0, endMs - (data.endMs - data.startMs))
-    task.transcript.add({ action, data: { ...data, sentenceId: recordedId, startMs, endMs } })
+    const recorded = { ...data, ...place, endMs: call.connectedMs, speaker: SPEAKER_IDS[speaker.name] }
+    task.transcript.add({ action, data: recorded })
     if (action === 'asr') return
+    place = null
     speakTo(world, listener, speaker, text).catch((error: unknown) =>
       console.error('[service] no speech:', error),
     )
@@ -90,13 +111,18 @@ function listenTo(world: World, call: Call, speaker: CallSide, task: LiveTask): 
 
 /** The task only keeps the record. Its sound comes from two places, and is heard here. */
 export function connectCall(world: World, call: Call, start: TaskRequest, model: string): void {
-  const task = new LiveTask(world.nextTaskId++, call.owner, start, false, model, IGNORE)
+  const task = new LiveTask(world.nextTaskId++, call.owner, start, true, model, IGNORE)
   task.state = 'running'
   world.tasks.set(task.id, task)
   world.saveNow?.()
   call.task = task
   call.status = 'active'
-  for (const side of [call.host, call.guest]) side.recogniser = listenTo(world, call, side, task)
+  const names = { host: world.users.get(call.owner.userId)?.nickname, guest: call.seat?.name }
+  const takePlace = createPlaces(call)
+  for (const side of [call.host, call.guest]) {
+    putProfile(speakersOf(world, task.id), { speakerId: SPEAKER_IDS[side.name], alias: names[side.name] })
+    side.recogniser = listenTo(world, call, side, task, takePlace)
+  }
 }
 
 export function hear(world: World, call: Call, side: CallSide, pcm: Buffer): void {

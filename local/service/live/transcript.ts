@@ -17,8 +17,9 @@ export class Transcript {
   latest: Sentence | null = null
   private readonly byId = new Map<number, Sentence>()
 
+  /** As they began. In a call one may end before those that began earlier. */
   get sentences(): Sentence[] {
-    return [...this.byId.values()]
+    return [...this.byId.values()].toSorted((a, b) => a.sentenceId - b.sentenceId)
   }
 
   restore(sentences: Sentence[]): void {

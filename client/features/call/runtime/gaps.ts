@@ -1,6 +1,6 @@
 import type { CallTranscriptLine } from './lines'
 
-/** Where this side's line was lost, and with it what was said until it was back: nobody repeats that. */
+/** Where this side or the other lost the line, and with it what was said until it was back: nobody repeats that. */
 export interface CallGap extends Pick<CallTranscriptLine, 'key' | 'order' | 'atMs'> {
   readonly missedMs: number
 }

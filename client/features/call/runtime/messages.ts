@@ -50,6 +50,8 @@ export function createMessages({
   const { sounds } = playback
   let transcript = EMPTY_TRANSCRIPT
   let onMigration: (() => void) | undefined
+  /** Nothing has been sent since then, as there was nobody to hear it. */
+  let unheardSince: number | null = null
 
   function transcribe(kind: TranscriptEvent['kind'], speaker: CallSpeaker, segment: CallSegment): void {
     const now = Date.now()
@@ -62,6 +64,14 @@ export function createMessages({
     })
     if (transcript.lines.length > 0) state.callStartedAt ??= now
     state.lines = transcript.lines
+  }
+
+  /** Both are back. Who was alone before has missed nobody. */
+  function noteGap(missedMs: number): void {
+    if (state.callStartedAt === null || state.peerState !== 'connected' || !isSpeechMissed(missedMs)) return
+    const order = transcript.nextOrder - 0.5
+    const atMs = Date.now() - state.callStartedAt
+    state.gaps = addGap(state.gaps, { key: `gap:${order}`, order, atMs, missedMs })
   }
 
   function confirmConnection(): void {
@@ -92,11 +102,16 @@ export function createMessages({
     connected() {
       state.callStartedAt ??= Date.now()
       state.peerState = 'connected'
+      if (unheardSince !== null) noteGap(Date.now() - unheardSince)
+      unheardSince = null
       goLive()
     },
     peer_left() {
       sounds.ended()
-      if (pauseUplinkWhilePeerAway) socket.setUplink(false)
+      if (pauseUplinkWhilePeerAway) {
+        socket.setUplink(false)
+        unheardSince ??= Date.now()
+      }
       state.peerState = 'left'
       state.connectionState = 'peer_left'
     },
@@ -152,12 +167,7 @@ export function createMessages({
 
   return {
     /** The line is back. Who was alone before has missed nobody. */
-    noteGap(missedMs: number): void {
-      if (state.callStartedAt === null || state.peerState !== 'connected' || !isSpeechMissed(missedMs)) return
-      const order = transcript.nextOrder - 0.5
-      const atMs = Date.now() - state.callStartedAt
-      state.gaps = addGap(state.gaps, { key: `gap:${order}`, order, atMs, missedMs })
-    },
+    noteGap,
     take(text: string): void {
       if (state.terminalState) return
       const message = readFrame(text)
@@ -169,6 +179,7 @@ export function createMessages({
       state.lines = transcript.lines
       state.gaps = []
       state.callStartedAt = null
+      unheardSince = null
       state.isPeerAnnounced = false
     },
     setOnMigration: (callback: () => void): void => void (onMigration = callback),

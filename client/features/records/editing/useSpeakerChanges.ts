@@ -1,5 +1,5 @@
 /** Changes of speakers: staged in edit mode; otherwise shown and sent at once, and taken back if refused. */
-import { type Ref, ref } from 'vue'
+import { reactive, type Ref, ref } from 'vue'
 import type { TransTask, TransTaskParagraph } from '@shared/service/records'
 import { toast } from '@/kit/toast'
 import { type MessageKey, t } from '@/locales'
@@ -32,6 +32,7 @@ export function useSpeakerChanges({ content, speakers, isEditing }: Changed) {
   const { taskId } = content.detail
   const { baseProfiles, stagedProfiles, overrides } = speakers
   const isRunning = ref(false)
+  const unsavedNames = reactive(new Map<string, string>())
   let running: Promise<void> | undefined
 
   async function attempt({ show, send, failure }: ImmediateChange): Promise<void> {
@@ -79,6 +80,7 @@ export function useSpeakerChanges({ content, speakers, isEditing }: Changed) {
     const changed = (): SpeakerProfile => ({ ...speakers.currentProfile(speakerId), ...change })
     if (!isValidProfile(changed())) return
     if (isEditing.value) return stageProfiles([changed()])
+    if (change.alias !== undefined) unsavedNames.set(speakerId, change.alias)
     // The rest of the profile is sent along, and must not replace a name that was never read.
     if (!speakers.isKnown.value && !(await speakers.whenKnown())) {
       return void toast.error(t('speaker.profileSaveFailed'))
@@ -86,9 +88,11 @@ export function useSpeakerChanges({ content, speakers, isEditing }: Changed) {
     await sendAtOnce({
       // Only now: the changes before this one belong to the profile that is sent.
       show: () => (baseProfiles.value = withProfiles(baseProfiles.value, [changed()])),
-      send() {
+      async send() {
         const { alias, color } = speakers.currentProfile(speakerId)
-        return transTaskApi.updateDetailSpeaker(taskId, speakerId, { alias, color })
+        const answer = await transTaskApi.updateDetailSpeaker(taskId, speakerId, { alias, color })
+        if (unsavedNames.get(speakerId) === alias) unsavedNames.delete(speakerId)
+        return answer
       },
       failure: 'speaker.profileSaveFailed',
     })
@@ -134,5 +138,13 @@ export function useSpeakerChanges({ content, speakers, isEditing }: Changed) {
     if (isEditing.value && profiles.every(isValidProfile)) stageProfiles(profiles)
   }
 
-  return { isRunning, saveSpeakerProfile, changeParagraphSpeaker, deleteRecordSpeaker, stageSpeakerList }
+  return {
+    isRunning,
+    /** By speaker, ready for another try. */
+    unsavedNames,
+    saveSpeakerProfile,
+    changeParagraphSpeaker,
+    deleteRecordSpeaker,
+    stageSpeakerList,
+  }
 }

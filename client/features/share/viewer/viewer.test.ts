@@ -320,8 +320,8 @@ describe('a lost line', () => {
       await pass()
       speak(2)
       speak(3)
-      const missed = viewer.sentenceList.value.map(({ missedBeforeMs }) => missedBeforeMs)
-      expect(missed).toEqual([undefined, missedMs, undefined])
+      const missed = viewer.sentenceList.value.map((sentence) => sentence.missed?.disconnectedMs)
+      expect(missed).toEqual([undefined, missedMs, missedMs])
     },
   )
 

@@ -1,6 +1,6 @@
 /** What a screen reader is to say of a sentence, once it stands. */
 import { langMatches } from '@/realtime/catalogue'
-import type { SentenceRecord } from '@/realtime/results'
+import type { SentenceRecord, TranscriptParagraph } from '@/realtime/results'
 import { buildTextLines, sourceLanguage, targetLanguage, type TextSelection } from '../panel/paragraphText'
 import type { ChineseScript } from '../text/chineseScript'
 import { describeMissedSpeech } from '../text/missedSpeech'
@@ -35,5 +35,5 @@ export function findAnnouncement(
   return piece?.isFinal ? { key: sentence.key, text: piece.text, tag: line?.tag } : null
 }
 
-export const announceMissedSpeech = ({ key, missedBeforeMs }: SentenceRecord): Announcement | null =>
-  missedBeforeMs ? { key: `missed before ${key}`, text: describeMissedSpeech(missedBeforeMs) } : null
+export const announceMissedSpeech = ({ id, missed }: TranscriptParagraph): Announcement | null =>
+  missed ? { key: `missed before ${id}`, text: describeMissedSpeech(missed.disconnectedMs) } : null

@@ -1,5 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
-import { buildTranscriptParagraphs, markSentenceChanged, type SentenceRecord } from '@/realtime/results'
+import {
+  buildTranscriptParagraphs,
+  markSentenceChanged,
+  type SentenceRecord,
+  type TranscriptParagraph,
+} from '@/realtime/results'
 import { createSentence } from '../testing/sentences'
 import { createIncrementalParagraphBuilder, type ParagraphBuildOptions } from './paragraphBuilder'
 
@@ -77,13 +82,15 @@ test('whatever a task brings, the paragraphs are those of a grouping from scratc
   list.length = 0
   const build = createIncrementalParagraphBuilder()
   const ofPair = { ...options, langPair: 'en-zh' }
+  let missed: SentenceRecord['missed']
   for (let step = 0, time = 0; step < 600; step++) {
     const newest = list.at(-1)
     if (!newest || random(4) === 0) {
       if (newest) newest.source!.sentenceEnd = true
       time += random(3) === 0 ? APART_MS : 1500
       const pair = random(5) === 0 ? 'zh-en' : 'en-zh'
-      list.push(createSentence(list.length, { startTime: time, pair, isFinal: false }))
+      if (random(9) === 0) missed = { disconnectedMs: step }
+      list.push({ ...createSentence(list.length, { startTime: time, pair, isFinal: false }), missed })
       if (newest) markSentenceChanged(list, newest.key)
     } else if (random(3) === 0) {
       const reworded = list[random(list.length)]!
@@ -99,8 +106,8 @@ test('whatever a task brings, the paragraphs are those of a grouping from scratc
     } else newest.source = { ...newest.source!, text: `${newest.source!.text} and more.` }
     markSentenceChanged(list, list.at(-1)!.key)
 
-    const shape = (paragraphs: readonly { sentences: readonly SentenceRecord[] }[]) =>
-      paragraphs.map(({ sentences }) => sentences.map(({ key }) => key).join(' '))
+    const shape = (paragraphs: readonly TranscriptParagraph[]) =>
+      paragraphs.map((one) => [one.missed?.disconnectedMs, ...one.sentences.map(({ key }) => key)].join(' '))
     const fresh = buildTranscriptParagraphs({ sentenceList: list, langPair: 'en-zh' })
     expect(shape(build(ofPair).paragraphs)).toEqual(shape(fresh))
   }

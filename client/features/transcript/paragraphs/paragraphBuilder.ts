@@ -95,9 +95,14 @@ export function createIncrementalParagraphBuilder(): IncrementalParagraphBuilder
     const from = Math.max(0, place - 1)
     const around = paragraphs.slice(from, place + 2)
     const sentenceList = around.flatMap(({ sentences }) => sentences)
-    const again = buildTranscriptParagraphs({ ...options, sentenceList, paragraphIdMap: undefined })
-    const isSame =
-      again.length === around.length && again.every((one, at) => hasSameSentences(one, around[at]!))
+    const lastParagraph = paragraphs[from - 1]
+    const again = buildTranscriptParagraphs({
+      ...options,
+      sentenceList,
+      lastParagraph,
+      paragraphIdMap: undefined,
+    })
+    const isSame = again.length === around.length && again.every((one, at) => isAlike(one, around[at]!))
     if (isSame) paragraphs[place] = again[place - from]!
     return isSame
   }
@@ -171,9 +176,14 @@ export function createIncrementalParagraphBuilder(): IncrementalParagraphBuilder
   ): void {
     const before = new Map(paragraphs.slice(from).map((paragraph) => [paragraph.id, paragraph]))
     paragraphs.length = from
-    for (const paragraph of buildTranscriptParagraphs({ ...options, sentenceList: sentences })) {
+    const lastParagraph = paragraphs.at(-1)
+    for (const paragraph of buildTranscriptParagraphs({
+      ...options,
+      sentenceList: sentences,
+      lastParagraph,
+    })) {
       const known = before.get(paragraph.id)
-      const isSame = known && isUntouched(known) && hasSameSentences(known, paragraph)
+      const isSame = known && isUntouched(known) && isAlike(known, paragraph)
       for (const { key } of paragraph.sentences) places.set(key, paragraphs.length)
       paragraphs.push(isSame ? known : paragraph)
     }
@@ -248,6 +258,7 @@ export function createIncrementalParagraphBuilder(): IncrementalParagraphBuilder
   return build
 }
 
-const hasSameSentences = (a: TranscriptParagraph, b: TranscriptParagraph): boolean =>
+const isAlike = (a: TranscriptParagraph, b: TranscriptParagraph): boolean =>
+  a.missed === b.missed &&
   a.sentences.length === b.sentences.length &&
   a.sentences.every((sentence, at) => sentence === b.sentences[at])

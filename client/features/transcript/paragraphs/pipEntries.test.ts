@@ -45,6 +45,25 @@ test('sentences of a paragraph stand apart where their script has spaces', () =>
   ])
 })
 
+test('tells which words of each line may still change', () => {
+  const interim = (sentences: SentenceRecord[], targetLangs?: string[]) =>
+    entriesOf(sentences, { targetLangs }).map((entry) => [
+      entry.sourceInterim!.map(([start, end]) => entry.sourceText.slice(start, end).trim()),
+      entry.targetInterim!.map(([start, end]) => entry.targetText.slice(start, end).trim()),
+    ])
+  const list = [
+    createSentence(1, { source: 'Good  morning. ', target: '早上好。', targets: { ja: 'お早う。' } }),
+    createSentence(2, { source: ' We  can', target: '我们', targets: { ja: '聞こ' }, isFinal: false }),
+  ]
+  expect(interim(list)).toEqual([[['We can'], ['我们']]])
+  expect(interim(list, ['ja', 'fr', 'zh'])).toEqual([[['We can'], ['聞こ', '我们']]])
+
+  // A translation may come later than those after it.
+  const late = createSentence(1, { source: 'One.', target: '一', isFinal: false })
+  late.source!.sentenceEnd = true
+  expect(interim([late, createSentence(2, { target: '二。' })])).toEqual([[[], ['一']]])
+})
+
 test('names the speaker only where speakers are told apart and can be shown', () => {
   const speakers = [{ id: '1', name: 'Omar', color: '#5dade2' }]
   const options = { speakers, diarizationEnabled: true, resolveSpeakerId: () => ' 1 ' }

@@ -9,21 +9,21 @@ import {
   type TranscriptParagraph,
 } from '@/realtime/results'
 import type { RealtimeSpeaker } from '@/realtime/speakers'
+import type { PipEntry, TextRange } from '@shared/desktop/floatingWindow'
 import { type ChineseScript, convertChineseScript, resolveChineseScript } from '../text/chineseScript'
 import { getSentenceGap } from '../text/sentenceGap'
 import { foldTranscriptText } from './foldText'
 import { createIncrementalParagraphBuilder, type ParagraphBuildOptions } from './paragraphBuilder'
 
-/** One paragraph; fields without a value are empty. */
-export interface PipEntry {
-  timestampText: string
-  sourceText: string
-  /** With several target languages a line for each. */
-  targetText: string
-  speakerId: string
-  speakerName: string
-  speakerColor: string
+/** One text of an entry, and what of it may still change. */
+interface EntryText {
+  readonly text: string
+  readonly interim: readonly TextRange[]
 }
+
+type ReadSide = (
+  sentence: SentenceRecord,
+) => readonly [side: SentenceSide | null | undefined, language: string]
 
 export interface PipEntriesOptions extends Pick<
   ParagraphBuildOptions,
@@ -74,25 +74,35 @@ export function buildPipEntries(
   const script = resolveChineseScript(options.chineseScriptOverride, getCurrentLocale())
   const languages = distinctLanguages(options.targetLangs)
 
-  const textOf = (
-    { sentences }: TranscriptParagraph,
-    read: (sentence: SentenceRecord) => readonly [text: string | undefined, language: string],
-  ): string => {
-    const pieces = sentences.map((sentence) => {
-      const [text, language] = read(sentence)
-      return getSentenceGap(language) + convertChineseScript(text, language, script)
-    })
-    return foldTranscriptText(pieces.join(''), { maxTextLength })
+  function textOf({ sentences }: TranscriptParagraph, read: ReadSide): EntryText {
+    const interim: TextRange[] = []
+    let whole = ''
+    for (const sentence of sentences) {
+      const [side, language] = read(sentence)
+      const before = whole
+      whole += getSentenceGap(language) + convertChineseScript(side?.text, language, script)
+      if (side?.sentenceEnd === false) {
+        interim.push([foldTranscriptText(before).length, foldTranscriptText(whole).length])
+      }
+    }
+    return { text: foldTranscriptText(whole, { maxTextLength }), interim }
   }
 
-  function translationOf(paragraph: TranscriptParagraph): string {
+  function translationOf(paragraph: TranscriptParagraph): EntryText {
     if (languages.length === 0) {
-      return textOf(paragraph, (sentence) => [sentence.target?.text, targetLanguage(sentence)])
+      return textOf(paragraph, (sentence) => [sentence.target, targetLanguage(sentence)])
     }
-    const lines = languages.map((language) =>
-      textOf(paragraph, (sentence) => [translationInto(sentence, language)?.text, language]),
-    )
-    return foldTranscriptText(lines.join('\n'), { maxTextLength, keepLines: true })
+    const interim: TextRange[] = []
+    const lines: string[] = []
+    let lineStart = 0
+    for (const language of languages) {
+      const line = textOf(paragraph, (sentence) => [translationInto(sentence, language), language])
+      if (!line.text) continue
+      for (const [start, end] of line.interim) interim.push([lineStart + start, lineStart + end])
+      lines.push(line.text)
+      lineStart += line.text.length + 1
+    }
+    return { text: foldTranscriptText(lines.join('\n'), { maxTextLength, keepLines: true }), interim }
   }
 
   function speakerOf({ sentences: [first] }: TranscriptParagraph) {
@@ -102,12 +112,18 @@ export function buildPipEntries(
     return { speakerId, speakerName: speaker?.name || speakerId, speakerColor: speaker?.color ?? '' }
   }
 
-  const entries = paragraphs.slice(-SHOWN_PARAGRAPHS).map((paragraph) => ({
-    timestampText: paragraph.startTime ? formatPlaybackTime(paragraph.startTime) : '',
-    sourceText: textOf(paragraph, (sentence) => [sentence.source?.text, sourceLanguage(sentence)]),
-    targetText: translationOf(paragraph),
-    ...speakerOf(paragraph),
-  }))
+  const entries = paragraphs.slice(-SHOWN_PARAGRAPHS).map((paragraph): PipEntry => {
+    const source = textOf(paragraph, (sentence) => [sentence.source, sourceLanguage(sentence)])
+    const target = translationOf(paragraph)
+    return {
+      timestampText: paragraph.startTime ? formatPlaybackTime(paragraph.startTime) : '',
+      sourceText: source.text,
+      targetText: target.text,
+      ...speakerOf(paragraph),
+      sourceInterim: source.interim,
+      targetInterim: target.interim,
+    }
+  })
   return { entries: entries.filter(({ sourceText, targetText }) => sourceText || targetText) }
 }
 

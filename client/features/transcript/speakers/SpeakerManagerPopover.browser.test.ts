@@ -33,6 +33,7 @@ async function mountChips(): Promise<void> {
       paragraphId,
       speakerId: '2',
       speakers: state.speakers,
+      unsavedNames: new Map([['2', 'Hanna']]),
       'onUpdate:speakerId': record('choose'),
       'onUpdate:speakers': record('list'),
       'onRename:speaker': record('rename'),
@@ -57,6 +58,7 @@ test('a speaker is renamed, replaced and deleted from the name in front of a par
   buttons('Rename')[1]!.click()
   await expect.poll(() => document.activeElement?.nodeName).toBe('INPUT')
   const input = document.activeElement as HTMLInputElement
+  expect(input.value).toBe('Hanna')
   const write = async (name: string): Promise<void> => {
     input.value = name
     input.dispatchEvent(new Event('input'))

@@ -73,6 +73,21 @@ test('edits go out one after another, and stand once the service has taken them'
   expect(speakers.resolveParagraphSpeaker(FIRST)).toBe('0')
 })
 
+test('a new name that was refused is ready for another try, until it is taken', async () => {
+  vi.spyOn(api, 'getState').mockResolvedValue({})
+  const speakers = open()
+  await settle()
+  const rename = vi.spyOn(api, 'updateSpeaker').mockRejectedValue(new Error('offline'))
+  await speakers.updateProfile('2', { alias: 'Hannah' }, FIRST.id)
+  await speakers.updateProfile('3', { alias: 'Omar' }, FIRST.id)
+  rename.mockImplementation(async (_task, change) => change)
+  await speakers.updateProfile('2', { alias: 'Hannah' }, FIRST.id)
+  expect([...speakers.unsavedNames]).toEqual([['3', 'Omar']])
+  task.currentTaskId = 8
+  await nextTick()
+  expect(speakers.unsavedNames.size).toBe(0)
+})
+
 test('what is wrong, refused or too late changes nothing', async () => {
   vi.spyOn(api, 'getState').mockResolvedValue({})
   const speakers = open()

@@ -54,6 +54,7 @@ function createRealtimeSpeakers(task: LiveTask) {
   const stateLoadFailed = ref(false)
   /** By what an edit was made from. A new number tells its host that the choice shown there didn't hold. */
   const selectionRevisions = reactive(new Map<string, number>())
+  const unsavedNames = reactive(new Map<string, string>())
   const queue = createRealtimeSpeakerMutationQueue(() => task.currentTaskId)
   const loads = createLatest()
   let reloadTimer: ReturnType<typeof setTimeout> | undefined
@@ -151,11 +152,15 @@ function createRealtimeSpeakers(task: LiveTask) {
       ...(alias !== undefined && { alias }),
       ...(color !== undefined && { color }),
     }
+    if (alias !== undefined) unsavedNames.set(speakerId, alias)
     await edit(
       'update profile',
       selectionKey,
       (taskId) => realtimeSpeakerApi.updateSpeaker(taskId, changed),
-      task.upsertRealtimeSpeakerProfile,
+      (profile) => {
+        if (unsavedNames.get(speakerId) === alias) unsavedNames.delete(speakerId)
+        task.upsertRealtimeSpeakerProfile(profile)
+      },
     )
   }
 
@@ -193,6 +198,10 @@ function createRealtimeSpeakers(task: LiveTask) {
   })
 
   watch(
+    () => task.currentTaskId,
+    () => unsavedNames.clear(),
+  )
+  watch(
     () => (isAllowed.value && isOpen.value && !task.isAutoReconnecting ? task.currentTaskId : null),
     (taskId) => void loadState(taskId),
     { immediate: true },
@@ -202,6 +211,8 @@ function createRealtimeSpeakers(task: LiveTask) {
     pendingOperationIds,
     stateLoading,
     stateLoadFailed,
+    /** By speaker: new names that the service hasn't taken, ready for another try. */
+    unsavedNames,
     loadState,
     updateProfile,
     updateParagraphSpeaker,

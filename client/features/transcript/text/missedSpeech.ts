@@ -1,5 +1,7 @@
 import { t } from '@/locales'
 
-/** Stands in the text where the line was lost: nobody repeats what was said until it was back. */
-export const describeMissedSpeech = (ms: number): string =>
-  t('transRecord.speechMissed', { seconds: Math.round(ms / 1000) })
+/** Stands in the text where the line was lost, or too slow: nobody repeats what was said until it was back. */
+export function describeMissedSpeech(disconnectedMs: number): string {
+  const seconds = Math.round(disconnectedMs / 1000)
+  return seconds > 0 ? t('transRecord.speechMissed', { seconds }) : t('transRecord.speechMissedSlowly')
+}

@@ -1,7 +1,11 @@
-/** Speech that was meant for the service and never reached it. The user is told, once things are calm. */
+/**
+ * Speech that was meant for the service and never reached it. The user is told, once things are calm, and the text
+ * says where it is missing.
+ */
 import { ref, watch } from 'vue'
 import { UPLINK_PACING } from '../../uplink/pacing'
 import { uplinkHealth } from '../../uplink/uplinkHealth'
+import type { MissedSpeech } from '../../results/records'
 import type { TaskSession } from '../session'
 import { isActioning } from '../status'
 
@@ -14,9 +18,22 @@ export function createSpeechLoss({ task, notices }: TaskSession, stuckMs: () => 
   const isUntold = ref(false)
   /** What is lost a moment after the gate has shut was said before. */
   let wasOpen = false
+  /** Since the last sentence. */
+  let isMissing = false
+  let disconnectedMs = 0
+  let holdingSince = 0
 
   function note(): void {
-    if (wasOpen) isUntold.value = true
+    if (!wasOpen) return
+    isUntold.value = true
+    isMissing = true
+  }
+
+  function takeMissedSpeech(): MissedSpeech | undefined {
+    const missed = isMissing ? { disconnectedMs } : undefined
+    isMissing = false
+    disconnectedMs = 0
+    return missed
   }
 
   /** Answers whether there was a loss to tell. */
@@ -31,9 +48,13 @@ export function createSpeechLoss({ task, notices }: TaskSession, stuckMs: () => 
 
   watch(
     task.speechGate,
-    (gate) => {
+    (gate, before) => {
       if (gate === 'open') wasOpen = true
       if (gate === 'expecting') wasOpen = false
+      if (gate === 'holding') holdingSince = Date.now()
+      if (before === 'holding') disconnectedMs += Date.now() - holdingSince
+      // The text of the last task is gone.
+      if (task.taskStatus.value === 'starting') takeMissedSpeech()
     },
     { flush: 'sync' },
   )
@@ -46,6 +67,7 @@ export function createSpeechLoss({ task, notices }: TaskSession, stuckMs: () => 
   return {
     note,
     tell,
+    takeMissedSpeech,
     /** Who signs out has ended the task: what was still on its way is no news, now or a moment later. */
     forget(): void {
       isUntold.value = false
@@ -57,7 +79,10 @@ export function createSpeechLoss({ task, notices }: TaskSession, stuckMs: () => 
     },
     /** The connection is given up, and nothing has confirmed the sound that went into it last. */
     noteUnconfirmed(): void {
-      if (stuckMs() > 0) note()
+      const unansweredMs = stuckMs()
+      if (unansweredMs === 0) return
+      disconnectedMs += unansweredMs
+      note()
     },
   }
 }

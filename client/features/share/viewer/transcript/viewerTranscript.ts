@@ -9,6 +9,7 @@ import {
   findSentenceByKey,
   finishSentences,
   markSentenceChanged,
+  type MissedSpeech,
   type ResultSegment,
   type SentenceRecord,
   type TextMap,
@@ -24,7 +25,7 @@ export interface HeardSentence extends SentenceRef {
   rawSpeaker: string
   /** As shown. */
   speaker: string
-  readonly missedBeforeMs: number | undefined
+  readonly missed: MissedSpeech | undefined
 }
 
 export interface ViewerTranscriptOptions {
@@ -48,8 +49,9 @@ function setSpeaker(record: SentenceRecord, speaker: string): void {
 export function createViewerTranscript(options: ViewerTranscriptOptions) {
   const { availableTargetLangs, selectedTargetLang, speakerOf } = options
   const content = shallowRef(createContent())
+  let missed: MissedSpeech | undefined
   /** Until the next sentence, which tells of it. */
-  let missedMs: number | undefined
+  let untoldMs = 0
 
   function listOf(pair: string): SentenceRecord[] {
     const { lists } = content.value
@@ -64,6 +66,8 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
     const refKey = buildRealtimeSentenceRefKey(sentenceId, segmentIndex)
     const { sentences } = content.value
     if (!sentences.has(refKey)) {
+      if (untoldMs > 0) missed = { disconnectedMs: untoldMs }
+      untoldMs = 0
       sentences.set(refKey, {
         refKey,
         sentenceId,
@@ -71,9 +75,8 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
         startTime: startMs,
         rawSpeaker: '',
         speaker: '',
-        missedBeforeMs: missedMs,
+        missed,
       })
-      missedMs = undefined
     }
     const sentence = sentences.get(refKey)!
     if (isRecognition) sentence.startTime = startMs
@@ -95,7 +98,7 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
   }
 
   function recordOf(pair: string, sentence: HeardSentence, segment: ResultSegment) {
-    const { refKey, sentenceId, segmentIndex, speaker, missedBeforeMs } = sentence
+    const { refKey, sentenceId, segmentIndex, speaker, missed: missedBefore } = sentence
     const { startMs: startTime = 0, endMs: endTime = 0 } = segment
     const [list, key] = [listOf(pair), `${pair}_${refKey}`]
     const known = findSentenceByKey(list, key)
@@ -110,7 +113,7 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
       speaker,
       source: null,
       target: null,
-      missedBeforeMs,
+      missed: missedBefore,
     }
     list.push(record)
     return { list, record, isNew: true }
@@ -180,11 +183,12 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
     reapplySpeakers: (): void => content.value.sentences.forEach(applySpeaker),
     /** The line is back. Who has read nothing yet comes late at most. */
     noteGap(ms: number): void {
-      if (content.value.sentences.size > 0) missedMs = Math.max(missedMs ?? 0, ms)
+      if (content.value.sentences.size > 0) untoldMs = Math.max(untoldMs, ms)
     },
     reset(): void {
       content.value = createContent()
-      missedMs = undefined
+      missed = undefined
+      untoldMs = 0
     },
   }
 }
