@@ -5,13 +5,13 @@ import {
   type RouteLocationRaw,
   START_LOCATION,
 } from 'vue-router'
-import { lostWithSignIn, meetingPort } from '@/core/meeting'
-import { getCurrentRegion, isRegionLeftBehind, isSupportedRegion, switchRegion } from '@/core/region'
+import { meetingPort } from '@/core/meeting'
+import { getCurrentRegion, isRegionLeftBehind, isSupportedRegion } from '@/core/region'
 import { ATTEMPTS_WHILE_WAITING, retryLoading } from '@/core/retryLoading'
 import { addedPages, type Page, RouteName } from '@/core/routes'
-import { useUiStore } from '@/core/ui'
 import { toast } from '@/kit/toast'
 import { t, withAllTexts, withGuestTexts } from '@/locales'
+import { enterRegion } from './enterRegion'
 
 const regionRoot = (): string => `/${getCurrentRegion()}`
 
@@ -36,7 +36,7 @@ function loadPage({ name, load }: Page): ReturnType<Page['load']> {
 // The page that is open stays. Without a first page, the start-up shows its failure screen.
 router.onError((error, to, from) => {
   console.error(`[Router] ${to.path} could not be opened:`, error)
-  if (from !== START_LOCATION) toast.error(t('utils.request.networkConnectionError'))
+  if (from !== START_LOCATION) toast.error(t('utils.request.networkError'))
 })
 
 /** For the pages that the areas have added. */
@@ -57,23 +57,17 @@ function isInvalidPath(path: string): boolean {
 
 const lacksRegion = (path: string): boolean => !isSupportedRegion(firstSegment(path))
 
-/**
- * A page of the other region takes the whole client there, and signs out in every window. So whoever has a
- * meeting in one of them is asked first, and a frame, which nobody may see, never does it.
- */
-async function enterRegion(
+/** A frame, which nobody may see, never takes the client to another region. */
+async function enterOtherRegion(
   to: RouteLocationNormalized,
   from: RouteLocationNormalized,
 ): Promise<RouteLocationRaw | boolean> {
+  const { region } = to.params
   const isFirst = from === START_LOCATION
-  const stay = isFirst ? { path: regionRoot(), replace: true } : false
-  if (window.top !== window || (isFirst && isRegionLeftBehind(to.params.region))) return stay
-  if (await lostWithSignIn()) {
-    Object.assign(useUiStore(), { showSwitchRegionConfirm: true, switchRegionPath: to.fullPath })
-    return stay
-  }
-  void switchRegion(String(to.params.region), { replacePath: to.fullPath })
-  return true
+  const mayEnter =
+    isSupportedRegion(region) && window.top === window && !(isFirst && isRegionLeftBehind(region))
+  if (mayEnter && (await enterRegion(region, to.fullPath))) return true
+  return isFirst ? { path: regionRoot(), replace: true } : false
 }
 
 router.beforeEach((to, from): RouteLocationRaw | boolean | Promise<RouteLocationRaw | boolean> => {
@@ -98,5 +92,5 @@ router.beforeEach((to, from): RouteLocationRaw | boolean | Promise<RouteLocation
     console.log('[Router] shouldReplace:', replace)
     return { path: `/${region}${to.path}`, query: to.query, replace }
   }
-  return to.params.region === getCurrentRegion() || enterRegion(to, from)
+  return to.params.region === getCurrentRegion() || enterOtherRegion(to, from)
 })

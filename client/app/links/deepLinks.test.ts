@@ -114,18 +114,19 @@ it('switches to the region of a share, and not again after the page has been rel
   expect((await openApp()).switchRegion).not.toHaveBeenCalled()
 })
 
-it('keeps the region while a meeting is under way', async () => {
-  const { open, switchRegion } = await openApp()
-  const [{ meetingPort }, { connectPort }, { toast }] = await Promise.all([
+it.each(['isInMeeting', 'hasOnlyCopy'] as const)('asks before a change of region while %s', async (loss) => {
+  const { open, switchRegion, ui } = await openApp()
+  const [{ meetingPort }, { connectPort }] = await Promise.all([
     import('@/core/meeting'),
     import('@/core/port'),
-    import('@/kit/toast'),
   ])
-  const warning = vi.spyOn(toast, 'warning').mockReturnValue({ close: () => {} })
-  connectPort(meetingPort, { isInMeeting: () => true })
+  connectPort(meetingPort, { [loss]: () => true })
   await open(`${HANDOFF}/speech-share/AbCdEf123456?region=cn`)
   expect(switchRegion).not.toHaveBeenCalled()
-  expect(warning).toHaveBeenCalledOnce()
+  expect(ui).toMatchObject({
+    showSwitchRegionConfirm: true,
+    switchRegionPath: '/cn/speech-share/AbCdEf123456',
+  })
 })
 
 it('goes on listening when the shell can’t name its launch address', async () => {

@@ -1,10 +1,8 @@
 /** Decides where an address from outside leads. Any other app can send one, so all that is unknown is ignored. */
 import type { Router } from 'vue-router'
-import { meetingPort } from '@/core/meeting'
-import { getCurrentRegion, switchRegion } from '@/core/region'
+import { getCurrentRegion } from '@/core/region'
 import { type AppHandoffTarget, parseAppHandoffUrl } from '@/kit/appHandoff'
-import { toast } from '@/kit/toast'
-import { t } from '@/locales'
+import { enterRegion } from '../enterRegion'
 import { isAppLink, isWidgetLink } from './appLink'
 import { DeeplinkService } from './deeplinkService'
 import { handleLegacyDeepLink } from './legacyLinks'
@@ -24,9 +22,7 @@ function pathOf(target: AppHandoffTarget): string {
 export async function openAppLinkTarget(target: AppHandoffTarget, router: Router): Promise<void> {
   const path = pathOf(target)
   if (target.type === 'call' || target.region === getCurrentRegion()) await router.replace(path)
-  // A change of region signs out, which would end the meeting.
-  else if (meetingPort.isInMeeting()) toast.warning(t('speechShare.modeSwitchLockedTip'))
-  else await switchRegion(target.region, { replacePath: path })
+  else await enterRegion(target.region, path)
 }
 
 const ignore = (url: URL): void => console.warn('[main] Ignored untrusted app URL:', url.protocol, url.host)

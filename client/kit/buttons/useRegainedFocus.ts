@@ -9,6 +9,7 @@ export function useRegainedFocus(
   watch(isDisabled, async (disabled) => {
     if (disabled) hadFocus = document.activeElement === button.value
     await nextTick()
-    if (!disabled && hadFocus && document.activeElement === document.body) button.value?.focus()
+    if (!disabled && hadFocus && document.activeElement === document.body)
+      button.value?.focus({ preventScroll: true })
   })
 }
