@@ -114,11 +114,11 @@ export function createApplication(session: InvoiceSession, parts: Parts) {
 
   /** The application may have arrived although its answer didn't: the orders tell. */
   async function explainByOrders(refusal: string): Promise<void> {
-    const isAtForm = holdForm()
+    const [isCurrent, isAtForm] = [session.hold(), holdForm()]
     const [orderNo = ''] = orderNos()
     const isTaken = await isInvoicing(session.accountType(), orderNo).catch(() => false)
+    if (isTaken && !refusal && isCurrent()) return accept('invoice.selfService.requestReceivedDesc')
     if (!isAtForm()) return
-    if (isTaken && !refusal) return accept('invoice.selfService.requestReceivedDesc')
     toast.error(refusal || t('utils.request.requestFailed'))
     if (isTaken) parts.onTaken()
   }

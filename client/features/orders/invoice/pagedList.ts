@@ -15,8 +15,6 @@ interface InvoicePage<Given> {
 interface Source<Given, Row> {
   fetch(query: InvoicePageQuery): Promise<InvoicePage<Given>>
   toRow(record: Given): Row
-  /** A fresh first page has replaced the rows. */
-  onReplaced?(): void
 }
 
 /** A failed load leaves the rows, and the place to go on from, as they were. */
@@ -32,7 +30,7 @@ export function createPagedList<Given, Row extends { id: string | number }>(
   const loads = createLatest()
   let nextPage = 1
 
-  async function load(pageNum: number): Promise<void> {
+  async function load(pageNum: number): Promise<boolean> {
     const guards = [session.hold(), loads.begin()]
     const isCurrent = (): boolean => guards.every((holds) => holds())
     failed.value = false
@@ -43,17 +41,18 @@ export function createPagedList<Given, Row extends { id: string | number }>(
         pageNum,
         pageSize: INVOICE_PAGE_SIZE,
       })
-      if (!isCurrent()) return
+      if (!isCurrent()) return false
       const current = page.current ?? pageNum
       rows.value = appendNew(pageNum === 1 ? [] : rows.value, page.records.map(source.toRow))
       hasMore.value = current < page.pages
       nextPage = current + 1
-      if (pageNum === 1) source.onReplaced?.()
     } catch (error) {
       console.warn('[Invoice] a list was not loaded:', error)
       if (isCurrent()) failed.value = true
     }
-    if (isCurrent()) loading.value = false
+    if (!isCurrent()) return false
+    loading.value = false
+    return !failed.value
   }
 
   return {
@@ -61,7 +60,8 @@ export function createPagedList<Given, Row extends { id: string | number }>(
     loading,
     failed,
     hasMore,
-    reload: (): Promise<void> => load(1),
+    /** Whether the rows were replaced. */
+    reload: (): Promise<boolean> => load(1),
     loadMore(): void {
       if (!loading.value && hasMore.value) void load(nextPage)
     },

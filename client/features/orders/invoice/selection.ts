@@ -27,10 +27,14 @@ export function createSelection(held: Ref<EligibleOrderRow[]>) {
     hasAll,
     toggle,
     toggleAll,
-    /** Of another list: those that can be picked in this one, too. */
-    pickAgain(former: readonly EligibleOrderRow[]): void {
-      const ids = new Set(former.map(({ id }) => id))
-      for (const order of selectable.value) if (ids.has(order.id)) picked.set(order.id, order)
+    /** After the list was replaced: what can't be picked any more isn't picked. */
+    renew(): void {
+      const offered = new Map(selectable.value.map((order) => [order.id, order]))
+      for (const id of picked.keys()) {
+        const order = offered.get(id)
+        if (order) picked.set(id, order)
+        else picked.delete(id)
+      }
     },
     clear: (): void => picked.clear(),
   }

@@ -1,6 +1,6 @@
 /** What was typed into a title's form and is not saved yet. */
 import * as v from 'valibot'
-import { openDraft } from '@/core/drafts'
+import { type Change, openDraft } from '@/core/drafts'
 import type { TitleDraft } from './titleRules'
 
 const storedTitle = v.pipe(
@@ -20,13 +20,29 @@ const storedTitle = v.pipe(
   }),
 )
 
-/** `blank` is the form as it was before anybody typed. */
+type StoredTitle = v.InferOutput<typeof storedTitle>
+
+function read(text?: string): StoredTitle | null {
+  const stored = v.safeParse(storedTitle, text)
+  return stored.success ? stored.output : null
+}
+
+/** The fields that were changed. Somebody else may have corrected the others since. */
+function readTyped(change?: Change): Partial<StoredTitle> | null {
+  const [from, to] = [read(change?.from), read(change?.to)]
+  if (!from || !to) return null
+  return Object.fromEntries(
+    Object.entries(to).filter(([field, value]) => value !== from[field as keyof StoredTitle]),
+  )
+}
+
+/** `blank` is the form as it is now without anything typed. */
 export function openTitleDraft(thing: string, blank: TitleDraft) {
   const draft = openDraft(`invoice-title:${thing}`)
   const from = JSON.stringify(blank)
-  const stored = v.safeParse(storedTitle, draft.earlier?.changes.title?.to)
+  const typed = readTyped(draft.earlier?.changes.title)
   return {
-    earlier: stored.success && draft.earlier ? { ...draft.earlier, title: stored.output } : null,
+    earlier: typed && draft.earlier ? { ...draft.earlier, title: { ...blank, ...typed } } : null,
     keep(title: TitleDraft): void {
       const to = JSON.stringify(title)
       draft.keep(to === from ? {} : { title: { from, to } })

@@ -50,7 +50,8 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
 
   function fill(title: TitleDraft): void {
     blank = title
-    kept = openTitleDraft(`${session.owner()}:${edited.value?.id ?? 'new'}`, title)
+    const thing = edited.value?.id ?? `new-${title.headerType}`
+    kept = openTitleDraft(`${session.owner()}:${thing}`, title)
     resumedFrom.value = kept.earlier?.changedAt ?? null
     draft.value = { ...(kept.earlier?.title ?? title) }
   }

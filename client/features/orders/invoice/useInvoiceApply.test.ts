@@ -84,22 +84,22 @@ async function openForm() {
 it('keeps picked orders when slower lists and further pages arrive, until the list is replaced', async () => {
   let sendTitles!: (titles: InvoiceTitle[]) => void
   getTitles.mockReturnValueOnce(new Promise((resolve) => (sendTitles = resolve)))
-  const { orders, selection, reloadAll } = await open()
+  const { orders, selection, refresh } = await open()
   selection.toggleAll()
   sendTitles([])
   getOrders.mockResolvedValueOnce(page([3, 4], 2))
   orders.loadMore()
   await settle()
   expect([orders.rows.value.length, selection.total.value, selection.hasAll.value]).toEqual([4, 20, false])
-  reloadAll()
+  refresh()
   await settle()
   expect(selection.orders.value).toEqual([])
 })
 
 it('asks for orders again when they were replaced while a title was chosen', async () => {
-  const { reloadAll, titles, view } = await openForm()
+  const { refresh, titles, view } = await openForm()
   view.value = 'headerPicker'
-  reloadAll()
+  refresh()
   await settle()
   titles.choose(titles.fitting.value[0]!)
   view.value = 'form'
@@ -108,9 +108,9 @@ it('asks for orders again when they were replaced while a title was chosen', asy
 })
 
 it('goes on with the right page after a reload has failed', async () => {
-  const { orders, hasFailed, reloadAll } = await open()
+  const { orders, hasFailed, refresh } = await open()
   getOrders.mockRejectedValueOnce(new Error('offline'))
-  reloadAll()
+  refresh()
   await settle()
   expect([hasFailed.value, orders.rows.value.length]).toEqual([true, 3])
   orders.loadMore()
@@ -182,6 +182,20 @@ it.each([
   expect(isFree).toBe(invoiceStatus === undefined)
 })
 
+it('tells of an application that arrived also to somebody who has gone back before that was known', async () => {
+  const { application, view } = await openForm()
+  apply.mockRejectedValueOnce(new Error('network'))
+  let send!: (orders: ReturnType<typeof page>) => void
+  getOrders.mockReturnValueOnce(new Promise((resolve) => (send = resolve)))
+  const submitted = application.submit()
+  await settle()
+  view.value = 'select'
+  const { records, ...rest } = page([2])
+  send({ records: records.map((order) => ({ ...order, invoiceStatus: 1 })), ...rest })
+  await submitted
+  expect(view.value).toBe('success')
+})
+
 it('gives back what was picked and typed when it is opened again, until that is saved', async () => {
   useAuthStore().syncCredentials({ version: 1, token: tokenOf({ id: 7 }), userId: '7', region: 'global' })
   const { editor, props, selection, view } = await openForm()
@@ -200,6 +214,35 @@ it('gives back what was picked and typed when it is opened again, until that is 
   await editor.save()
   await reopenAt('addHeader')
   expect([editor.draft.value.name, editor.resumedFrom.value]).toEqual(['', null])
+})
+
+it('leaves the ticks as the user sees them when the orders arrive after an opening', async () => {
+  const { orders, props, selection } = await open()
+  const ticked = () => selection.orders.value.map(({ id }) => id)
+  selection.toggle(orders.rows.value[1]!)
+  let send!: (orders: ReturnType<typeof page>) => void
+  getOrders.mockImplementation(() => new Promise((resolve) => (send = resolve)))
+  for (const isOpen of [false, true, false, true]) {
+    props.modelValue = isOpen
+    await settle()
+  }
+  selection.toggle(orders.rows.value[0]!)
+  expect(ticked()).toEqual([2, 1])
+  send(page([1, 2, 3]))
+  await settle()
+  expect(ticked()).toEqual([2, 1])
+})
+
+it('lays what was typed over the title as it is by now', async () => {
+  useAuthStore().syncCredentials({ version: 1, token: tokenOf({ id: 7 }), userId: '7', region: 'global' })
+  const { editor, titles } = await openForm()
+  editor.edit(titles.chosen.value!, 'headerPicker')
+  editor.draft.value.name = 'Harbour'
+  const corrected = title(2, { bankAccount: '12345678', defaultFlag: true })
+  getTitles.mockResolvedValueOnce([corrected])
+  await titles.load()
+  editor.edit(titles.chosen.value!, 'headerPicker')
+  expect(editor.draft.value).toMatchObject({ name: 'Harbour', bankAccount: '12345678' })
 })
 
 it('shows nothing of a former owner, not even an answer that was on its way', async () => {

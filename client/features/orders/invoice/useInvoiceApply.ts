@@ -31,11 +31,7 @@ export function useInvoiceApply(props: Readonly<InvoiceApplyProps>) {
   }
   const invoiceScopeKey = computed(() => [auth.userId, session.owner()].join(':'))
 
-  const orders = createPagedList(session, {
-    fetch: invoiceApi.getEligibleOrders,
-    toRow: toOrderRow,
-    onReplaced: () => selection.clear(),
-  })
+  const orders = createPagedList(session, { fetch: invoiceApi.getEligibleOrders, toRow: toOrderRow })
   const requests = createPagedList(session, { fetch: invoiceApi.getRequests, toRow: toRequestRow })
   const selection = createSelection(orders.rows)
   const titles = createTitles(session)
@@ -49,23 +45,21 @@ export function useInvoiceApply(props: Readonly<InvoiceApplyProps>) {
       view.value = 'success'
       void reloadAll()
     },
-    onTaken: reloadAll,
+    onTaken: refresh,
   })
   const hasFailed = computed(() => [orders, requests, titles].some(({ failed }) => failed.value))
 
-  function reloadAll(): Promise<void> {
+  /** Whether there are new orders to pick from. */
+  async function reloadAll(): Promise<boolean> {
     void titles.load()
     void requests.reload()
-    return orders.reload()
+    const isReplaced = await orders.reload()
+    if (isReplaced) selection.renew()
+    return isReplaced
   }
 
-  /** What was picked before the dialog was closed is still picked. */
-  async function reopen(): Promise<void> {
-    const isCurrent = generation.hold()
-    const before = selection.orders.value
-    selection.clear()
-    await reloadAll()
-    if (isCurrent()) selection.pickAgain(before)
+  async function refresh(): Promise<void> {
+    if (await reloadAll()) selection.clear()
   }
 
   function restart(): void {
@@ -76,7 +70,7 @@ export function useInvoiceApply(props: Readonly<InvoiceApplyProps>) {
     if (!props.modelValue) return
     view.value = props.initialView
     application.isEmailWrong.value = false
-    void reopen()
+    void reloadAll()
   }
 
   // There is nothing to apply for without orders, also for somebody who comes back from the titles.
@@ -106,7 +100,7 @@ export function useInvoiceApply(props: Readonly<InvoiceApplyProps>) {
     editor,
     application,
     hasFailed,
-    reloadAll,
+    refresh,
   }
 }
 
