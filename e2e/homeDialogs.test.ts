@@ -5,7 +5,15 @@ import { invitationsOf, organisationsOf } from '../local/service/workspaces'
 import { expectAccessible } from './support/accessibility'
 import { invite } from './support/call'
 import { openDesktop } from './support/desktop'
-import { comeBack, endTask, endTaskAtRecord, readUntil, signIn, startButton } from './support/journey'
+import {
+  comeBack,
+  endTask,
+  endTaskAtRecord,
+  readNewButton,
+  readUntil,
+  signIn,
+  startButton,
+} from './support/journey'
 import { openStage, openVisitor, type Stage } from './support/stage'
 import { cause } from './support/tasks'
 
@@ -103,6 +111,7 @@ it('keeps a forced update from covering a running task, and insists when that ha
   })
   await Promise.all([page.waitForResponse('**/checkUpdate'), goWithin(page, '')])
   await press(page, 'Pause Translation')
+  await readNewButton(page)
   await press(page, 'Resume Translation')
   await endTaskAtRecord(page)
   await dialog(page, 'Vavuze ZI v9.9.0 Update').waitFor()
@@ -280,6 +289,8 @@ it('creates an organisation, runs a task in it, and tells of its pause on anothe
 it('leads the keyboard from the end of a task on into its record, and back', async () => {
   const page = await arrive()
   await startButton(page).press('Enter')
+  await page.getByRole('button', { name: 'Pause Translation' }).and(page.locator(':focus')).waitFor()
+  await page.keyboard.press('Tab')
   await page.getByRole('button', { name: 'End Translation' }).press('Enter')
   await dialog(page, 'End Translation').getByRole('button', { name: 'End', exact: true }).press('Enter')
   await page.getByRole('heading', { name: 'Meeting Records', level: 1 }).and(page.locator(':focus')).waitFor()

@@ -4,7 +4,14 @@ import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
 import { allOrganisations, removeMember } from '../local/service/organisation/model'
 import { clientOf } from '../local/service/testing'
 import { expectAccessible } from './support/accessibility'
-import { answerSignIn, endTask, openSettings, readUntil, startButton } from './support/journey'
+import {
+  answerSignIn,
+  endTask,
+  endTaskAtRecord,
+  openSettings,
+  readUntil,
+  startButton,
+} from './support/journey'
 import { openOrganisationStage, type OrganisationStage } from './support/organisation'
 import { button, dialog } from './support/presentation'
 import { cause } from './support/tasks'
@@ -282,17 +289,30 @@ it(
 
 const NOAH = 'noah@northlight.example'
 
+async function enterWorkspace(page: Page, name: RegExp): Promise<void> {
+  const settings = await openSettings(page)
+  await settings.getByRole('button', { name: /^Switch workspace/ }).click()
+  await page.getByRole('button', { name }).click()
+  await settings.getByRole('button', { name: 'Close' }).click()
+}
+
 /** A member's task runs in their organisation. */
 async function interpretForNorthlight() {
   const page = await stage.arrive(NOAH)
-  const settings = await openSettings(page)
-  await settings.getByRole('button', { name: /^Switch workspace/ }).click()
-  await page.getByRole('button', { name: /^Northlight Logistics/ }).click()
-  await settings.getByRole('button', { name: 'Close' }).click()
+  await enterWorkspace(page, /^Northlight Logistics/)
   await startButton(page).click()
   await readUntil(page, 0, 'Good morning')
   const sample = allOrganisations(stage.service.world)[0]!
   return { page, sample, noah: sample.members.find(({ target }) => target === NOAH)! }
+}
+
+/** The service ends the task of a member whom the owner removes. */
+async function removeByOwner({ sample, noah }: Awaited<ReturnType<typeof interpretForNorthlight>>) {
+  const client = clientOf(stage.service)
+  const token = await client.signIn('maya@northlight.example')
+  const headers = { 'x-account-context': String(sample.members[0]!.accountId) }
+  const body = { targetEnterpriseAccountId: noah.accountId, verifyCode: LOCAL_SIGN_IN_CODE }
+  await client.call('POST', '/api/enterprise/member/remove', { token, headers, body })
 }
 
 async function endAsRemovedMember({
@@ -310,16 +330,9 @@ it.each(['a removed member’s task ends', 'a removed member ends their task'])(
   { timeout: 120_000 },
   async (how) => {
     const task = await interpretForNorthlight()
-    const { page, sample, noah } = task
-    if (how.endsWith('ends')) {
-      const client = clientOf(stage.service)
-      const token = await client.signIn('maya@northlight.example')
-      const headers = { 'x-account-context': String(sample.members[0]!.accountId) }
-      const body = { targetEnterpriseAccountId: noah.accountId, verifyCode: LOCAL_SIGN_IN_CODE }
-      await client.call('POST', '/api/enterprise/member/remove', { token, headers, body })
-    } else {
-      await endAsRemovedMember(task)
-    }
+    const { page } = task
+    if (how.endsWith('ends')) await removeByOwner(task)
+    else await endAsRemovedMember(task)
 
     await page.getByText('You can no longer open the record of this meeting.').waitFor()
     await startButton(page).waitFor()
@@ -381,5 +394,32 @@ it(
     await press(logout, 'Exit')
     await notice.waitFor({ state: 'detached' })
     expect(await page.getByRole('log').first().textContent()).not.toContain('Good morning')
+  },
+)
+
+it(
+  'leads to a meeting’s record, or keeps its text, after another window has changed the workspace',
+  { timeout: 180_000 },
+  async () => {
+    const task = await interpretForNorthlight()
+    const { page } = task
+    const other = await page.context().newPage()
+    await other.goto(stage.client.url)
+    await enterWorkspace(other, /^Personal workspace/)
+    await endTaskAtRecord(page)
+    await page.getByText('The record of this meeting is in “Northlight Logistics”.').waitFor()
+    await page
+      .getByRole('region', { name: 'Original', exact: true })
+      .getByText('Good morning')
+      .first()
+      .waitFor()
+
+    await page.goto(stage.client.url)
+    await startButton(page).click()
+    await readUntil(page, 0, 'Good morning')
+    await enterWorkspace(other, /^Personal workspace/)
+    await removeByOwner(task)
+    await page.getByText('You can no longer open the record of this meeting.').waitFor()
+    await readUntil(page, 0, 'Good morning')
   },
 )

@@ -38,6 +38,9 @@ it('keeps what was corrected in a record that another window deletes', { timeout
   await page.bringToFront()
   await press(page, 'Copy')
   expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('What I made of it')
+  await press(transcript(page), 'Cancel')
+  await press(dialog(page, 'Discard changes?'), 'Cancel')
+  expect(await page.getByRole('textbox', { name: 'Original 00:00' }).inputValue()).toBe('What I made of it')
 
   await press(page, 'Safety briefing for visitors')
   await press(dialog(page, 'Discard changes?'), 'Discard')
@@ -82,7 +85,7 @@ it('leaves the invoice form a step at a time, and gives back what was typed', as
   await expectAccessible(page, 'a recipient that was begun before')
 })
 
-it('gives back the half typed name of an organisation', async () => {
+it('gives back the half typed name of an organisation, and the list of people to invite', async () => {
   const page = await stage.arrive('maya@northlight.example')
   await stage.visit(page, 'settings')
   const name = page.getByRole('textbox', { name: 'Name' })
@@ -95,4 +98,15 @@ it('gives back the half typed name of an organisation', async () => {
   expect(await name.inputValue()).toBe('Northlight Logistics')
   await page.reload()
   await expect.poll(() => name.inputValue()).toBe('Northlight Logistics')
+
+  await stage.visit(page, 'members')
+  await press(page, 'Invite new member')
+  const recipient = page.getByRole('textbox', { name: 'Email', exact: true })
+  await recipient.pressSequentially('ann@example.com,bo@exa')
+  await press(page, 'Cancel')
+  await page.reload()
+  await press(page, 'Invite new member')
+  await button(page, 'Delete ann@example.com').waitFor()
+  expect(await recipient.inputValue()).toBe('bo@exa')
+  await expectAccessible(page, 'an invitation that was begun before')
 })

@@ -1,17 +1,35 @@
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, beforeAll, expect, it } from 'vitest'
 import { toastPort } from '@/core/http'
 import { installKit } from './install'
-import { painted } from './testing/stage'
-import { closeToasts } from './toast'
+import { painted, still } from './testing/stage'
+import { closeToasts, toast } from './toast'
 
-afterEach(closeToasts)
+beforeAll(installKit)
+afterEach(async () => {
+  closeToasts()
+  await still()
+})
+
+const shown = (): (string | null)[] =>
+  [...document.querySelectorAll('.el-message__content')].map((one) => one.textContent)
 
 it('reports calls that fail alike in one toast', async () => {
-  installKit()
   for (const message of ['Server error', 'Server error', 'Not allowed', 'Server error']) {
     toastPort.error(message, { onboardingLight: false })
   }
   await painted()
-  const shown = [...document.querySelectorAll('.el-message__content')].map((one) => one.textContent)
-  expect(shown).toEqual(['Server error', 'Not allowed'])
+  expect(shown()).toEqual(['Server error', 'Not allowed'])
+})
+
+it('tells of one failure once, in the words of whoever made the call if it has any', async () => {
+  const fail = (): Promise<never> => {
+    toastPort.error('Network error', { onboardingLight: false, isGeneral: true })
+    return Promise.reject(new Error('offline'))
+  }
+  await fail().catch(() => toast.error('Rename failed'))
+  await painted()
+  expect(shown()).toEqual(['Rename failed'])
+
+  await fail().catch(() => undefined)
+  await expect.poll(shown).toEqual(['Rename failed', 'Network error'])
 })

@@ -4,14 +4,18 @@ import { loadingPort, toastPort } from '@/core/http'
 import { connectPort } from '@/core/port'
 import { useUiStore } from '@/core/ui'
 import { addGlobalDialog } from './dialog/globalDialogs'
-import { toast } from './toast'
+import { tellUnlessWorded, toast } from './toast'
 
 export function installKit(): void {
   connectPort(accountPort, { toast: (type, content) => void toast[type](content) })
   connectPort(toastPort, {
     // A page that loads through many calls would otherwise report one outage as many times.
-    error: (message, { onboardingLight }) =>
-      void createOnboardingLightMessage(onboardingLight).error({ message, grouping: true }),
+    error(message, { onboardingLight, isGeneral }) {
+      const tell = (): void =>
+        createOnboardingLightMessage(onboardingLight).error({ message, grouping: true })
+      if (isGeneral) tellUnlessWorded(tell)
+      else tell()
+    },
   })
   connectPort(loadingPort, {
     // Few calls ask for the mask, so its script comes with the first of them.

@@ -31,12 +31,28 @@ function kind(type: ToastType): (content: ToastContent) => MessageHandler {
   return (content) => ElMessage({ icon, grouping: typeof content === 'string', ...toOptions(content), type })
 }
 
+const showError = kind('error')
+let generalWords: (() => void)[] = []
+
+/** For a failure that whoever is told of it next may word better: one failure is told once. */
+export function tellUnlessWorded(tell: () => void): void {
+  if (generalWords.push(tell) > 1) return
+  setTimeout(() => {
+    const untold = generalWords
+    generalWords = []
+    for (const one of untold) one()
+  })
+}
+
 /** Short notices at the top of the window. The handle closes one before its time. */
 export const toast = {
   success: kind('success'),
   info: kind('info'),
   warning: kind('warning'),
-  error: kind('error'),
+  error(content: ToastContent): MessageHandler {
+    generalWords = []
+    return showError(content)
+  },
 }
 
 export const closeToasts = (): void => ElMessage.closeAll()

@@ -169,9 +169,10 @@ export async function openVisitorOnLine(stage: Stage): Promise<Visitor & { line:
   return { ...visitor, line, close }
 }
 
+export const MISSED_SPEECH = /^Disconnected for \d+ s/
+
 /** The text says where words may be missing, and a screen reader says it once. */
 export async function expectMissedSpeech(page: Page): Promise<void> {
-  const mark = /^Disconnected for \d+ s/
-  await page.getByRole('log').getByText(mark).waitFor()
-  await page.locator('[aria-live=polite]').getByText(mark).waitFor({ state: 'attached' })
+  await page.getByRole('log').getByText(MISSED_SPEECH).waitFor()
+  await page.locator('[aria-live=polite]').getByText(MISSED_SPEECH).waitFor({ state: 'attached' })
 }

@@ -71,11 +71,14 @@ it('shows what became of each choice, a refused one included', async () => {
   await userEvent.click(box())
   await vi.waitFor(() => expect(notices()).toHaveLength(1))
   await expect.element(box()).not.toBeChecked()
+  const reason = page.getByRole('dialog').getByText('Click the icon in the address bar')
+  await expect.element(reason).toBeVisible()
 
   devices.refuseWith = null
   await userEvent.click(box())
   await vi.waitFor(() => expect(notices()).toContain('Microphone enabled'))
   await expect.element(box()).toBeChecked()
+  await expect.element(reason).not.toBeInTheDocument()
 
   await userEvent.click(row('Room'))
   await vi.waitFor(() => expect(marked()).toEqual(['Room', 'Default Speaker']))

@@ -31,6 +31,13 @@ export function useMicrophone(props: SourceDialogProps, needs: MicrophoneNeeds) 
   const isOn = computed(() =>
     props.callRuntime ? !props.callRuntime.micMuted : audio.getAudioSourceState.microphoneEnabled,
   )
+  /** Why it can't be switched on, for as long as the last try holds. */
+  const obstacle = computed(() => {
+    const isTaskMicrophone = !props.callRuntime && !props.setupMicrophones
+    const reason = isTaskMicrophone && !isOn.value && audio.microphoneObstacle
+    if (!reason) return ''
+    return resolveUserErrorMessage(reason, t('audioSource.microphoneFailed'), { useRawMessage: false })
+  })
   const areRowsDisabled = computed(
     () =>
       !props.setupMicrophones &&
@@ -134,6 +141,7 @@ export function useMicrophone(props: SourceDialogProps, needs: MicrophoneNeeds) 
 
   return {
     isOn,
+    obstacle,
     hasMeter: computed(() => Boolean(props.callRuntime) || isOn.value),
     level: (): number =>
       props.setupMicrophones?.level ?? props.callRuntime?.inputLevel ?? audio.getMicrophoneVolume,

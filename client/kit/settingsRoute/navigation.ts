@@ -40,7 +40,7 @@ export async function openSettingsRoute(router: Router, location: RouteLocationR
     return isCurrent() && !(await router.push(location))
   } catch (error) {
     console.error('Open settings route failed:', error)
-    if (isCurrent()) toast.error(t('utils.request.networkConnectionError'))
+    if (isCurrent()) toast.error(t('utils.request.networkError'))
     return false
   } finally {
     if (isCurrent()) opening.value = null

@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { h, type VNodeChild } from 'vue'
+import { h, ref, type VNodeChild } from 'vue'
 import BaseDialog from '../dialog/BaseDialog.vue'
 import PopupPanel from '../floating/PopupPanel.vue'
 import { put, type Stage, still } from '../testing/stage'
@@ -42,6 +42,29 @@ describe('a tooltip', () => {
     expect(find('#it').getAttribute('aria-describedby')).toBe(find('[role=tooltip]').id)
     await leave()
     expect([bubble(), find('#it').hasAttribute('aria-describedby')]).toEqual([undefined, false])
+  })
+
+  it('keeps silent about what appears under a resting pointer, until that moves', async () => {
+    const isReplaced = ref(false)
+    draw(() =>
+      isReplaced.value
+        ? h(
+            ResponsiveTooltip,
+            { content: 'End' },
+            { default: () => h('button', { id: 'it' }, 'The same size') },
+          )
+        : h('button', { id: 'before' }, 'The same size'),
+    )
+    await rest('#before')
+    isReplaced.value = true
+    await still()
+    // The browser has noticed what the pointer is on.
+    await expect.poll(() => find('#it').matches(':hover')).toBe(true)
+    await still()
+    expect(bubble()).toBeUndefined()
+    await userEvent.hover(find('#it'), { position: { x: 3, y: 3 } })
+    await still()
+    expect(bubble()).toBe('End')
   })
 
   it('shows to the keyboard, and nothing when there is nothing to say', async () => {

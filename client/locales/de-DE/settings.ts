@@ -54,7 +54,7 @@ export default {
     previous: '{count} Monat zurück | {count} Monate zurück',
     next: '{count} Monat vor | {count} Monate vor',
     meetings: '{count} Meeting | {count} Meetings',
-    costTable: 'Kostentabelle',
+    costTable: 'Nutzung nach Meeting',
     meeting: 'Meeting',
     date: 'Datum',
     translationUsage: 'Nutzung',
@@ -101,7 +101,7 @@ export default {
     quick: 'Schnelleinstellungen',
     memoryUnavailable:
       'Diese Einstellung lässt sich noch nicht ändern. Ihre gespeicherten Erinnerungen bleiben erhalten.',
-    keywords: 'Stichwörter automatisch erstellen',
+    keywords: 'KI lernt Stichwörter',
     memory: 'Persönliche Erinnerungen automatisch erstellen',
     context: 'Persönliche Erinnerungen im Kontext verwenden',
     titles: 'Protokolltitel automatisch erstellen',
@@ -248,6 +248,8 @@ export default {
     exitOrganizationTitle: 'Organisation verlassen',
     exitOrganizationMessage:
       'Möchten Sie die Organisation „{name}“ wirklich verlassen? Sie haben dann keinen Zugriff mehr auf ihre Inhalte.',
+    exitEndsMeeting:
+      'In einem anderen Fenster läuft noch eine Übersetzung, ein Anruf oder eine Präsentation. Gehört sie zu dieser Organisation, endet sie, wenn Sie austreten.',
     exitSuccess: 'Sie haben die Organisation verlassen',
     interfaceSettings: 'Einstellungen der Oberfläche',
     interfaceLanguage: 'Anzeigesprache',

@@ -13,6 +13,8 @@ export default {
     logoutTitle: 'Abmelden',
     logoutEndsMeeting:
       'Hier oder in einem anderen Fenster läuft noch eine Übersetzung, ein Anruf oder eine Präsentation. Das Abmelden beendet sie.',
+    signedOutElsewhere:
+      'Sie haben sich in einem anderen Fenster abgemeldet. Damit wurde die Übersetzung hier beendet.',
     logoutMessage: 'Es gehen keine Daten verloren. Sie können sich jederzeit wieder anmelden.',
     exit: 'Abmelden',
     deleteAccount: 'Löschen',
@@ -20,6 +22,8 @@ export default {
     deleteAccountVerify: 'Bitte bestätigen Sie zur Sicherheit mit einem Bestätigungscode',
     deleteAccountFinal:
       'Ihr Konto und seine Protokolle werden endgültig gelöscht. Das lässt sich nicht rückgängig machen.',
+    deletionEndsMeeting:
+      'Hier oder in einem anderen Fenster läuft noch eine Übersetzung, ein Anruf oder eine Präsentation. Das Löschen des Kontos beendet sie.',
     deleteAccountSuccess: 'Konto gelöscht',
     appleDeleteAccountHint:
       'Sie haben sich mit Ihrem Apple-Konto angemeldet. Bestätigen Sie Ihre Identität bei Apple, um Ihr Konto zu löschen.',

@@ -30,7 +30,7 @@ export default {
     examples: 'Examples',
     keywordsExample: 'Telemedicine, Precision Medicine',
     cannotModifyEnterpriseKnowledgeBase:
-      "Only organization admins can change the organization's knowledge base",
+      'Only organization admins can change the organization’s knowledge base',
     keywordsSentence: 'Keywords that may appear during translation.',
   },
   aiSummary: {
@@ -193,7 +193,7 @@ export default {
   },
   knowledgeBase: {
     guidanceDescription:
-      "Shared with all members. They help the AI recognize and translate your organization's terms.",
+      'Shared with all members. They help the AI recognize and translate your organization’s terms.',
     keywordsAndContext: 'Keywords and Context',
     keywords: 'Keywords',
     keywordsDescription: 'Names and terms that may appear during translation.',

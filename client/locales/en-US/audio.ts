@@ -163,7 +163,7 @@ export default {
     virtualMicSetupPermissionMockTitle: 'Allow Vavuze ZI to record system audio?',
     virtualMicSetupPermissionMockDesc: 'This is needed to pass your translated voice on to the meeting.',
     virtualMicSetupAllow: 'Allow',
-    virtualMicSetupDontAllow: "Don't Allow",
+    virtualMicSetupDontAllow: 'Don’t Allow',
     virtualMicSetupSystemAudio: 'System audio',
     virtualMicSetupStep1Visual: 'System audio permission',
     virtualMicSetupStep1Description: 'Allow Vavuze ZI to record system audio.',

@@ -33,7 +33,7 @@ export default {
       'Voice cloning is on. After you speak a few sentences, the other person will hear your own voice.',
     instantCloneReadyToast: 'The other person now hears your own voice.',
     instantCloneFailedToast: 'Voice cloning failed. The selected voice is used instead.',
-    peerCloneReadyToast: "You now hear the other person's own voice.",
+    peerCloneReadyToast: 'You now hear the other person’s own voice.',
     peerCloneOffToast: 'The other person turned off voice cloning.',
     joinDescription: 'Paste the host’s invitation link, or scan their QR code to join.',
     joinWithLinkDescription: 'Paste the host’s invitation link to join the call.',

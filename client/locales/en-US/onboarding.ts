@@ -76,9 +76,9 @@ export default {
       allowAccess: 'Allow access',
       guideStep1: 'Open settings and search ‘Vavuze ZI’',
       guideStep2: 'Open microphone',
-      systemTitle: '"Vavuze ZI" would like to access the microphone',
+      systemTitle: '“Vavuze ZI” would like to access the microphone',
       systemDescription: 'The microphone is used for real-time translation.',
-      systemDeny: "Don't Allow",
+      systemDeny: 'Don’t Allow',
       systemAllow: 'Allow',
     },
     scenario: {

@@ -198,7 +198,7 @@ export default {
     usageOccurrenceDate: 'Usage date',
     fullPeriodCost: 'Period cost',
     currentPeriodDateFilterTip:
-      "The dates only filter the usage counted within each member's current period. Cost still covers the subscription and pay-as-you-go charges of the full period, and previous-period usage and last active time do not change. Clear the dates to show full periods.",
+      'The dates only filter the usage counted within each member’s current period. Cost still covers the subscription and pay-as-you-go charges of the full period, and previous-period usage and last active time do not change. Clear the dates to show full periods.',
     periodStartDate: 'Period start date',
     currentPeriod: 'Current period',
     periodStart: 'Period start',

@@ -121,7 +121,7 @@ export default {
       custom: 'Custom limit',
       customLabel: 'Custom period limit',
       customDescription: 'The custom limit applies to this member only.',
-      followDescription: "This member follows the organization's limit of {hours} hours.",
+      followDescription: 'This member follows the organization’s limit of {hours} hours.',
       pendingHint: 'Usage limits can be set after the member joins.',
       invalidInput: 'Enter a whole number of hours from 40 to 2000.',
       loadFailed: 'Unable to load the limit. Please retry.',
@@ -348,9 +348,9 @@ export default {
       },
       setupKnowledgeBase: {
         title: 'Set up the knowledge base',
-        description: "Add the keywords and context that every member's translations should know.",
+        description: 'Add the keywords and context that every member’s translations should know.',
         action: 'Open knowledge base',
-        hint: "Add your organization's keywords and context here. They apply to every member's translations.",
+        hint: 'Add your organization’s keywords and context here. They apply to every member’s translations.',
       },
       firstTask: {
         title: 'Finish a workspace task',
@@ -375,8 +375,8 @@ export default {
   },
   enterpriseSecurity: {
     trustTitle: 'Trust Center',
-    trustHintCn: "How {product} protects your organization's data in the China region",
-    trustHintGlobal: "How {product} protects your organization's data",
+    trustHintCn: 'How {product} protects your organization’s data in the China region',
+    trustHintGlobal: 'How {product} protects your organization’s data',
     dataTitle: 'Data protection and compliance',
     encryption: {
       title: 'Data encryption',

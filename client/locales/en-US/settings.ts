@@ -242,6 +242,8 @@ export default {
     exitOrganizationTitle: 'Exit Organization',
     exitOrganizationMessage:
       'Are you sure you want to exit the organization "{name}"? You will no longer have access to this organization\'s resources.',
+    exitEndsMeeting:
+      'A translation, call or presentation is still running in another window. If it belongs to this organization, leaving ends it.',
     exitSuccess: 'Left organization successfully',
     interfaceSettings: 'Interface Settings',
     interfaceLanguage: 'Interface Language',
@@ -379,7 +381,7 @@ export default {
     downloading: 'Downloading update',
     ready: 'Update ready',
     title: 'Update',
-    updateContent: "What's new",
+    updateContent: 'What’s new',
     confirmReload: 'Reload now',
     updateTip: 'A new version is available. Update now to get the latest features.',
     openInStore: 'Open app store',

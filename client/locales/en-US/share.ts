@@ -39,7 +39,7 @@ export default {
     howToJoinTrigger: 'How to join?',
     howToJoinTitle: 'How to join',
     howToJoinStep1: '1. Scan the QR code or open the link.',
-    howToJoinStep2: '2. Or open {product}, choose "Join" and enter the room ID.',
+    howToJoinStep2: '2. Or open {product}, choose “Join” and enter the room ID.',
     howToJoinStep3: '3. Choose your language to read and hear the translation.',
     onlineAudience: 'Online audience',
     copyLinkShort: 'Copy',
@@ -105,8 +105,8 @@ export default {
       step1: 'Presentation mode lets you speak once and reach everyone in their own language.',
       step1SuitableFor: 'Suitable for: talks, lectures, product launches and guided tours',
       step2: 'Open the mode menu and choose presentation mode.',
-      step3: 'Read how the multiplier is worked out, then click "Next".',
-      step4: 'Choose the language you speak and up to 10 target languages.\nThen click "Start".',
+      step3: 'Read how the multiplier is worked out, then click “Next”.',
+      step4: 'Choose the language you speak and up to 10 target languages.\nThen click “Start”.',
       step5:
         'Share the presentation with your audience:\nthey can scan the QR code, open the link\nor enter the room ID.',
       step6:

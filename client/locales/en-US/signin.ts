@@ -13,12 +13,15 @@ export default {
     logoutTitle: 'Logout',
     logoutEndsMeeting:
       'A translation, call or presentation is still running, here or in another window. Logging out ends it.',
+    signedOutElsewhere: 'You signed out in another window. That ended the task here.',
     logoutMessage: 'Logging out will not lose any data, you can still log in to this account again',
     exit: 'Exit',
     deleteAccount: 'Delete',
     deleteAccountTitle: 'Delete Account',
     deleteAccountVerify: 'To avoid misoperation, please verify with verification code',
     deleteAccountFinal: 'Your account and its records will be deleted for good. This cannot be undone.',
+    deletionEndsMeeting:
+      'A translation, call or presentation is still running, here or in another window. Deleting your account ends it.',
     deleteAccountSuccess: 'Account deleted successfully',
     appleDeleteAccountHint:
       'You logged in with your Apple account. Please verify your Apple identity to delete your account',
@@ -133,7 +136,7 @@ export default {
     global: 'Global',
     current: 'Current',
     tip: 'Accounts and records are kept separately in each region.',
-    notNotifyAgain: "Don't remind me again",
+    notNotifyAgain: 'Don’t remind me again',
   },
   selectServerRegion: {
     title: 'Select server region',

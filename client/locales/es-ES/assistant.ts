@@ -93,7 +93,7 @@ export default {
   },
   structuredKeywords: {
     title: 'Añadir palabras clave',
-    hotWord: 'Término',
+    hotWord: 'Palabra clave',
     wordTarget: 'Con traducción',
     targetWord: 'Traducción',
     enter: 'Escribe aquí',
@@ -110,11 +110,11 @@ export default {
       'Caracteres válidos reconocidos: {recognized}. Total al añadirlos: {current}/{max} (las palabras clave repetidas se combinarán automáticamente)',
     formattingIssues: 'Problemas de formato:',
     removeFile: 'Quitar archivo',
-    importSummary: 'Términos: {hotWordCount}; términos con traducción: {pairCount}',
+    importSummary: 'Palabras clave: {hotWordCount}; con traducción: {pairCount}',
     rowError: 'Fila {row}: {reason}',
     rowErrorReasons: {
-      missingHotWord: 'Falta el término',
-      invalidCharacters: 'El término o la traducción no contiene letras ni números válidos',
+      missingHotWord: 'Falta la palabra clave',
+      invalidCharacters: 'La palabra clave o la traducción no contiene letras ni números válidos',
       containsComma: 'El campo contiene una coma y no se admite',
       invalidColumnCount: 'Número de columnas incorrecto; tienen que ser «Hot word» y «Target word»',
     },
@@ -133,7 +133,8 @@ export default {
     afterAddCharacterCount: 'Caracteres al añadirlos: {current}/{max}',
     characterCount: 'Caracteres: {current}/{max}',
     issues: 'Problemas',
-    fileSummary: 'Términos: {hotWordCount}; traducciones: {targetWordCount}; caracteres: {current}/{max}',
+    fileSummary:
+      'Palabras clave: {hotWordCount}; traducciones: {targetWordCount}; caracteres: {current}/{max}',
     invalidHeader: 'La cabecera del CSV tiene que ser: {hotWord},{targetWord}',
     invalidRow: 'La fila {row} no es válida',
     limitExceeded: 'Las palabras clave no pueden superar los {max} caracteres',

@@ -66,7 +66,7 @@ export default {
       loading: 'Cargando…',
       operationFailed: 'No se ha podido completar la operación',
       loginExpired: 'La sesión ha caducado. Vuelve a iniciar sesión.',
-      networkError: 'Error de red. Comprueba la conexión.',
+      networkError: 'Error de red. Comprueba la conexión a internet.',
       noPermission: 'No tienes permiso para acceder a este contenido',
       resourceNotFound: 'No se ha encontrado el contenido solicitado',
       serverError: 'Error del servidor',

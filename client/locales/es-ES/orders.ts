@@ -1,7 +1,7 @@
 export default {
   order: {
     title: 'Historial de pedidos',
-    getInvoice: 'Pedir factura',
+    getInvoice: 'Solicitar factura',
     selfInvoice: 'Soporte/reembolso',
     transactionVoucher: 'Comprobante de pago',
     noOrders: 'No hay pedidos',
@@ -40,7 +40,7 @@ export default {
       paused: 'Tramitación en pausa',
       needsAttention: 'Requiere atención',
       files: 'Archivos de la factura',
-      filesPending: 'Los archivos están pendientes de entrega o verificación',
+      filesPending: 'Los archivos aún no están listos',
       fileError: 'No se han podido obtener los archivos. Inténtalo más tarde.',
       refresh: 'Actualizar',
       loadError: 'No se ha podido cargar. Lo que ves puede estar desactualizado; inténtalo de nuevo.',
@@ -58,7 +58,7 @@ export default {
     responseTime: 'Tiempo de respuesta: 24–48 h en días laborables',
     selfService: {
       views: {
-        select: 'Emitir factura',
+        select: 'Solicitar factura',
         form: 'Solicitar factura',
         headerPicker: 'Elegir destinatario',
         addHeader: 'Añadir destinatario',
@@ -110,7 +110,7 @@ export default {
       statusIssued: 'Emitida',
       statusFailed: 'Fallida',
       statusProcessing: 'En curso',
-      statusPendingInvoice: 'Pendiente',
+      statusPendingInvoice: 'Sin solicitar',
       titleSaved: 'Destinatario guardado',
       taxNoRequired: 'Escribe el número fiscal',
       taxNoInvalid: 'Escribe un código de crédito social unificado de 18 caracteres',

@@ -55,7 +55,7 @@ export default {
     previous: 'Meses anteriores ({count})',
     next: 'Meses siguientes ({count})',
     meetings: '{count} reunión | {count} reuniones',
-    costTable: 'Tabla de costes',
+    costTable: 'Uso por reunión',
     meeting: 'Reunión',
     date: 'Fecha',
     translationUsage: 'Uso de la traducción',
@@ -101,7 +101,7 @@ export default {
     autoOpenRecords: 'Abrir el registro al finalizar una traducción',
     quick: 'Ajustes rápidos',
     memoryUnavailable: 'Este ajuste aún no se puede cambiar. Tus recuerdos guardados se conservan.',
-    keywords: 'Generar palabras clave automáticamente',
+    keywords: 'Aprendizaje de palabras clave con IA',
     memory: 'Generar recuerdos personales automáticamente',
     context: 'Usar los recuerdos personales en el contexto',
     titles: 'Generar títulos de registros automáticamente',
@@ -244,6 +244,8 @@ export default {
     exitOrganizationTitle: 'Salir de la organización',
     exitOrganizationMessage:
       '¿Seguro que quieres salir de la organización «{name}»? Dejarás de tener acceso a sus recursos.',
+    exitEndsMeeting:
+      'Hay una traducción, una llamada o una presentación en curso en otra ventana. Si pertenece a esta organización, se finalizará cuando salgas.',
     exitSuccess: 'Has salido de la organización',
     interfaceSettings: 'Ajustes de la interfaz',
     interfaceLanguage: 'Idioma de la interfaz',

@@ -13,6 +13,7 @@ export default {
     logoutTitle: 'Cerrar sesión',
     logoutEndsMeeting:
       'Hay una traducción, una llamada o una presentación en curso, aquí o en otra ventana. Se finalizará al cerrar sesión.',
+    signedOutElsewhere: 'Has cerrado sesión en otra ventana. Por eso ha finalizado la traducción aquí.',
     logoutMessage: 'No perderás ningún dato y podrás volver a entrar con esta cuenta cuando quieras.',
     exit: 'Cerrar sesión',
     deleteAccount: 'Eliminar',
@@ -20,6 +21,8 @@ export default {
     deleteAccountVerify: 'Para evitar errores, confirma que eres tú con un código de verificación',
     deleteAccountFinal:
       'Tu cuenta y sus registros se eliminarán para siempre. Esta acción no se puede deshacer.',
+    deletionEndsMeeting:
+      'Hay una traducción, una llamada o una presentación en curso, aquí o en otra ventana. Se finalizará al eliminar la cuenta.',
     deleteAccountSuccess: 'Cuenta eliminada',
     appleDeleteAccountHint:
       'Has iniciado sesión con tu cuenta de Apple. Verifica tu identidad con Apple para eliminar la cuenta.',

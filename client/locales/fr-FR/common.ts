@@ -66,7 +66,7 @@ export default {
       loading: 'Chargement…',
       operationFailed: 'L’opération a échoué',
       loginExpired: 'Votre session a expiré. Reconnectez-vous.',
-      networkError: 'Erreur réseau. Vérifiez l’état de votre réseau.',
+      networkError: 'Erreur réseau. Vérifiez votre connexion.',
       noPermission: 'Vous n’avez pas accès à cette ressource',
       resourceNotFound: 'Ressource introuvable',
       serverError: 'Erreur du serveur',

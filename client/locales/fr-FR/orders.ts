@@ -1,7 +1,7 @@
 export default {
   order: {
     title: 'Commandes',
-    getInvoice: 'Obtenir une facture',
+    getInvoice: 'Demander une facture',
     selfInvoice: 'Service client / Remboursement',
     transactionVoucher: 'Justificatif de paiement',
     noOrders: 'Aucune commande',
@@ -40,7 +40,7 @@ export default {
       paused: 'Traitement suspendu',
       needsAttention: 'Intervention nécessaire',
       files: 'Fichiers de la facture',
-      filesPending: 'Fichiers en attente de remise ou de vérification',
+      filesPending: 'Les fichiers ne sont pas encore prêts',
       fileError: 'Impossible de récupérer les fichiers. Réessayez plus tard.',
       refresh: 'Actualiser',
       loadError:
@@ -59,7 +59,7 @@ export default {
     responseTime: 'Délai de réponse : 24 à 48 h, les jours ouvrés',
     selfService: {
       views: {
-        select: 'Émettre une facture',
+        select: 'Demander une facture',
         form: 'Demander une facture',
         headerPicker: 'Choisir le destinataire',
         addHeader: 'Ajouter un destinataire',

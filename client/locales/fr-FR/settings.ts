@@ -55,7 +55,7 @@ export default {
     previous: 'Reculer de {count} mois',
     next: 'Avancer de {count} mois',
     meetings: 'Réunions : {count}',
-    costTable: 'Tableau des coûts',
+    costTable: 'Utilisation par réunion',
     meeting: 'Réunion',
     date: 'Date',
     translationUsage: 'Temps de traduction',
@@ -102,7 +102,7 @@ export default {
     quick: 'Réglages rapides',
     memoryUnavailable:
       'Ce réglage ne peut pas encore être modifié. Vos souvenirs enregistrés sont conservés.',
-    keywords: 'Générer les mots-clés automatiquement',
+    keywords: 'Apprentissage des mots-clés par l’IA',
     memory: 'Générer les souvenirs automatiquement',
     context: 'Ajouter les souvenirs au contexte',
     titles: 'Générer les titres automatiquement',
@@ -246,6 +246,8 @@ export default {
     exitOrganizationTitle: 'Quitter l’organisation',
     exitOrganizationMessage:
       'Voulez-vous vraiment quitter l’organisation « {name} » ? Vous n’aurez plus accès à ses ressources.',
+    exitEndsMeeting:
+      'Une traduction, un appel ou une présentation est en cours dans une autre fenêtre. Si cette organisation est concernée, votre départ y mettra fin.',
     exitSuccess: 'Vous avez quitté l’organisation',
     interfaceSettings: 'Réglages de l’interface',
     interfaceLanguage: 'Langue de l’interface',

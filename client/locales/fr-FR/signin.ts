@@ -13,6 +13,7 @@ export default {
     logoutTitle: 'Se déconnecter',
     logoutEndsMeeting:
       'Une traduction, un appel ou une présentation est en cours, ici ou dans une autre fenêtre. La déconnexion y mettra fin.',
+    signedOutElsewhere: 'La déconnexion dans une autre fenêtre a mis fin à la traduction en cours ici.',
     logoutMessage: 'Vous ne perdrez aucune donnée et pourrez vous reconnecter à ce compte.',
     exit: 'Se déconnecter',
     deleteAccount: 'Supprimer',
@@ -20,6 +21,8 @@ export default {
     deleteAccountVerify: 'Pour éviter toute erreur, confirmez avec le code de vérification',
     deleteAccountFinal:
       'Votre compte et ses comptes rendus seront supprimés définitivement. Cette action est irréversible.',
+    deletionEndsMeeting:
+      'Une traduction, un appel ou une présentation est en cours, ici ou dans une autre fenêtre. La suppression du compte y mettra fin.',
     deleteAccountSuccess: 'Compte supprimé',
     appleDeleteAccountHint:
       'Ce compte utilise la connexion avec Apple. Confirmez votre identité Apple pour le supprimer.',

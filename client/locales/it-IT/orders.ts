@@ -40,7 +40,7 @@ export default {
       paused: 'Elaborazione in pausa',
       needsAttention: 'Serve assistenza',
       files: 'File della fattura',
-      filesPending: 'File in attesa di consegna o verifica',
+      filesPending: 'I file non sono ancora pronti',
       fileError: 'Impossibile recuperare i file. Riprova più tardi.',
       refresh: 'Aggiorna',
       loadError: 'Caricamento non riuscito. Riprova: i dati mostrati potrebbero non essere aggiornati.',
@@ -58,7 +58,7 @@ export default {
     responseTime: 'Tempo di risposta: 24–48 ore nei giorni lavorativi',
     selfService: {
       views: {
-        select: 'Nuova fattura',
+        select: 'Richiedi fattura',
         form: 'Richiedi fattura',
         headerPicker: 'Scegli l’intestatario',
         addHeader: 'Aggiungi intestatario',
@@ -110,7 +110,7 @@ export default {
       statusIssued: 'Emessa',
       statusFailed: 'Non riuscita',
       statusProcessing: 'In elaborazione',
-      statusPendingInvoice: 'In attesa',
+      statusPendingInvoice: 'Non richiesta',
       titleSaved: 'Intestatario salvato',
       taxNoRequired: 'Inserisci il codice fiscale',
       taxNoInvalid: 'Inserisci un codice unificato di credito sociale di 18 caratteri',

@@ -55,7 +55,7 @@ export default {
     previous: 'Mesi precedenti ({count})',
     next: 'Mesi successivi ({count})',
     meetings: '{count} riunione | {count} riunioni',
-    costTable: 'Tabella dei costi',
+    costTable: 'Utilizzo per riunione',
     meeting: 'Riunione',
     date: 'Data',
     translationUsage: 'Utilizzo per traduzione',
@@ -101,7 +101,7 @@ export default {
     autoOpenRecords: 'Apri i resoconti al termine di una sessione',
     quick: 'Impostazioni rapide',
     memoryUnavailable: 'Questa impostazione non si può ancora cambiare. Le memorie salvate restano.',
-    keywords: 'Crea automaticamente le parole chiave',
+    keywords: 'Parole chiave apprese dall’IA',
     memory: 'Crea automaticamente le memorie personali',
     context: 'Usa le memorie personali nel contesto',
     titles: 'Crea automaticamente i titoli dei resoconti',
@@ -246,6 +246,8 @@ export default {
     exitOrganizationTitle: 'Lascia organizzazione',
     exitOrganizationMessage:
       'Vuoi davvero lasciare l’organizzazione «{name}»? Non potrai più accedere alle sue risorse.',
+    exitEndsMeeting:
+      'Una sessione, una chiamata o una presentazione è ancora in corso in un’altra finestra. Se appartiene a questa organizzazione, terminerà quando la lasci.',
     exitSuccess: 'Hai lasciato l’organizzazione',
     interfaceSettings: 'Impostazioni dell’interfaccia',
     interfaceLanguage: 'Lingua dell’interfaccia',

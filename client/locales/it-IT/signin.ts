@@ -13,6 +13,8 @@ export default {
     logoutTitle: 'Vuoi uscire?',
     logoutEndsMeeting:
       'Una sessione, una chiamata o una presentazione è ancora in corso, qui o in un’altra finestra. Uscendo terminerà.',
+    signedOutElsewhere:
+      'L’uscita dall’account in un’altra finestra ha terminato anche la sessione in corso qui.',
     logoutMessage: 'Non perderai alcun dato e potrai accedere di nuovo a questo account.',
     exit: 'Esci',
     deleteAccount: 'Elimina',
@@ -20,6 +22,8 @@ export default {
     deleteAccountVerify: 'Per evitare errori, conferma con il codice di verifica',
     deleteAccountFinal:
       'Il tuo account e i suoi resoconti verranno eliminati per sempre. L’operazione non si può annullare.',
+    deletionEndsMeeting:
+      'Una sessione, una chiamata o una presentazione è ancora in corso, qui o in un’altra finestra. Eliminando l’account terminerà.',
     deleteAccountSuccess: 'Account eliminato',
     appleDeleteAccountHint:
       'Hai effettuato l’accesso con il tuo account Apple. Per eliminare l’account, verifica la tua identità con Apple.',

@@ -66,7 +66,7 @@ export default {
       loading: '読み込み中…',
       operationFailed: '操作を完了できませんでした',
       loginExpired: 'ログインの有効期限が切れました。もう一度ログインしてください。',
-      networkError: 'ネットワークエラーです。ネットワークの状態を確認してください。',
+      networkError: 'ネットワークエラーです。ネットワーク接続を確認してください。',
       noPermission: 'これにアクセスする権限がありません',
       resourceNotFound: '見つかりませんでした',
       serverError: 'サーバーエラーが発生しました',

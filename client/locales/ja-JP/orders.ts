@@ -1,7 +1,7 @@
 export default {
   order: {
     title: '注文履歴',
-    getInvoice: '請求書を取得',
+    getInvoice: '請求書を申請',
     selfInvoice: 'サポート／返金',
     transactionVoucher: '取引明細',
     noOrders: '注文履歴はありません',
@@ -40,7 +40,7 @@ export default {
       paused: '処理を一時停止中',
       needsAttention: '対応が必要',
       files: '請求書ファイル',
-      filesPending: 'ファイルの送付または確認を待っています',
+      filesPending: 'ファイルはまだ準備できていません',
       fileError: 'ファイルを取得できませんでした。しばらくしてからもう一度お試しください。',
       refresh: '更新',
       loadError: '読み込めませんでした。表示中の情報は古い可能性があります。再試行してください。',
@@ -58,8 +58,8 @@ export default {
     responseTime: '返信の目安：24～48 時間（営業日）',
     selfService: {
       views: {
-        select: '請求書の発行',
-        form: '請求書の申請',
+        select: '請求書を申請',
+        form: '請求書を申請',
         headerPicker: '宛名を選択',
         addHeader: '宛名を追加',
         editHeader: '宛名を編集',

@@ -13,12 +13,15 @@ export default {
     logoutTitle: 'ログアウト',
     logoutEndsMeeting:
       'このウィンドウか別のウィンドウで、翻訳、通話、プレゼンのいずれかが進行中です。ログアウトすると終了します。',
+    signedOutElsewhere: '別のウィンドウでログアウトしたため、ここでの翻訳は終了しました。',
     logoutMessage: 'ログアウトしてもデータは失われません。このアカウントでいつでもログインできます。',
     exit: 'ログアウト',
     deleteAccount: '削除',
     deleteAccountTitle: 'アカウントを削除',
     deleteAccountVerify: '誤操作を防ぐため、確認コードで本人確認をしてください',
     deleteAccountFinal: 'アカウントとその記録が完全に削除されます。元に戻すことはできません。',
+    deletionEndsMeeting:
+      'このウィンドウか別のウィンドウで、翻訳、通話、プレゼンのいずれかが進行中です。アカウントを削除すると終了します。',
     deleteAccountSuccess: 'アカウントを削除しました',
     appleDeleteAccountHint:
       'Apple アカウントでログインしています。アカウントを削除するには、Apple で本人確認をしてください。',

@@ -66,7 +66,7 @@ export default {
       loading: '불러오는 중…',
       operationFailed: '요청을 완료하지 못했습니다',
       loginExpired: '로그인이 만료되었습니다. 다시 로그인하세요.',
-      networkError: '네트워크 오류입니다. 네트워크 상태를 확인하세요.',
+      networkError: '네트워크 오류입니다. 네트워크 연결을 확인하세요.',
       noPermission: '이 항목에 접근할 권한이 없습니다',
       resourceNotFound: '요청한 항목을 찾을 수 없습니다',
       serverError: '서버 오류입니다',

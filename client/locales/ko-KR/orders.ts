@@ -1,7 +1,7 @@
 export default {
   order: {
     title: '주문 내역',
-    getInvoice: '인보이스 받기',
+    getInvoice: '인보이스 신청',
     selfInvoice: '고객 지원/환불',
     transactionVoucher: '거래 증빙',
     noOrders: '주문 내역이 없습니다',
@@ -40,7 +40,7 @@ export default {
       paused: '처리 일시 정지됨',
       needsAttention: '도움 필요',
       files: '인보이스 파일',
-      filesPending: '파일 전달 또는 확인 대기 중',
+      filesPending: '파일이 아직 준비되지 않았습니다',
       fileError: '파일을 가져오지 못했습니다. 잠시 후 다시 시도하세요.',
       refresh: '새로 고침',
       loadError: '불러오지 못했습니다. 다시 시도하세요. 표시된 정보가 최신이 아닐 수 있습니다.',
@@ -58,7 +58,7 @@ export default {
     responseTime: '응답 시간: 영업일 기준 24~48시간',
     selfService: {
       views: {
-        select: '인보이스 발행',
+        select: '인보이스 신청',
         form: '인보이스 신청',
         headerPicker: '인보이스 명의 선택',
         addHeader: '인보이스 명의 추가',
@@ -110,7 +110,7 @@ export default {
       statusIssued: '발행됨',
       statusFailed: '실패',
       statusProcessing: '처리 중',
-      statusPendingInvoice: '대기 중',
+      statusPendingInvoice: '신청 전',
       titleSaved: '인보이스 명의를 저장했습니다',
       taxNoRequired: '납세자 번호를 입력하세요',
       taxNoInvalid: '18자리 통일사회신용코드를 입력하세요',

@@ -66,7 +66,7 @@ export default {
       loading: 'A carregar…',
       operationFailed: 'Não foi possível concluir a operação',
       loginExpired: 'A sessão expirou. Inicie sessão novamente.',
-      networkError: 'Erro de rede. Verifique o estado da rede.',
+      networkError: 'Erro de rede. Verifique a sua ligação.',
       noPermission: 'Não tem permissão para aceder a este conteúdo',
       resourceNotFound: 'O conteúdo pedido não foi encontrado',
       serverError: 'Erro do servidor',

@@ -40,7 +40,7 @@ export default {
       paused: 'Processamento em pausa',
       needsAttention: 'Precisa de ajuda',
       files: 'Ficheiros da fatura',
-      filesPending: 'Os ficheiros aguardam entrega ou verificação',
+      filesPending: 'Os ficheiros ainda não estão prontos',
       fileError: 'Não foi possível obter os ficheiros. Tente novamente mais tarde.',
       refresh: 'Atualizar',
       loadError:
@@ -59,7 +59,7 @@ export default {
     responseTime: 'Tempo de resposta: 24 a 48 h em dias úteis',
     selfService: {
       views: {
-        select: 'Emitir fatura',
+        select: 'Pedir fatura',
         form: 'Pedir fatura',
         headerPicker: 'Escolher destinatário',
         addHeader: 'Adicionar destinatário',
@@ -111,7 +111,7 @@ export default {
       statusIssued: 'Emitida',
       statusFailed: 'Falhou',
       statusProcessing: 'Em processamento',
-      statusPendingInvoice: 'Por faturar',
+      statusPendingInvoice: 'Por pedir',
       titleSaved: 'Destinatário guardado',
       taxNoRequired: 'Introduza o número fiscal',
       taxNoInvalid: 'Introduza um código de crédito social unificado de 18 caracteres',

@@ -55,7 +55,7 @@ export default {
     previous: 'Recuar {count} mês | Recuar {count} meses',
     next: 'Avançar {count} mês | Avançar {count} meses',
     meetings: '{count} reunião | {count} reuniões',
-    costTable: 'Tabela de custos',
+    costTable: 'Utilização por reunião',
     meeting: 'Reunião',
     date: 'Data',
     translationUsage: 'Tempo de tradução',
@@ -101,7 +101,7 @@ export default {
     autoOpenRecords: 'Abrir os registos de reuniões quando uma tradução termina',
     quick: 'Definições rápidas',
     memoryUnavailable: 'Ainda não é possível alterar esta definição. As suas memórias guardadas mantêm-se.',
-    keywords: 'Gerar palavras-chave automaticamente',
+    keywords: 'Palavras-chave por IA',
     memory: 'Gerar memórias pessoais automaticamente',
     context: 'Usar as memórias pessoais no contexto',
     titles: 'Gerar títulos dos registos automaticamente',
@@ -244,6 +244,8 @@ export default {
     exitOrganizationTitle: 'Sair da organização',
     exitOrganizationMessage:
       'Tem a certeza de que pretende sair da organização «{name}»? Deixará de ter acesso aos respetivos recursos.',
+    exitEndsMeeting:
+      'Há uma tradução, uma chamada ou uma apresentação em curso noutra janela. Se pertencer a esta organização, termina quando sair.',
     exitSuccess: 'Saiu da organização',
     interfaceSettings: 'Definições da interface',
     interfaceLanguage: 'Idioma da interface',

@@ -13,6 +13,7 @@ export default {
     logoutTitle: 'Terminar sessão',
     logoutEndsMeeting:
       'Há uma tradução, uma chamada ou uma apresentação em curso, aqui ou noutra janela. Termina ao terminar a sessão.',
+    signedOutElsewhere: 'Terminou a sessão noutra janela. Por isso, a tradução aqui também terminou.',
     logoutMessage: 'Não perde nenhum dado e pode voltar a iniciar sessão nesta conta.',
     exit: 'Terminar',
     deleteAccount: 'Eliminar',
@@ -20,6 +21,8 @@ export default {
     deleteAccountVerify: 'Para evitar enganos, confirme com o código de verificação.',
     deleteAccountFinal:
       'A sua conta e os respetivos registos serão eliminados definitivamente. Esta ação não pode ser anulada.',
+    deletionEndsMeeting:
+      'Há uma tradução, uma chamada ou uma apresentação em curso, aqui ou noutra janela. Termina ao eliminar a conta.',
     deleteAccountSuccess: 'Conta eliminada',
     appleDeleteAccountHint:
       'Iniciou sessão com a conta Apple. Para eliminar a sua conta, verifique a sua identidade com a Apple.',

@@ -66,7 +66,7 @@ export default {
       loading: 'Загрузка…',
       operationFailed: 'Не удалось выполнить действие',
       loginExpired: 'Срок входа истёк. Войдите снова.',
-      networkError: 'Ошибка сети. Проверьте подключение.',
+      networkError: 'Ошибка сети. Проверьте подключение к интернету.',
       noPermission: 'У вас нет доступа к этому разделу',
       resourceNotFound: 'Запрошенные данные не найдены',
       serverError: 'Ошибка сервера',

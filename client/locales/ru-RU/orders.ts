@@ -1,7 +1,7 @@
 export default {
   order: {
     title: 'История заказов',
-    getInvoice: 'Получить счёт',
+    getInvoice: 'Запросить счёт',
     selfInvoice: 'Поддержка и возврат',
     transactionVoucher: 'Подтверждение операции',
     noOrders: 'Заказов пока нет',
@@ -40,7 +40,7 @@ export default {
       paused: 'Обработка приостановлена',
       needsAttention: 'Нужна помощь поддержки',
       files: 'Файлы счёта',
-      filesPending: 'Файлы ещё не получены или проверяются',
+      filesPending: 'Файлы ещё не готовы',
       fileError: 'Не удалось получить файлы. Повторите попытку позже.',
       refresh: 'Обновить',
       loadError: 'Не удалось загрузить данные. Обновите их: показанное могло устареть.',
@@ -58,8 +58,8 @@ export default {
     responseTime: 'Ответим за 24–48 часов в рабочие дни',
     selfService: {
       views: {
-        select: 'Выставление счёта',
-        form: 'Запрос счёта',
+        select: 'Запросить счёт',
+        form: 'Запросить счёт',
         headerPicker: 'Получатель счёта',
         addHeader: 'Новый получатель',
         editHeader: 'Данные получателя',
@@ -110,7 +110,7 @@ export default {
       statusIssued: 'Выставлен',
       statusFailed: 'Ошибка',
       statusProcessing: 'В обработке',
-      statusPendingInvoice: 'Ожидает',
+      statusPendingInvoice: 'Не запрошен',
       titleSaved: 'Получатель сохранён',
       taxNoRequired: 'Введите налоговый номер',
       taxNoInvalid: 'Введите единый код социального кредита из 18 символов',

@@ -66,7 +66,7 @@ export default {
       loading: '加载中…',
       operationFailed: '操作失败',
       loginExpired: '登录已过期，请重新登录',
-      networkError: '网络错误，请检查网络状态',
+      networkError: '网络错误，请检查网络连接',
       noPermission: '没有访问权限',
       resourceNotFound: '请求的内容不存在',
       serverError: '服务器错误',

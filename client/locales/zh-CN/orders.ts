@@ -1,7 +1,7 @@
 export default {
   order: {
     title: '订单记录',
-    getInvoice: '开具发票',
+    getInvoice: '申请发票',
     selfInvoice: '客服/退款',
     transactionVoucher: '交易凭证',
     noOrders: '暂无订单',
@@ -40,7 +40,7 @@ export default {
       paused: '处理已暂停',
       needsAttention: '需要协助',
       files: '发票文件',
-      filesPending: '文件待交付或核验',
+      filesPending: '文件尚未就绪',
       fileError: '获取文件失败，请稍后再试',
       refresh: '刷新',
       loadError: '加载失败，请重试。当前显示的信息可能不是最新的。',
@@ -58,7 +58,7 @@ export default {
     responseTime: '响应时间：工作日 24–48 小时内',
     selfService: {
       views: {
-        select: '开具发票',
+        select: '申请发票',
         form: '申请发票',
         headerPicker: '选择发票抬头',
         addHeader: '添加发票抬头',
@@ -110,7 +110,7 @@ export default {
       statusIssued: '已开具',
       statusFailed: '失败',
       statusProcessing: '处理中',
-      statusPendingInvoice: '待处理',
+      statusPendingInvoice: '未申请',
       titleSaved: '发票抬头已保存',
       taxNoRequired: '请输入税号',
       taxNoInvalid: '请输入 18 位统一社会信用代码',

@@ -66,7 +66,7 @@ export default {
       loading: '載入中…',
       operationFailed: '操作失敗',
       loginExpired: '登入已過期，請重新登入',
-      networkError: '網路錯誤，請檢查網路狀態',
+      networkError: '網路錯誤，請檢查網路連線',
       noPermission: '你沒有存取權限',
       resourceNotFound: '找不到要求的內容',
       serverError: '伺服器錯誤',

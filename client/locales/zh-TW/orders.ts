@@ -1,7 +1,7 @@
 export default {
   order: {
     title: '訂單紀錄',
-    getInvoice: '索取發票',
+    getInvoice: '申請發票',
     selfInvoice: '客服/退款',
     transactionVoucher: '交易憑證',
     noOrders: '尚無訂單',
@@ -40,7 +40,7 @@ export default {
       paused: '已暫停處理',
       needsAttention: '需要協助',
       files: '發票檔案',
-      filesPending: '檔案等待交付或驗證',
+      filesPending: '檔案尚未備妥',
       fileError: '無法取得檔案，請稍後再試',
       refresh: '重新整理',
       loadError: '無法載入，請再試一次。目前顯示的資訊可能不是最新的。',
@@ -58,7 +58,7 @@ export default {
     responseTime: '回覆時間：工作日 24–48 小時內',
     selfService: {
       views: {
-        select: '開立發票',
+        select: '申請發票',
         form: '申請發票',
         headerPicker: '選擇發票抬頭',
         addHeader: '新增發票抬頭',
@@ -110,7 +110,7 @@ export default {
       statusIssued: '已開立',
       statusFailed: '失敗',
       statusProcessing: '處理中',
-      statusPendingInvoice: '待處理',
+      statusPendingInvoice: '未申請',
       titleSaved: '已儲存發票抬頭',
       taxNoRequired: '請輸入稅號',
       taxNoInvalid: '請輸入 18 碼的統一社會信用代碼',

@@ -1,4 +1,5 @@
 /** How the task speaks to the person: notices that pass, and dialogs that wait. */
+import { useAuthStore } from '@/core/account'
 import { useUiStore } from '@/core/ui'
 import { toast } from '@/kit/toast'
 import { t, type MessageKey, type MessageValues } from '@/locales'
@@ -41,8 +42,12 @@ export function createTaskNotices(queue: Pick<TaskNotifications, 'notify' | 'tok
 
 /** The questions and notices that the home area draws on every page. */
 export function createTaskDialogs() {
+  const auth = useAuthStore()
   const ui = useUiStore()
+  /** Past the task's own notices, which go with the user whom they were for. */
+  const sayLoginExpired = (): void => void toast.warning(t('utils.request.loginExpired'))
   return {
+    sayLoginExpired,
     askMultiTargetConfirmation(): void {
       ui.showMultiTargetStartConfirmModal = true
     },
@@ -66,9 +71,10 @@ export function createTaskDialogs() {
     closeStopConfirmation(): void {
       ui.showStopTransConfirmModal = false
     },
-    /** Past the task's own notices, which go with the user whom they were for. */
+    /** Who has signed out in another window is only told what it did here. */
     askToSignInAgain(): void {
-      toast.warning(t('utils.request.loginExpired'))
+      if (auth.ownerKey === null) return void toast.info(t('auth.signedOutElsewhere'))
+      sayLoginExpired()
       ui.showLoginModal = true
     },
     /** Resolves for "continue"; rejects with "cancel" or "close". */

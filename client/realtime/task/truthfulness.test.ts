@@ -5,6 +5,7 @@ import { uplinkHealth } from '../uplink/uplinkHealth'
 
 const SPEECH_LOST = expect.stringContaining('may be missing from the translation')
 const LOGIN_EXPIRED = 'Login expired, please login again'
+const SIGNED_OUT = 'You signed out in another window. That ended the task here.'
 
 let fixture: TaskFixture
 let store: TaskFixture['store']
@@ -41,6 +42,15 @@ function cutLine(ms: number): void {
   service.onConnect = (socket) => service.later(() => socket.closes(1006))
   service.last.closes(1006)
   setTimeout(() => (service.onConnect = onConnect), ms)
+}
+
+/** Before the next sentence, the text says for how long there was no line; at 0, that it was too slow. */
+async function readMark(): Promise<number | undefined> {
+  const sentenceId = store.sentenceList.length + 1
+  const words = { transType: 'en-zh', lang: 'en', text: 'Hello.', sentenceEnd: true }
+  service.last.says('asr', { ...words, sentenceId })
+  await fixture.run(10)
+  return store.sentenceList.at(-1)!.missed?.disconnectedMs
 }
 
 describe.each(['1.1', '1.0'])('with model %s', (model) => {
@@ -87,6 +97,7 @@ describe.each(['1.1', '1.0'])('with model %s', (model) => {
     expect(service.heard).toEqual(service.heard.map((_, index) => service.heard[0]! + index))
     expect(service.heard.at(-1)).toBe(fixture.microphone.spoken)
     expect(said()).toEqual(['Network restored, translation resumed'])
+    expect(await readMark()).toBeUndefined()
   })
 
   it('an outage whose first try hangs loses no speech either', async () => {
@@ -146,6 +157,7 @@ describe.each(['1.1', '1.0'])('with model %s', (model) => {
     await fixture.resume()
     await fixture.run(1000)
     expect(service.heard[0]).toBeGreaterThan(resumedAt)
+    expect(await readMark()).toBeCloseTo(3000, -3)
   })
 
   it.each([
@@ -177,6 +189,7 @@ describe.each(['1.1', '1.0'])('with model %s', (model) => {
     service.last.isDead = true
     await fixture.run(30_000)
     expect(store.taskStatus).toBe('running')
+    expect(await readMark()).toBeGreaterThan(15_000)
     // The banner over the panels says it too, and then no notice repeats it.
     expect([
       ...said(),
@@ -189,6 +202,8 @@ describe.each(['1.1', '1.0'])('with model %s', (model) => {
     await fixture.run(2000)
     await Promise.all([store.stopTransTask(), fixture.run(10_000)])
     expect(said()).toEqual([SPEECH_LOST])
+    await fixture.start()
+    expect(await readMark()).toBeUndefined()
   })
 
   it('a resume by hand that fails has lost nothing', async () => {
@@ -273,14 +288,14 @@ describe('a running task', () => {
   })
 
   it.each([
-    ['the service refuses the token', () => service.last.closes(4401)],
-    ['another window signs out', () => fixture.signInAs(null)],
-  ])('says that the login expired, and offers the sign-in, when %s', async (_name, revoke) => {
+    ['the service refuses the token', () => service.last.closes(4401), LOGIN_EXPIRED],
+    ['another window signs out', () => fixture.signInAs(null), SIGNED_OUT],
+  ])('says why it ended, and offers an expired login again, when %s', async (_name, revoke, reason) => {
     revoke()
     await fixture.run(5000)
     expect(store.taskStatus).toBe('idle')
-    expect(said()).toEqual([LOGIN_EXPIRED])
-    expect(fixture.ui.showLoginModal).toBe(true)
+    expect(said()).toEqual([reason])
+    expect(fixture.ui.showLoginModal).toBe(reason === LOGIN_EXPIRED)
   })
 
   it.each([
@@ -332,16 +347,16 @@ describe('a start', () => {
   })
 
   it.each([
-    ['the service refuses the token', () => service.last.closes(4401)],
-    ['another window signs out', () => fixture.signInAs(null)],
-  ])('says that the login expired, and offers the sign-in, when %s', async (_name, revoke) => {
+    ['the service refuses the token', () => service.last.closes(4401), LOGIN_EXPIRED],
+    ['another window signs out', () => fixture.signInAs(null), SIGNED_OUT],
+  ])('says why it ended, and offers an expired login again, when %s', async (_name, revoke, reason) => {
     service.answers.start = () => undefined
     await fixture.start()
     revoke()
     await fixture.run(1000)
     expect(store.taskStatus).toBe('idle')
-    expect(fixture.said()).toEqual([LOGIN_EXPIRED])
-    expect(fixture.ui.showLoginModal).toBe(true)
+    expect(fixture.said()).toEqual([reason])
+    expect(fixture.ui.showLoginModal).toBe(reason === LOGIN_EXPIRED)
   })
 
   it('blames the connection when the refused token has been renewed meanwhile', async () => {

@@ -25,6 +25,7 @@ const SOURCE = 'audio src · Select Audio Source'
 let screen: Screen
 beforeEach(async () => {
   localStorage.clear()
+  vi.useFakeTimers({ toFake: ['performance'] })
   resetTask()
   vi.spyOn(console, 'log').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -34,6 +35,7 @@ beforeEach(async () => {
 })
 afterEach(() => {
   screen.close()
+  vi.useRealTimers()
   vi.restoreAllMocks()
 })
 
@@ -75,6 +77,7 @@ it('pauses, resumes with fresh keywords, and only asks before the end', async ()
   expect(fakeTask.pauseTransTask).toHaveBeenCalledWith()
   moveTo('paused')
   await settle()
+  vi.advanceTimersByTime(1201)
   await screen.press(RESUME)
   expect(fakeTask.resumeTransTask).toHaveBeenCalledWith('refresh', 'task_resume', 'audio_control')
   await screen.press(END)
@@ -82,15 +85,37 @@ it('pauses, resumes with fresh keywords, and only asks before the end', async ()
   expect(fakeTask.stopTransTask).not.toHaveBeenCalled()
 })
 
-it('stays paused after a double click on Pause', async () => {
+it.each<[string, TaskStatus[], string, string, 'startTransTask' | 'pauseTransTask' | 'resumeTransTask']>([
+  ['a start', ['idle', 'starting', 'running'], START, PAUSE, 'pauseTransTask'],
+  ['a pause', ['running', 'pausing', 'paused'], PAUSE, RESUME, 'resumeTransTask'],
+  ['a resume', ['paused', 'resuming', 'running'], RESUME, PAUSE, 'pauseTransTask'],
+  ['an end', ['running', 'stopping', 'idle'], END, START, 'startTransTask'],
+])('takes two presses for %s as one, and the next one as read', async (_, phases, name, next, operation) => {
+  const [before, ...after] = phases
+  moveTo(before!)
+  await settle()
+  await screen.press(name)
+  for (const status of after) {
+    vi.advanceTimersByTime(2000)
+    moveTo(status)
+    await settle()
+  }
+  await screen.press(next)
+  expect(screen.buttons()).toContain(next)
+  expect(fakeTask[operation]).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(1201)
+  await screen.press(next)
+  await vi.waitFor(() => expect(fakeTask[operation]).toHaveBeenCalledOnce())
+})
+
+it('hears at once who goes on to another button', async () => {
+  await screen.press(START)
   moveTo('running')
   await settle()
-  await screen.press(PAUSE)
-  moveTo('paused')
-  await settle()
-  screen.find(`[aria-label="${RESUME}"]`)!.dispatchEvent(new MouseEvent('click', { detail: 2 }))
-  await settle()
-  expect(fakeTask.resumeTransTask).not.toHaveBeenCalled()
+  const key = new KeyboardEvent('keydown', { key: 'Tab', bubbles: true })
+  screen.find(`[aria-label="${PAUSE}"]`)!.dispatchEvent(key)
+  await screen.press(END)
+  expect(useUiStore().showStopTransConfirmModal).toBe(true)
 })
 
 describe('a start', () => {

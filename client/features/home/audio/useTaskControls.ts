@@ -19,7 +19,7 @@ export interface TaskControls {
   startRecording(): Promise<void>
   /** Start was pressed, and the microphone may still have to be opened. */
   isStarting: Ref<boolean>
-  handlePauseOrResume(click?: MouseEvent): Promise<void>
+  handlePauseOrResume(): Promise<void>
   handleStop(): void
   /** iOS asks once before speech goes to the service. */
   showAiDataConsentModal: Ref<boolean>
@@ -102,9 +102,7 @@ export function useTaskControls({ onStartPressed, retryAudio }: TaskControlsOpti
     await startTask()
   }
 
-  async function handlePauseOrResume(click?: MouseEvent): Promise<void> {
-    // The button has become its opposite by the second click of a double click.
-    if (click && click.detail > 1) return
+  async function handlePauseOrResume(): Promise<void> {
     await attempt(() =>
       task.staysPaused
         ? task.resumeTransTask('refresh', 'task_resume', 'audio_control')

@@ -74,5 +74,11 @@ export function useHeaderState() {
     ringPercent: computed(() =>
       usage.isInitialized ? getRingPercent(usage.creditStatistics, account.isEnterpriseContext) : null,
     ),
+    /** In seconds. Whoever has none in an organisation works at its expense, and has no limit to read here. */
+    remainingTime: computed(() => {
+      const { availableTime = 0 } = usage.creditStatistics
+      const isLimited = availableTime > 0 || !account.isEnterpriseContext
+      return usage.isInitialized && isLimited ? availableTime : undefined
+    }),
   }
 }

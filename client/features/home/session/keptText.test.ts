@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
-import { nextTick, reactive } from 'vue'
+import { nextTick, reactive, watch } from 'vue'
 import { type AccountContext, useAccountContextStore, useAuthStore } from '@/core/account'
 import type { AuthCredentials } from '@/core/credentials'
 import { mayLeavePage } from '@/core/leaving'
@@ -20,7 +20,7 @@ const signInAs = (id: number): void =>
   useAuthStore().syncCredentials({ ...NOBODY, token: tokenOf({ id }), userId: String(id) })
 /** The store of the task forgets its text with the session. */
 function signOut(credentials: AuthCredentials = NOBODY): void {
-  task.sentenceList = []
+  if (task.taskStatus === 'idle') task.sentenceList = []
   useAuthStore().syncCredentials(credentials)
 }
 const expire = (): void => signOut({ ...NOBODY, expiredUserId: '7' })
@@ -67,12 +67,12 @@ it.each<[string, (() => void)[], boolean]>([
   const kept = useKeptTextStore()
   interpret()
   await nextTick()
-  expect(kept.isShown).toBe(false)
+  expect(kept.kept).toBeNull()
   for (const step of steps) {
     step()
     await nextTick()
   }
-  expect([kept.isShown, kept.text(), task.sentenceList]).toEqual(
+  expect([kept.isOnlyCopy, kept.text(), task.sentenceList]).toEqual(
     isKept ? [true, 'Good morning\nGuten Morgen', SPOKEN] : [false, '', []],
   )
 
@@ -87,8 +87,46 @@ it.each<[string, (() => void)[], boolean]>([
   }
 
   // The next task has a record of its own.
+  signInAs(7)
   useAccountContextStore().switchToPersonal()
   interpret()
   await nextTick()
-  expect(kept.isShown).toBe(false)
+  expect(kept.kept).toBeNull()
+})
+
+it.each<[string, (() => void)[], 'sign-in' | 'no-record' | undefined]>([
+  ['waits for its owner', [expire], 'sign-in'],
+  ['waits beside the way to its record', [expire, () => signInAs(7), () => belongTo(1)], 'sign-in'],
+  [
+    'is all that there is once the organisation is out of reach',
+    [expire, () => signInAs(7), leave],
+    'no-record',
+  ],
+  ['is gone for another account', [expire, () => signInAs(8), leave], undefined],
+  ['is gone with a sign-out', [() => signOut(), () => signInAs(8), leave], undefined],
+])('what was said when the session ended %s', async (_, steps, keptFor) => {
+  useAccountContextStore().switchToEnterprise(1)
+  const kept = useKeptTextStore()
+  task.taskStatus = 'running'
+  task.sentenceList = SPOKEN
+  const [endSession, ...later] = steps
+  // As the task does when its user is gone.
+  const stop = watch(
+    () => useAuthStore().token,
+    () => Object.assign(task, { taskStatus: 'idle', sentenceList: [] }),
+    { flush: 'sync' },
+  )
+  endSession!()
+  stop()
+  for (const step of later) {
+    await nextTick()
+    vi.advanceTimersByTime(60_000)
+    step()
+  }
+  await nextTick()
+  expect([kept.kept?.keptFor, task.sentenceList]).toEqual([keptFor, keptFor ? SPOKEN : []])
+  const mayForget = kept.mayForget()
+  expect(kept.isAsking).toBe(keptFor === 'no-record')
+  kept.answer(true)
+  expect(await mayForget).toBe(true)
 })

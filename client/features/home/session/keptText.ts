@@ -1,21 +1,25 @@
 /**
- * The text of a task that ran in an organisation which the person may not enter any more. Nobody opens its record
- * for them, so the text stays on the home screen until they give it up. A session that expires doesn't take it, but
- * nobody else gets to see it.
+ * The text of a task that ended against the person's will stays on the home screen. Either the session expired, and
+ * the record waits for the next sign-in; or it ran in an organisation which the person may not enter any more, and
+ * this text is all that they have of it. Nobody else gets to see it.
  */
 import { useTimeoutFn } from '@vueuse/core'
 import { defineStore } from 'pinia'
-import { computed, shallowRef, watch } from 'vue'
+import { computed, nextTick, shallowRef, watch } from 'vue'
 import { type EnterpriseAccountId, isSameId, useAccountContextStore, useAuthStore } from '@/core/account'
 import type { SentenceRecord } from '@/realtime/results'
-import { useTransRecordStore } from '@/realtime/task'
+import { type TaskId, useTransRecordStore } from '@/realtime/task'
+import { logFailure } from './logFailure'
 
 /** So soon after the end the service has said whether the record can be had. Who leaves later has seen it. */
 const SETTLED_WITHIN_MS = 60_000
 
 interface EndedTask {
-  accountId: EnterpriseAccountId
+  taskId: TaskId | null
+  accountId: EnterpriseAccountId | null
   sentences: SentenceRecord[]
+  /** Why its text still stands here. Until the service has said whether the record can be had, none may be known. */
+  keptFor: 'sign-in' | 'no-record' | null
 }
 
 /** Each sentence above its translations. */
@@ -26,49 +30,62 @@ export const useKeptTextStore = defineStore('keptText', () => {
   const task = useTransRecordStore()
   const account = useAccountContextStore()
   const auth = useAuthStore()
-  /** Where the latest task began: the workspace in use may be another one by its end. */
+  /** Where and for whom the latest task began: that may be different by its end. */
   let accountId: EnterpriseAccountId | null = null
-  /** Its record may still turn out to be out of reach. */
+  let owner: string | null = null
   const ended = shallowRef<EndedTask | null>(null)
-  /** What nobody else has. */
-  const kept = shallowRef<SentenceRecord[] | null>(null)
-  const settling = useTimeoutFn(() => (ended.value = null), SETTLED_WITHIN_MS, { immediate: false })
+  const kept = computed(() => (ended.value?.keptFor ? ended.value : null))
+  const isOnlyCopy = computed(() => ended.value?.keptFor === 'no-record')
+  const forgetUnlessKept = (): void => void (kept.value ?? (ended.value = null))
+  const settling = useTimeoutFn(forgetUnlessKept, SETTLED_WITHIN_MS, { immediate: false })
 
-  const isOutOfReach = computed(
-    () =>
-      ended.value !== null &&
-      account.contexts.length > 0 &&
-      !account.enterpriseContexts.some((one) => isSameId(one.enterpriseAccountId, ended.value?.accountId)),
-  )
+  const isOutOfReach = computed(() => {
+    const id = ended.value?.accountId ?? null
+    const isKnown = id !== null && account.contexts.length > 0
+    return isKnown && !account.enterpriseContexts.some((one) => isSameId(one.enterpriseAccountId, id))
+  })
+
+  /** In its organisation, refused requests tell that it is out of reach. In another workspace, only this does. */
+  async function lookForOrganisation(): Promise<void> {
+    // One that another window chose during the task takes over now.
+    await nextTick()
+    const id = ended.value?.accountId ?? null
+    if (id === null || !auth.isAuthenticated || isSameId(account.currentEnterpriseAccountId, id)) return
+    await account.fetchAccountContexts()
+  }
 
   function follow(status: string, before: string): void {
-    if (before === 'idle') accountId = account.isEnterpriseContext ? account.currentEnterpriseAccountId : null
+    if (before === 'idle') {
+      accountId = account.isEnterpriseContext ? account.currentEnterpriseAccountId : null
+      owner = auth.ownerKey
+    }
     // After a start that failed, the text is still there.
     if (status !== 'idle' || kept.value) return
-    const sentences = task.sentenceList
-    ended.value = accountId !== null && sentences.length > 0 ? { accountId, sentences } : null
+    const { currentTaskId: taskId, sentenceList: sentences } = task
+    const isTheirs = sentences.length > 0 && owner !== null && owner === auth.ownerKey
+    const keptFor = auth.isAuthenticated ? null : 'sign-in'
+    ended.value = isTheirs ? { taskId, accountId, sentences, keptFor } : null
     settling.start()
+    lookForOrganisation().catch(logFailure('loading the workspaces'))
   }
   // At once: the task forgets its text right after it has ended.
   watch(() => task.taskStatus, follow, { flush: 'sync' })
   watch(isOutOfReach, (isLost) => {
-    if (!isLost || !ended.value || task.taskStatus !== 'idle') return
-    kept.value = ended.value.sentences
-    ended.value = null
+    if (isLost && ended.value && task.taskStatus === 'idle')
+      ended.value = { ...ended.value, keptFor: 'no-record' }
   })
   /** The task's store also empties itself when a session expires. Only another task takes the text's place. */
   function holdPlace(): void {
     if (!kept.value) return
-    if (task.taskStatus === 'idle') task.sentenceList = kept.value
-    else if (task.sentenceList !== kept.value) kept.value = null
+    if (task.taskStatus === 'idle') task.sentenceList = kept.value.sentences
+    else if (task.sentenceList !== kept.value.sentences) ended.value = null
   }
   watch([kept, () => task.sentenceList], holdPlace, { flush: 'sync' })
 
   function forget(): void {
+    const isOnScreen = kept.value !== null
     ended.value = null
-    if (!kept.value) return
-    kept.value = null
-    task.sentenceList = []
+    if (isOnScreen) task.sentenceList = []
   }
   watch(() => auth.ownerKey, forget, { flush: 'sync' })
 
@@ -84,16 +101,18 @@ export const useKeptTextStore = defineStore('keptText', () => {
     () => answer(false),
     { flush: 'sync' },
   )
-  /** True when there is no text to lose, or the person has given it up. */
+  /** True when nothing is lost with the text, or the person has given it up. */
   async function mayForget(): Promise<boolean> {
-    if (!kept.value) return true
+    if (!isOnlyCopy.value) return true
     answer(false)
     return new Promise((resolve) => (question.value = resolve))
   }
 
   return {
-    isShown: computed(() => kept.value !== null),
-    text: (): string => (kept.value ?? []).map(textOf).join('\n\n'),
+    /** The task whose text stands on the screen. */
+    kept,
+    isOnlyCopy,
+    text: (): string => (kept.value?.sentences ?? []).map(textOf).join('\n\n'),
     isAsking: computed(() => question.value !== null),
     answer,
     mayForget,

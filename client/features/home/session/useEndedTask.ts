@@ -4,16 +4,20 @@ import { isSameId, useAccountContextStore } from '@/core/account'
 import { useUserConfigStore } from '@/core/config'
 import { getCurrentRegion } from '@/core/region'
 import { RouteName } from '@/core/routes'
+import { toast } from '@/kit/toast'
+import { nameInText, t } from '@/locales'
 import { type TaskId, useTransRecordStore } from '@/realtime/task'
+import { logFailure } from './logFailure'
 
 /** The record's page keeps this mark for as long as the visit lasts. */
 export const AFTER_TASK = 'translation-end'
 
-/** After a task: back to the workspace that it ran in, and on to its record, unless the next task begins. */
-export function useEndedTask() {
+type TaskStep = (taskId: TaskId, accountId: TaskId | null) => Promise<void>
+
+/** Back to the workspace that a task ran in, and on to its record, unless the next task begins. */
+export function useTaskRecord() {
   const account = useAccountContextStore()
   const task = useTransRecordStore()
-  const userConfig = useUserConfigStore()
   const router = useRouter()
   const params = () => ({ region: getCurrentRegion() })
   const isTaskOn = (): boolean => task.taskStatus !== 'idle'
@@ -35,18 +39,48 @@ export function useEndedTask() {
     })
   }
 
-  return async function followTask(taskId: TaskId, accountId: TaskId | null): Promise<void> {
+  /** Empty for an organisation that the person may not enter any more. */
+  async function findName(accountId: TaskId | null): Promise<string> {
+    if (accountId === null) return t('settingsAccount.personalWorkspace')
+    await account.fetchAccountContexts().catch(logFailure('loading the workspaces'))
+    const found = account.enterpriseContexts.find((one) => isSameId(one.enterpriseAccountId, accountId))
+    return found?.enterpriseName ?? ''
+  }
+
+  /** Answers whether that is where the person is now. */
+  async function enterWorkspace(accountId: TaskId | null): Promise<boolean> {
+    // One that another window chose during the task takes over now, and has no record of it.
+    await nextTick()
+    if (isTaskOn()) return false
+    if (isSameId(account.currentEnterpriseAccountId, accountId)) return true
+    // Every window follows, and later meetings: so first it is certain that there is something to see.
+    const name = await findName(accountId)
+    if (!name || isTaskOn()) return false
     if (accountId === null) account.switchToPersonal()
     else account.switchToEnterprise(accountId)
-    if (!userConfig.config.global.autoOpenRecordsAfterTask || !router.hasRoute(RouteName.TRANS_TASK)) return
-    // A workspace that another window chose during the task takes over now, and has no such record.
-    await nextTick()
-    if (!isSameId(account.currentEnterpriseAccountId, accountId) || isTaskOn()) return
+    toast.info(t('transRecord.recordElsewhere', { name: nameInText(name) }))
+    return true
+  }
+
+  async function openRecord(taskId: TaskId, accountId: TaskId | null): Promise<void> {
+    if (!(await enterWorkspace(accountId)) || !router.hasRoute(RouteName.TRANS_TASK)) return
     giveWayToNextTask()
     await router.push({
       name: RouteName.TRANS_TASK,
       params: params(),
       query: { id: taskId, tab: 'summary', from: AFTER_TASK },
     })
+  }
+
+  return { enterWorkspace, openRecord }
+}
+
+/** What follows when the person has ended a task. */
+export function useEndedTask(): TaskStep {
+  const { enterWorkspace, openRecord } = useTaskRecord()
+  const userConfig = useUserConfigStore()
+  return async function followTask(taskId, accountId) {
+    if (userConfig.config.global.autoOpenRecordsAfterTask) await openRecord(taskId, accountId)
+    else await enterWorkspace(accountId)
   }
 }

@@ -13,7 +13,7 @@ function isSamePerson(before: string, now: string | null): boolean {
 }
 
 export function followUser(
-  { session, choice, connection, sound, ending }: TaskParts,
+  { session, choice, connection, sound, results, ending }: TaskParts,
   cancelResumableCheck: () => void,
 ): void {
   const { auth } = session.account
@@ -36,7 +36,10 @@ export function followUser(
       const isCutOff = !now && session.task.taskStatus.value !== 'idle' && !auth.isSigningOut
       resetSession()
       if (auth.isSigningOut) sound.loss.forget()
-      if (isCutOff) session.dialogs.askToSignInAgain()
+      if (!isCutOff) return
+      // What was said may be kept in sight, with a way to the sign-in beside it. A dialog would cover it.
+      if (results.transcript.sentenceList.value.length > 0) session.dialogs.sayLoginExpired()
+      else session.dialogs.askToSignInAgain()
     },
     { flush: 'sync' },
   )

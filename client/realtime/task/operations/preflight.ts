@@ -2,7 +2,7 @@
 import type { AudioOperationRecord } from '@/audio'
 import { awaitDeferredSetup } from '@/core/deferredSetup'
 import { isSpeechShareReleaseEnabled } from '../../catalogue/releaseSwitch'
-import { TransError, TransErrorType, taskError, userMessage } from '../../notices/transError'
+import { TransErrorType, taskError } from '../../notices/transError'
 import type { TaskParts } from '../parts'
 import { phoneTaskAudioPort as phone } from '../phonePort'
 import { aiSettingsPort } from '../ports'
@@ -11,8 +11,6 @@ import { answerTo, type TaskStatus } from '../status'
 /** What the sound source tells before a start. */
 export interface AudioReadiness {
   readonly getDeviceState: string
-  /** The refused permission that keeps the sources closed. */
-  readonly microphoneObstacle?: Error | null
   whenInitialized(): Promise<void>
   forceReinitializeAudioStream(operation?: AudioOperationRecord): Promise<boolean>
 }
@@ -56,6 +54,6 @@ export async function prepareAudioDevice(
   if (isReady()) return
   const isReopened = await audio.forceReinitializeAudioStream(operation)
   if (isReopened && isReady()) return
-  const advice = userMessage(audio.microphoneObstacle, 'transRecord.selectAudioSource')
-  throw new TransError(TransErrorType.NOT_CHOOSE_DEVICE_WARNING, advice)
+  // The choice of the sources opens with this, and says what keeps the microphone closed.
+  throw taskError(TransErrorType.NOT_CHOOSE_DEVICE_WARNING, 'transRecord.selectAudioSource')
 }
