@@ -42,7 +42,7 @@ it('is one person in two windows: signing in and out in one is followed by the o
   expect((await listTasks(stage.service)).filter(({ connected }) => connected)).toEqual([])
 })
 
-it('ends a task without asking for its record in the workspace that another window has chosen', async () => {
+it('opens the record of a task in its own workspace, whichever another window has chosen', async () => {
   stage.service.world.settings.organisations = 1
   const { context, page: first, close } = await openVisitor(stage)
   await comeBack(first, stage, { address: 'grace@example.com' })
@@ -57,9 +57,8 @@ it('ends a task without asking for its record in the workspace that another wind
   await first.getByRole('button', { name: 'End Translation' }).click()
   await first.getByRole('button', { name: 'End', exact: true }).click()
 
-  await startButton(first).waitFor()
-  await openSettings(first)
-  await first.getByRole('button', { name: 'Switch workspace Northlight Logistics' }).waitFor()
-  expect(first.url()).not.toContain('trans-task')
+  await first.getByText('Switched to that workspace.').waitFor()
+  await first.waitForURL('**/trans-task**')
+  await first.getByText('Good morning').first().waitFor()
   await close()
 })

@@ -1,3 +1,4 @@
+import { type Ref, ref, watch } from 'vue'
 import { definePort } from './port'
 import { holdMarkOf, isMarkHeld } from './windowMarks'
 
@@ -34,4 +35,17 @@ export async function lostWithSignIn(): Promise<MeetingLoss | null> {
   const here = lostWithPage()
   if (here === 'meeting' || (await isMarkHeld(MARK_OF.meeting))) return 'meeting'
   return here ?? ((await isMarkHeld(MARK_OF.text)) ? 'text' : null)
+}
+
+/** The same for a question that would cost the sign-in, looked up whenever it is asked. */
+export function useLossWithSignIn(isAsked: () => boolean): Readonly<Ref<MeetingLoss | null>> {
+  const loss = ref<MeetingLoss | null>(null)
+  watch(
+    isAsked,
+    async (isOpen) => {
+      if (isOpen) loss.value = await lostWithSignIn()
+    },
+    { immediate: true },
+  )
+  return loss
 }

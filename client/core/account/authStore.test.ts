@@ -279,9 +279,16 @@ describe('signing out', () => {
 
   it('tells when the credential of a deleted account has gone', async () => {
     const answers: ((answer: FakeAnswer) => void)[] = []
-    serve({ '/user/logout': () => new Promise((resolve) => answers.push(resolve)) })
-    await store(ADA)
     const auth = useAuthStore()
+    serve({
+      '/user/deleteWithVerifyCode': () => {
+        // Another window hears at once that its token is refused, and that is no expired session.
+        void auth.invalidateCredentials(readCredentials())
+        return ok()
+      },
+      '/user/logout': () => new Promise((resolve) => answers.push(resolve)),
+    })
+    await store(ADA)
     await auth.deleteAccountWithVerifyCode('phone', '0000')
     const gone = vi.fn<(isSignedOut: boolean) => void>()
     const waiting = whenSignedOut().then(gone)
@@ -290,6 +297,7 @@ describe('signing out', () => {
     answers[0]?.(DOWN)
     await waiting
     expect([readCredentials().token, gone.mock.calls]).toEqual([null, [[true]]])
+    expect(auth.ownerKey).toBeNull()
     expect(await whenSignedOut()).toBe(true)
   })
 })

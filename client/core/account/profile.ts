@@ -1,6 +1,7 @@
 /** The signed-in user's own record at the service. */
 import { readCredentials, sameAccount } from '../credentials/record'
 import { useUserConfigStore } from '../config/store'
+import type { RequestOptions } from '../http/types'
 import { isUserOf, type Session } from './session'
 import type { UserInfo } from './types'
 import { UserApi } from './userApi'
@@ -11,10 +12,10 @@ export function createProfile({ loginType, user }: Session) {
   let lastRequest = 0
   let lastStored = 0
 
-  async function getUserInfo(): Promise<UserInfo> {
+  async function getUserInfo(options: Pick<RequestOptions, 'showError'> = {}): Promise<UserInfo> {
     const asked = { by: readCredentials(), nickname: nicknameGeneration, request: (lastRequest += 1) }
     const previousId = user.value?.id
-    const answer = await UserApi.getCurrentUser()
+    const answer = await UserApi.getCurrentUser(options)
     if (!sameAccount(asked.by, readCredentials()) || !answer || !isUserOf(asked.by, answer)) {
       throw new Error('identity_changed')
     }

@@ -25,16 +25,19 @@ async function signOutOfProviders(): Promise<void> {
 export function createSignOut(login: Login, revocation: Revocation) {
   const signOutsUnderWay = ref(0)
 
-  async function logout(reason: LogoutReason, { path }: { path?: string } = {}): Promise<void> {
+  async function logout(
+    reason: LogoutReason,
+    { path, context }: { path?: string; context?: string } = {},
+  ): Promise<void> {
     signOutsUnderWay.value += 1
     try {
-      await signOut(reason, path)
+      await signOut(reason, path, context)
     } finally {
       signOutsUnderWay.value -= 1
     }
   }
 
-  async function signOut(reason: LogoutReason, path?: string): Promise<void> {
+  async function signOut(reason: LogoutReason, path?: string, context?: string): Promise<void> {
     const snapshot = readCredentials()
     /** A session that has expired meanwhile is signed out of all the same. */
     function isReplaced(): boolean {
@@ -56,19 +59,28 @@ export function createSignOut(login: Login, revocation: Revocation) {
       if (!isReplaced()) commitAuthCredentials(null, commit, snapshot.region)
       login.appleExchangePending.value = null
       login.abandon()
-    })
+    }, context)
   }
 
-  /** The sign-out that follows is not waited for: see `whenSignedOut`. */
-  async function deleteAccountWithVerifyCode(
+  /**
+   * The sign-out that follows is not waited for: see `whenSignedOut`. Both are one change of the identity, or
+   * another window, whose token is refused in between, would take it for an expired session.
+   */
+  function deleteAccountWithVerifyCode(
     type: VerifyCodeType | 'apple',
     code?: string,
     identityToken?: string,
   ): Promise<void> {
-    await UserApi.deleteAccountWithVerifyCode(type, code, identityToken)
-    logout('delete_account').catch((error: unknown) =>
-      console.error('[auth] the deleted account could not be signed out', error),
-    )
+    return new Promise((resolve, reject) => {
+      runAuthCommit(async (context) => {
+        await UserApi.deleteAccountWithVerifyCode({ type, code, identityToken }, context)
+        resolve()
+        await logout('delete_account', { context })
+      }).catch((error: unknown) => {
+        console.warn('[auth] the account was not deleted, or not signed out', error)
+        reject(error)
+      })
+    })
   }
 
   return { logout, deleteAccountWithVerifyCode, isSigningOut: computed(() => signOutsUnderWay.value > 0) }

@@ -1,4 +1,5 @@
 import * as account from '@shared/service/account'
+import type { BodyOf } from '@shared/service/contract'
 import * as signIn from '@shared/service/signIn'
 import { callService } from '../http/callService'
 import type { RequestOptions } from '../http/types'
@@ -99,7 +100,8 @@ export const UserApi = {
     )
   },
 
-  getCurrentUser: (): Promise<UserInfo> => callService(account.getUserInfo),
+  getCurrentUser: (options: Pick<RequestOptions, 'showError'> = {}): Promise<UserInfo> =>
+    callService(account.getUserInfo, {}, options),
 
   updateNickname: (nickname: string) =>
     callService(account.updateNickname, { body: { nickname } }, { showError: false }),
@@ -109,8 +111,8 @@ export const UserApi = {
 
   sendDeleteAccountCode: (type: VerifyCodeType) => callService(account.sendDeleteCode, { body: { type } }),
 
-  deleteAccountWithVerifyCode: (type: VerifyCodeType | 'apple', code?: string, identityToken?: string) =>
-    callService(account.deleteAccount, { body: { type, code, identityToken } }),
+  deleteAccountWithVerifyCode: (body: BodyOf<typeof account.deleteAccount>, authCommitContext: string) =>
+    callService(account.deleteAccount, { body }, { authCommitContext }),
 
   validateKolInviteCode: (code: string) =>
     callService(

@@ -29,7 +29,9 @@ function refusal(call: PreparedCall, { code, data, msg }: Partial<ApiEnvelope>):
   const ofWorkspace = call.authMode === 'independent' ? null : refuseWorkspace(call, code, msg)
   if (ofWorkspace) return ofWorkspace
   const message = msg || t('utils.request.operationFailed')
-  if (call.showError) toastPort.error(message, { onboardingLight: call.onboardingLight === true })
+  if (call.showError) {
+    toastPort.error(message, { onboardingLight: call.onboardingLight === true, isGeneral: !msg })
+  }
   return new BusinessError(message, { businessCode: code, responseData: data, responseMessage: msg })
 }
 
@@ -37,7 +39,7 @@ function unexpectedAnswer(call: PreparedCall, details: string): Error {
   console.error(`[request] Unexpected answer to ${call.url}: ${details}`)
   const message = t('utils.request.requestFailed')
   if (call.showError && !call.auxiliaryRequest) {
-    toastPort.error(message, { onboardingLight: call.onboardingLight === true })
+    toastPort.error(message, { onboardingLight: call.onboardingLight === true, isGeneral: true })
   }
   return new UnexpectedAnswerError(message, details)
 }

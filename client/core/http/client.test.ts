@@ -309,6 +309,20 @@ describe('a refused token', () => {
     expect([readCredentials().token, ui.toasts]).toEqual([null, []])
   })
 
+  it('says nothing of an expired login when another window is signing out', async () => {
+    const service = fakeService(unauthorised)
+    let call: Promise<unknown> | undefined
+    await runAuthCommit(async (section) => {
+      call = client.get('/x').catch(() => undefined)
+      await vi.waitFor(() => expect(service.calls).toHaveLength(1))
+      // Until the refusal waits for its turn.
+      await new Promise((resolve) => setTimeout(resolve))
+      commitAuthCredentials(null, section)
+    })
+    await call
+    expect(ui.toasts).toEqual([])
+  })
+
   it('of another region is cleared too', async () => {
     await signIn(ADA, 'cn')
     fakeService(unauthorised)

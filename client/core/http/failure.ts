@@ -17,8 +17,8 @@ const MESSAGE_OF_STATUS: Record<number, MessageKey> = {
   500: 'utils.request.serverError',
 }
 
-function showError(call: PreparedCall, message: string): void {
-  if (call.showError) toastPort.error(message, { onboardingLight: call.onboardingLight === true })
+function showError(call: PreparedCall, message: string, isGeneral = false): void {
+  if (call.showError) toastPort.error(message, { onboardingLight: call.onboardingLight === true, isGeneral })
 }
 
 function describeForUser(error: AxiosError): string {
@@ -44,10 +44,12 @@ function replacementFor({ credentialSnapshot, authRetried }: PreparedCall): Auth
 async function dropRefusedCredential(call: PreparedCall): Promise<void> {
   const { credentialSnapshot, authCommitContext } = call
   if (!credentialSnapshot || !sameCredentials(credentialSnapshot, readCredentials())) return
-  const isToldByTask = credentialSnapshot.token !== null && expiredLoginPort.isToldByTask()
+  const { token, userId } = credentialSnapshot
+  const isToldByTask = expiredLoginPort.isToldByTask()
   try {
     await invalidateCredentials(credentialSnapshot, authCommitContext)
-    if (isToldByTask) return
+    // Another window may have signed out meanwhile. That is no expired login.
+    if (token !== null && (isToldByTask || readCredentials().expiredUserId !== userId)) return
   } catch (error) {
     console.warn('[request] The refused credential was not cleared:', error)
   }
@@ -58,17 +60,18 @@ async function dropRefusedCredential(call: PreparedCall): Promise<void> {
 function informUser(error: AxiosError, call: PreparedCall): void {
   // The call belongs to a user who is gone, or its own caller has called it off.
   if (identityIsGone(call) || isCancel(error)) return
-  const { code, message } = readEnvelope(error.response?.data)
+  const { code, message, msg } = readEnvelope(error.response?.data)
   if (error.response?.status === 403 && code === ENTERPRISE_ACCOUNT_NOT_FOUND) {
     refuseWorkspace(call, code, message)
     return
   }
   if (error.code === 'ERR_NETWORK' && !error.response) {
     requestDiagnosticsPort.reportRequestNetworkError(error, call)
-    showError(call, t('utils.request.networkError'))
+    showError(call, t('utils.request.networkError'), true)
     return
   }
-  showError(call, describeForUser(error))
+  const text = describeForUser(error)
+  showError(call, text, text !== msg)
 }
 
 function copyServiceWords(error: AxiosError & ServiceFailure): void {

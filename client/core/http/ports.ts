@@ -4,7 +4,8 @@ import type { LoadingOverlay } from './callProgress'
 import type { LoadingSettings, RequestOptions } from './types'
 
 export interface ToastPort {
-  error(message: string, look: { onboardingLight: boolean }): void
+  /** General words say only that a call failed. They are left out where its caller has words of its own. */
+  error(message: string, options: { onboardingLight: boolean; isGeneral?: boolean }): void
 }
 
 export const toastPort = definePort<ToastPort>({ error: () => undefined })

@@ -58,6 +58,29 @@ describe('the floating window', () => {
     expect(lines()).toEqual(expected)
   })
 
+  it('shows which words may still change, and which are being heard', async () => {
+    const { push } = await open()
+    const textsOf = (selector: string) =>
+      [...document.querySelectorAll(selector)].map((shown) => shown.textContent)
+    const newest = {
+      ...entry('Good morning. We can', 'Guten Morgen. Wir\nBonjour. On'),
+      sourceInterim: [[13, 20]],
+      targetInterim: [
+        [13, 17],
+        [26, 29],
+      ],
+    } as PipEntry
+    await push({ taskStatus: 'running', entries: [entry('One.', 'Eins.'), newest] })
+    const italic = [...document.querySelectorAll('[role=log] span')].filter(
+      (shown) => getComputedStyle(shown).fontStyle === 'italic',
+    )
+    expect(italic.map((shown) => shown.textContent)).toEqual([' We can', ' Wir', ' On'])
+    expect(lines()).toEqual(['One.', 'Eins.', 'Good morning. We can', 'Guten Morgen. Wir', 'Bonjour. On'])
+    expect(textsOf('.hearing')).toEqual([' We can'])
+    await push({ taskStatus: 'paused', entries: [newest] })
+    expect(textsOf('.hearing')).toEqual([])
+  })
+
   it('keeps the newest line in view, and offers no pause to a viewer', async () => {
     const { push } = await open()
     const entries = Array.from({ length: 10 }, () => entry('words '.repeat(30)))

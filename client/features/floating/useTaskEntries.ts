@@ -35,7 +35,3 @@ export function useTaskEntries(speakerLabelsEnabled: MaybeRefOrGetter<boolean>):
       }).entries,
   )
 }
-
-/** Plain records, which can cross to a shell. Whoever copies them also depends on each of their fields. */
-export const copyEntries = (entries: readonly PipEntry[]): PipEntry[] =>
-  entries.map((entry) => ({ ...entry }))

@@ -133,7 +133,8 @@ export default {
     afterAddCharacterCount: 'Caractères après ajout : {current}/{max}',
     characterCount: 'Caractères : {current}/{max}',
     issues: 'Erreurs',
-    fileSummary: 'Mots-clés : {hotWordCount} ; traductions : {targetWordCount} ; caractères : {current}/{max}',
+    fileSummary:
+      'Mots-clés : {hotWordCount} ; traductions : {targetWordCount} ; caractères : {current}/{max}',
     invalidHeader: 'L’en-tête du CSV doit être : {hotWord},{targetWord}',
     invalidRow: 'La ligne {row} n’est pas valide',
     limitExceeded: 'Les mots-clés ne peuvent pas dépasser {max} caractères',

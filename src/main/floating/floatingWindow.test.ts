@@ -129,7 +129,8 @@ it('writes only the last bounds of a resize, and never those of full screen', as
 it('hands on a whole state whatever it is sent, and closes with the task', async () => {
   const { floating, window, main } = start()
   await floating.open(ACTIVE)
-  const entries = [{ sourceText: 'Hello', targetText: 7, secret: true }, null]
+  const sourceInterim = [[0, 5], [2], ['a', 'b'], null]
+  const entries = [{ sourceText: 'Hello', targetText: 7, secret: true, sourceInterim }, null]
   expect(floating.sync({ ...ACTIVE, mode: 'other', fontSize: 40, widgetOpacity: 10, entries })).toBe(true)
   const empty = {
     timestampText: '',
@@ -138,6 +139,8 @@ it('hands on a whole state whatever it is sent, and closes with the task', async
     speakerId: '',
     speakerName: '',
     speakerColor: '',
+    sourceInterim: [],
+    targetInterim: [],
   }
   expect(window().sent.at(-1)?.[1]).toEqual({
     mode: 'host',
@@ -146,7 +149,7 @@ it('hands on a whole state whatever it is sent, and closes with the task', async
     textDisplayMode: 'mixed',
     fontSize: 32,
     widgetOpacity: 40,
-    entries: [{ ...empty, sourceText: 'Hello' }, empty],
+    entries: [{ ...empty, sourceText: 'Hello', sourceInterim: [[0, 5]] }, empty],
   })
   expect([floating.sync(null), floating.sync(null), floating.isOpen()]).toEqual([true, false, false])
   expect(floating.getState()).toMatchObject({ fontSize: 12, widgetOpacity: 80, entries: [] })

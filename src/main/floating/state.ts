@@ -3,6 +3,7 @@ import {
   DEFAULT_PIP_STATE,
   type MacPipState,
   type PipEntry,
+  type TextRange,
 } from '@shared/desktop/floatingWindow'
 import { fieldsOf } from '@shared/util/record'
 
@@ -14,6 +15,11 @@ export const isFiniteNumber = (value: unknown): value is number => Number.isFini
 const textOr = <Text extends string>(value: unknown, fallback: Text): Text =>
   typeof value === 'string' && value ? (value as Text) : fallback
 
+const isRange = (value: unknown): value is TextRange =>
+  Array.isArray(value) && value.length === 2 && value.every(isFiniteNumber)
+
+const rangesOf = (value: unknown): TextRange[] => (Array.isArray(value) ? value.filter(isRange) : [])
+
 function normalizeEntry(given: unknown): PipEntry {
   const entry = fieldsOf(given)
   return {
@@ -23,6 +29,8 @@ function normalizeEntry(given: unknown): PipEntry {
     speakerId: textOr(entry.speakerId, ''),
     speakerName: textOr(entry.speakerName, ''),
     speakerColor: textOr(entry.speakerColor, ''),
+    sourceInterim: rangesOf(entry.sourceInterim),
+    targetInterim: rangesOf(entry.targetInterim),
   }
 }
 

@@ -169,8 +169,10 @@ it('takes a chunk again that the disk has taken only in part', async () => {
   await speak(1)
   setFaults((call) => (call === 'write' ? 'ENOSPC' : undefined))
   await expect(speak(2)).rejects.toThrow('ENOSPC')
-  setFaults(() => undefined)
+  // There is no room for the peaks either.
+  setFaults((call) => (call === 'writeFile' ? 'ENOSPC' : undefined))
   await finish()
+  setFaults(() => undefined)
   const again = await storage.sessions.begin(SCOPE, 7, OWNER, { resuming: true })
   await storage.sessions.append(again, sound(1600, 2), OWNER)
   await storage.sessions.finish(again, OWNER)
@@ -194,8 +196,10 @@ it('lists, plays and deletes on a full disk', async () => {
 })
 
 it('keeps a recording in the list that could not be deleted, and says why', async () => {
-  const { storage, record, restart, files } = await createFixture()
-  const id = await record(1)
+  const { storage, record, restart, files, helper } = await createFixture()
+  const id = await record(1, sound(3200), { title: 'Meeting' })
+  helper.transcode.mockRejectedValueOnce(new Error('No time yet'))
+  await storage.markTaskEnded(SCOPE, 1)
   for (const [code, deleteFailure] of [
     ['EBUSY', 'held'],
     ['EIO', 'failed'],
@@ -204,9 +208,13 @@ it('keeps a recording in the list that could not be deleted, and says why', asyn
     expect(await storage.deleteRecordings(SCOPE, [id])).toMatchObject({ deletedCount: 0, failedCount: 1 })
     expect(await storage.list(SCOPE)).toMatchObject([{ id, deleteFailure, fileBytes: 6444 }])
     expect(await soundOf(storage, id)).toEqual(sound(3200))
+    await (await storage.openExport(SCOPE, id, new AbortController().signal)).close()
   }
   // The next start tries once more.
-  expect(await restart().list(SCOPE)).toMatchObject([{ id, deleteFailure: 'failed' }])
+  expect(await restart().listWithStatus(SCOPE)).toMatchObject({
+    rows: [{ id, title: 'Meeting', deleteFailure: 'failed' }],
+    invalidIndexCount: 0,
+  })
   setFaults(() => undefined)
   expect(await restart().list(SCOPE)).toEqual([])
   expect(files(id)).toEqual([])

@@ -4,13 +4,21 @@ export type PipTextDisplayMode = 'original-only' | 'translation-only' | 'mixed'
 
 export type PipTaskStatus = 'idle' | 'starting' | 'running' | 'pausing' | 'paused' | 'resuming' | 'stopping'
 
+/** The place of the first character, and the one after the last. */
+export type TextRange = readonly [start: number, end: number]
+
+/** One paragraph; fields without a value are empty. */
 export interface PipEntry {
   timestampText: string
   sourceText: string
+  /** With several target languages a line for each. */
   targetText: string
   speakerId: string
   speakerName: string
   speakerColor: string
+  /** What may still change in each text, in its order. Older shells leave it out. */
+  sourceInterim?: readonly TextRange[]
+  targetInterim?: readonly TextRange[]
 }
 
 export interface MacPipState {

@@ -87,16 +87,24 @@ export function createPersonalSettings(user: () => string | null) {
     if (isResumed) void saveAiConfigToServer()
   }
 
+  /** It was saved elsewhere in this window just now, so it knows of every save before. */
+  function adoptSaved(record: Settings): void {
+    savedSinceRead = {}
+    adopt(record)
+  }
+
   function decideContext(choice: 'own' | 'newer'): void {
     if (newerContext.value === null) return
     if (choice === 'newer') settings.context = newerContext.value
     seeContext(newerContext.value)
   }
 
-  /** Whether nobody else has written another context since the user began. Otherwise they have to choose first. */
+  /**
+   * Whether nobody else has written another context since the user began. Otherwise they have to choose first. Of a
+   * page that is gone before the answer, the draft is saved with the next start.
+   */
   async function mayReplaceContext(own: string | undefined): Promise<boolean> {
-    // A page that is being left can't wait for the answer.
-    if (own === undefined || document.hidden) return true
+    if (own === undefined) return true
     const owner = user()
     const { context } = await aiConfigApi.getUserAiConfig()
     if (owner !== user() || context === seenContext || context === own) return true
@@ -150,6 +158,7 @@ export function createPersonalSettings(user: () => string | null) {
 
   return {
     adopt,
+    adoptSaved,
     whenSaved,
     resume,
     reset,

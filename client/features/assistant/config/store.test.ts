@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { type AccountContext, useAccountContextStore } from '@/core/account'
 import { aiSettingsPort } from '@/realtime/task'
 import { connectAssistant } from '../connect'
@@ -160,6 +160,14 @@ it('does not let a slow first read undo a context that was saved meanwhile', asy
   expect(config.hasUnsavedSettings()).toBe(false)
 })
 
+it('takes over what an import has made of a context that was saved here before', async () => {
+  const { config } = await open()
+  config.context = 'Customs'
+  await config.saveAiConfigToServer()
+  config.applyAiConfig({ ...STORED, context: 'Customs\nTrade fairs' })
+  expect([config.context, config.hasUnsavedSettings()]).toEqual(['Customs\nTrade fairs', false])
+})
+
 it('counts a failed save as unsaved, and a change that was taken back as none', async () => {
   const { config, answers } = await open({ [PATCH]: refuse })
   config.context = 'Other'
@@ -224,6 +232,17 @@ it.each([
     expect([config.context, config.newerContext, record.context]).toEqual([kept, null, kept])
   },
 )
+
+it('asks about a context written elsewhere also when the page has just been hidden', async () => {
+  const { config, sent, answers } = await open()
+  config.context = 'Customs'
+  answers[READ] = () => ({ ...STORED, context: 'From the phone' })
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  await config.saveAiConfigToServer()
+  expect([sent(PATCH), config.newerContext]).toEqual([[], 'From the phone'])
+  config.decideContext('newer')
+  expect(config.context).toBe('From the phone')
+})
 
 it('uses the knowledge of the current organisation only', async () => {
   const first = later()

@@ -62,7 +62,7 @@ export const useAiConfigStore = defineStore('aiConfig', () => {
 
   function applyAiConfig(record: AiConfigRecord): void {
     keywords.exposed.applyKeywords(record)
-    settings.adopt(record)
+    settings.adoptSaved(record)
   }
 
   function resetAiConfig(): void {

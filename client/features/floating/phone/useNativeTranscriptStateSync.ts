@@ -2,7 +2,6 @@
 import { type MaybeRefOrGetter, onScopeDispose, toValue, watch } from 'vue'
 import { PHONE_PLUGIN, type PhoneAppPlugin, type PhoneListenerHandle, phonePlugin } from '@/core/platform'
 import type { PipEntry, PipTextDisplayMode } from '@shared/desktop/floatingWindow'
-import { copyEntries } from '../useTaskEntries'
 import type { NativeTranscriptState, PipLifecycleEvent } from './nativePip'
 
 /** What may have silenced or freed the phone's loudspeaker. */
@@ -30,6 +29,9 @@ export interface NativeTranscriptSyncOptions {
 const subscribeToPhoneState: Subscribe<{ isActive: boolean }> = (listener) =>
   phonePlugin<PhoneAppPlugin>(PHONE_PLUGIN.app)?.addListener('appStateChange', listener)
 
+/** The phone's picture takes texts only. */
+const textsOf = ({ sourceInterim: _source, targetInterim: _target, ...texts }: PipEntry): PipEntry => texts
+
 /** The handle may come after the scope has ended; events of that time are dropped. */
 function listenWithinScope<Event>(subscribe: Subscribe<Event>, listener: (event: Event) => void): void {
   const warn = (error: unknown): undefined => void console.warn('[pip] A listener failed:', error)
@@ -52,7 +54,7 @@ export function useNativeTranscriptStateSync(options: NativeTranscriptSyncOption
       translationActive,
       textDisplayMode: mode === 'split' ? 'mixed' : mode,
       fontSizeSp: toValue(options.fontSizeSp),
-      entries: translationActive ? copyEntries(toValue(options.entries)) : [],
+      entries: translationActive ? toValue(options.entries).map(textsOf) : [],
     }
   }
 

@@ -46,6 +46,8 @@ it('shows words only while they are live, and leaves nothing behind with its scr
   const idle = { translationActive: false, entries: [] }
   const live = { translationActive: true, entries: [{ sourceText: 'Hello' }] }
   expect(sent()).toMatchObject([idle, live, idle, live, idle])
+  const [, shown] = sent() as { entries: object[] }[]
+  expect(Object.values(shown!.entries[0]!).every((value) => typeof value === 'string')).toBe(true)
   expect(phone.rovaraDir.listenerCount() + phone.app.listenerCount()).toBe(0)
 })
 

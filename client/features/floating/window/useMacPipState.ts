@@ -2,7 +2,7 @@ import { computed, type MaybeRefOrGetter, toValue } from 'vue'
 import { useTransRecordStore } from '@/realtime/task'
 import type { MacPipState, PipTaskStatus } from '@shared/desktop/floatingWindow'
 import { readPipSettings } from '../pipSettings'
-import { copyEntries, useTaskEntries } from '../useTaskEntries'
+import { useTaskEntries } from '../useTaskEntries'
 import { viewerPipSource as viewer } from './viewerSource'
 
 export interface MacPipOptions {
@@ -32,7 +32,10 @@ export function useMacPipState({ isSupported, speakerLabelsSupported }: MacPipOp
       textDisplayMode,
       fontSize,
       widgetOpacity,
-      entries: toValue(isSupported) ? copyEntries(toValue(viewer.value?.entries ?? taskEntries)) : [],
+      // Plain records, which can cross to the shell. Whoever copies them also depends on each of their fields.
+      entries: toValue(isSupported)
+        ? toValue(viewer.value?.entries ?? taskEntries).map((entry) => ({ ...entry }))
+        : [],
     }
   })
 

@@ -119,16 +119,18 @@ it('hears at once who goes on to another button', async () => {
 })
 
 describe('a start', () => {
-  it('shows at once that it is on its way, and is asked for once', async () => {
-    let open = (): void => {}
-    fakeTask.startTransTask.mockReturnValue(new Promise<void>((resolve) => (open = resolve)))
+  it('shows at once that it is on its way, is asked for once, and again as soon as it was cancelled', async () => {
+    fakeTask.startTransTask.mockImplementation(() => {
+      moveTo('starting')
+      return new Promise(() => {})
+    })
     const button = screen.find(`[aria-label="${START}"]`)!
     button.click()
     button.click()
     await settle()
     expect(screen.buttons()).toEqual([SOURCE, `[${START}]`])
     expect(fakeTask.startTransTask).toHaveBeenCalledOnce()
-    open()
+    moveTo('idle')
     await settle()
     expect(screen.buttons()).toEqual([SOURCE, START])
   })

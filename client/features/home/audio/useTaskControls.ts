@@ -75,7 +75,10 @@ export function useTaskControls({ onStartPressed, retryAudio }: TaskControlsOpti
       if (!(await settleBroadcast())) return
       if (wasSignedIn) await retryAudio()
       console.log('[AudioControl] starting with', audio.getAudioState)
-      await task.startTransTask()
+      const started = task.startTransTask()
+      // From here on the task tells, and can be cancelled long before a dead line lets this end.
+      isStarting.value = false
+      await started
     })
     isStarting.value = false
     // A start that had got further has offered the sign-in itself.

@@ -58,9 +58,13 @@ it.each([
   await expect.poll(rail).toBe(offered)
 })
 
-it('shows at once that a start is on its way, while the microphone is still being opened', async () => {
+it('shows at once that a start is on its way', async () => {
   acceptAiDataConsent()
-  vi.spyOn(useTransRecordStore(), 'startTransTask').mockReturnValue(new Promise(() => {}))
+  const task = useTransRecordStore()
+  vi.spyOn(task, 'startTransTask').mockImplementation(() => {
+    task.taskStatus = 'starting'
+    return new Promise(() => {})
+  })
   dispatchDuoAction('start')
   await expect.poll(rail).toBe('[start] profile')
 })

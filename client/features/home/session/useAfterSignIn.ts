@@ -52,14 +52,15 @@ export function useAfterSignIn(): AfterSignIn {
     })
   }
 
-  const loadUser = (): Promise<unknown> => auth.getUserInfo().catch(logFailure('loading the user'))
+  const loadUser = (options?: { showError: boolean }): Promise<unknown> =>
+    auth.getUserInfo(options).catch(logFailure('loading the user'))
 
   /** The credential says who is signed in; what the screens tell of them may come later. */
   async function askForUserAgain(isCurrent: () => boolean): Promise<void> {
     const { first, longest } = ASK_AGAIN_MS
     for (let pauseMs = first; !auth.user && isCurrent(); pauseMs = Math.min(2 * pauseMs, longest)) {
       await sleep(pauseMs)
-      if (isCurrent()) await loadUser()
+      if (isCurrent()) await loadUser({ showError: false })
     }
   }
 
@@ -94,7 +95,7 @@ export function useAfterSignIn(): AfterSignIn {
       before.then(() => (isCurrent() ? step() : undefined)).catch(logFailure(what))
 
     const signIn = Promise.resolve()
-    const userAsked = after(signIn, 'loading the user', loadUser)
+    const userAsked = after(signIn, 'loading the user', () => loadUser())
     const userKnown = after(userAsked, 'loading the user', () => askForUserAgain(isCurrent))
     const workspaces = after(signIn, 'loading the workspaces', account.fetchAccountContexts)
     await Promise.all([

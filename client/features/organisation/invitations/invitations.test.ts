@@ -1,11 +1,41 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, onTestFinished, vi } from 'vitest'
-import { createApp } from 'vue'
-import { useEnterpriseInvitationStore } from '@/core/account'
+import { createApp, nextTick } from 'vue'
+import { useAuthStore, useEnterpriseInvitationStore, type UserInfo } from '@/core/account'
 import * as signedIn from '@/core/credentials/currentToken'
 import { fakeService, ok } from '@/core/http/testing/fakeService'
 import { useUiStore } from '@/core/ui'
+import { useOnboardingStore } from '@/features/onboarding'
 import InvitationDialogs from './InvitationDialogs.vue'
+
+function draw(): void {
+  const pinia = createPinia()
+  setActivePinia(pinia)
+  const app = createApp(InvitationDialogs).use(pinia)
+  const host = document.body.appendChild(document.createElement('div'))
+  app.mount(host)
+  onTestFinished(() => {
+    app.unmount()
+    host.remove()
+  })
+}
+
+it.each([
+  ['an update is offered', () => useUiStore(), 'showAppUpdateModal'],
+  ['the import after a sign-in is open', () => useOnboardingStore(), 'isPostLoginOpen'],
+  ['a new account is asked where it heard of us', () => useOnboardingStore(), 'isSurveyOpen'],
+])('waits while %s', async (_, store, flag) => {
+  draw()
+  useEnterpriseInvitationStore().pendingInvitations = [
+    { id: 1, enterpriseId: 1, enterpriseName: 'Northlight', expired: false },
+  ]
+  Object.assign(store(), { [flag]: true })
+  useUiStore().showEnterpriseInvitationModal = true
+  await nextTick()
+  expect(document.querySelector('[role=dialog]')).toBeNull()
+  Object.assign(store(), { [flag]: false })
+  await expect.poll(() => document.querySelector('[role=dialog]')?.textContent).toContain('Northlight')
+})
 
 it('offers the other invitations again after one was accepted, but not after “Decide later”', async () => {
   vi.spyOn(signedIn, 'currentToken').mockReturnValue('token')
@@ -14,11 +44,7 @@ it('offers the other invitations again after one was accepted, but not after “
     if (url.endsWith('/accept')) open.shift()
     return ok(url.endsWith('/pending') ? open : { contexts: [] })
   })
-  const pinia = createPinia()
-  setActivePinia(pinia)
-  const app = createApp(InvitationDialogs).use(pinia)
-  app.mount(document.body.appendChild(document.createElement('div')))
-  onTestFinished(() => app.unmount())
+  draw()
 
   const ui = useUiStore()
   const invitations = useEnterpriseInvitationStore()
@@ -33,7 +59,10 @@ it('offers the other invitations again after one was accepted, but not after “
   await expect.poll(() => document.body.textContent).toContain('E1')
   press('Join')
   await expect.poll(() => ui.showSwitchEnterpriseDialog).toBe(true)
-  expect(ui.showEnterpriseInvitationModal).toBe(false)
+  // The profile may arrive long after the sign-in.
+  useAuthStore().user = { id: 7 } as UserInfo
+  await nextTick()
+  expect([ui.showSwitchEnterpriseDialog, ui.showEnterpriseInvitationModal]).toEqual([true, false])
   expect(await check()).toBe('E2')
   await expect.poll(() => document.body.textContent).toContain('E2')
   press('Decide later.')

@@ -51,6 +51,18 @@ it('moves to the last page when its own has gone', async () => {
   expect([directory.page.value, directory.members.value.length]).toEqual([1, 1])
 })
 
+it('reads who has joined meanwhile on a return to the page, and keeps what it shows until it knows', async () => {
+  fakeService(pageOf(1, 'pending'), { status: 500 }, pageOf(1, 'joined'))
+  const directory = scope.run(() => useMemberDirectory(() => 7))!
+  await vi.waitUntil(() => directory.state.value === 'ready')
+  const comeBack = () => document.dispatchEvent(new Event('visibilitychange'))
+  comeBack()
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect([directory.state.value, directory.members.value]).toEqual(['ready', [{ email: 'pending' }]])
+  comeBack()
+  await vi.waitUntil(() => directory.members.value[0]?.email === 'joined')
+})
+
 it('searches once for fast typing, and drops an answer to what stood there before', async () => {
   let answerFirst!: (answer: FakeAnswer) => void
   const service = fakeService(() => new Promise((resolve) => (answerFirst = resolve)), pageOf(1, 'bo'))

@@ -1,4 +1,6 @@
 import { onScopeDispose, ref, watch } from 'vue'
+import type { ServiceCallOptions } from '@/core/http'
+import { watchLineReturn } from '@/core/socket'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import type { EnterpriseMember } from '@shared/service/organisation'
@@ -18,19 +20,25 @@ export function useMemberDirectory(enterpriseId: () => EnterpriseId | null) {
   const latest = createLatest()
   let searchTimer: ReturnType<typeof setTimeout> | undefined
 
+  const fetchPage = (id: EnterpriseId, options?: ServiceCallOptions) =>
+    enterpriseApi.getMemberPage(
+      {
+        enterpriseId: id,
+        pageNum: page.value,
+        pageSize: MEMBERS_PAGE_SIZE,
+        name: search.value.trim() || undefined,
+        includePendingInvitation: true,
+      },
+      options,
+    )
+
   async function load(): Promise<void> {
     const isCurrent = latest.begin()
     const id = enterpriseId()
     if (id === null) return
     state.value = 'loading'
     try {
-      const answer = await enterpriseApi.getMemberPage({
-        enterpriseId: id,
-        pageNum: page.value,
-        pageSize: MEMBERS_PAGE_SIZE,
-        name: search.value.trim() || undefined,
-        includePendingInvitation: true,
-      })
+      const answer = await fetchPage(id)
       if (!isCurrent()) return
       const lastPage = Math.max(1, Math.ceil(answer.total / MEMBERS_PAGE_SIZE))
       if (page.value > lastPage) {
@@ -47,6 +55,19 @@ export function useMemberDirectory(enterpriseId: () => EnterpriseId | null) {
       state.value = 'error'
     }
   }
+
+  /** Somebody may have joined while the page was out of sight. What is shown stays until it is known. */
+  async function refresh(): Promise<void> {
+    const id = enterpriseId()
+    if (id === null || state.value !== 'ready') return
+    const isCurrent = latest.hold()
+    const answer = await fetchPage(id, { showError: false }).catch(() => null)
+    if (!answer || !isCurrent() || state.value !== 'ready') return
+    if (answer.records.length === 0) return load()
+    members.value = answer.records
+    total.value = answer.total
+  }
+  onScopeDispose(watchLineReturn(() => void refresh()))
 
   function stop(): void {
     clearTimeout(searchTimer)

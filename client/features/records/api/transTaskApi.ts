@@ -8,6 +8,7 @@ import {
   stopTask,
   type StopTaskOptions,
 } from '@shared/service/task'
+import { isApp } from '@/core/platform'
 import { callService, type ServiceCallOptions as Options } from '@/core/http'
 
 export const RECENT_PAGE_SIZE = 4
@@ -61,8 +62,9 @@ export const transTaskApi = {
   confirmSpeakerEdits: (id: number, body: BodyOf<typeof calls.confirmSpeakerEdits>) =>
     callService(calls.confirmSpeakerEdits, { path: { id }, body }),
 
+  /** An app has a dialog that tells of a failure. */
   exportTask: (id: number, body: calls.TaskExportRequest, signal?: AbortSignal) =>
-    callService(calls.exportTask, { path: { id }, body }, { signal }),
+    callService(calls.exportTask, { path: { id }, body }, { showError: !isApp(), signal }),
   getAnalysisByTaskId: (taskId: number, tgtLang: string) =>
     callService(calls.getAnalysisByLanguage, { query: { taskId, tgtLang } }),
   getTaskAnalysisById: (id: number) => callService(calls.getAnalysis, { path: { id } }),

@@ -4,15 +4,23 @@ import type { RecordEditing } from './useRecordEditing'
 
 export type WatchedEdit = Pick<RecordEditing, 'isUnsaved' | 'isSaving' | 'plainText' | 'cancel'>
 
-const EDIT_WATCH: InjectionKey<ShallowRef<WatchedEdit | null>> = Symbol('editWatch')
+interface EditWatch {
+  edit: ShallowRef<WatchedEdit | null>
+  /** True when there is nothing to lose, or the person has given it up. */
+  mayGiveUp(): Promise<boolean>
+}
 
-export const provideEditWatch = (edit: ShallowRef<WatchedEdit | null>): void => provide(EDIT_WATCH, edit)
+const EDIT_WATCH: InjectionKey<EditWatch> = Symbol('editWatch')
 
-export function joinEditWatch(edit: WatchedEdit): void {
-  const watched = inject(EDIT_WATCH, null)
-  if (!watched) return
-  watched.value = edit
+export const provideEditWatch = (watch: EditWatch): void => provide(EDIT_WATCH, watch)
+
+/** Returns the page's question. */
+export function joinEditWatch(edit: WatchedEdit): EditWatch['mayGiveUp'] {
+  const page = inject(EDIT_WATCH, null)
+  if (!page) return async () => true
+  page.edit.value = edit
   onScopeDispose(() => {
-    if (watched.value === edit) watched.value = null
+    if (page.edit.value === edit) page.edit.value = null
   })
+  return page.mayGiveUp
 }

@@ -134,9 +134,12 @@ describe('confirming', () => {
     expect([...state(), editing.isSaving.value, ...notices]).toEqual(['New', '3', true, false, 'error: Busy'])
     editing.cancel()
     expect(state()).toEqual(['Source 0', '1', true])
-    editing.enter()
-    editing.texts.undo()
-    expect(read('source:0')).toBe('New')
+    editing.undoCancel()
+    expect([read('source:0'), editing.isEditing.value, editing.canUndoCancel.value]).toEqual([
+      'New',
+      true,
+      false,
+    ])
   })
 
   it('has nothing left to lose once the service has answered', async () => {
@@ -281,6 +284,16 @@ describe('speakers outside edit mode', () => {
     read.mockResolvedValue([{ speakerId: '1', alias: 'Ada', color: '#000000' }] as never)
     await speakerChanges.saveSpeakerProfile('1', { color: '#112233' })
     expect(update).toHaveBeenCalledWith(7, '1', { alias: 'Ada', color: '#112233' })
+  })
+
+  it('keeps a new name that was refused for another try', async () => {
+    const { speakerChanges } = openView(offlineDetail(storedTask()))
+    const update = vi.spyOn(transTaskApi, 'updateDetailSpeaker').mockRejectedValueOnce(new Error('offline'))
+    await speakerChanges.saveSpeakerProfile('3', { alias: 'Omar' })
+    expect([...speakerChanges.unsavedNames]).toEqual([['3', 'Omar']])
+    update.mockResolvedValue(storedTask())
+    await speakerChanges.saveSpeakerProfile('3', { alias: 'Omar' })
+    expect(speakerChanges.unsavedNames.size).toBe(0)
   })
 
   it('shows a change at once, takes a refused one back, and sends the next only then', async () => {

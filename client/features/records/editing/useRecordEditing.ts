@@ -89,6 +89,13 @@ export function useRecordEditing({ content, speakers, filters }: Edited) {
     leave()
   }
 
+  /** Back to the texts that a cancel has taken. */
+  function undoCancel(): void {
+    enter()
+    texts.undo()
+    focusRequest.value = { draft: texts.changedDrafts()[0] }
+  }
+
   function discardOffer(): void {
     earlier.value = null
     draft.clear()
@@ -176,6 +183,8 @@ export function useRecordEditing({ content, speakers, filters }: Edited) {
     plainText,
     enter,
     cancel,
+    canUndoCancel: computed(() => !isEditing.value && content.isEditable.value && texts.canUndo.value),
+    undoCancel,
     confirmRecordEdits,
   }
 }

@@ -165,6 +165,8 @@ export function useTransTaskManager() {
     await Promise.all([tasks.loadMainPage({ reset: true }), folderStore.fetchFolders()])
   }
 
+  const loadMore = () => (tasks.isSearching ? tasks.loadSearchTasks() : tasks.loadMainPage())
+
   async function move(ids: number[], folderId: number | null): Promise<void> {
     if (!(await tasks.moveTasksToFolder(ids, folderId))) return
     if (folderId !== null) {
@@ -195,7 +197,12 @@ export function useTransTaskManager() {
     ...dialogs,
     canBatchReturnToRecordList: computed(() => selection().some((id) => tasks.getTaskById(id)?.folderId)),
     initialize,
-    handleMainListLoadMore: () => (tasks.isSearching ? tasks.loadSearchTasks() : tasks.loadMainPage()),
+    handleMainListLoadMore: loadMore,
+    /** After an outage the folders may be missing too. */
+    retryLoading(): void {
+      void loadMore()
+      if (folderStore.folders.length === 0) void folderStore.fetchFolders()
+    },
     handleToggleMultiSelect,
     handleBatchActionSelect,
     handleBatchMoveToFolderDirect: (folderId: number | null) => moveTo(selection(), folderId),

@@ -14,10 +14,7 @@ afterEach(() => vi.restoreAllMocks())
 
 it.each([
   [new BusinessError('gone', { businessCode: 404 }), 'speechShare.sharedRecordUnavailable'],
-  [
-    Object.assign(new Error('Network Error'), { code: 'ERR_NETWORK' }),
-    'utils.request.networkConnectionError',
-  ],
+  [Object.assign(new Error('Network Error'), { code: 'ERR_NETWORK' }), 'utils.request.networkError'],
 ])(
   'blames the host for a shared record that is missing only on the service’s word (%s)',
   async (error, key) => {

@@ -119,7 +119,7 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
     sharedFailure: computed((): MessageKey | null => {
       if (selection.value.selectedSharedGrantId === null || !loader.error.value) return null
       return isUnanswered(loader.failure.value)
-        ? 'utils.request.networkConnectionError'
+        ? 'utils.request.networkError'
         : 'speechShare.sharedRecordUnavailable'
     }),
     isOpen,

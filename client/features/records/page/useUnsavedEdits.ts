@@ -13,7 +13,7 @@ export function useUnsavedEdits() {
   const edit = shallowRef<WatchedEdit | null>(null)
   /** Set while the person is asked. */
   const question = shallowRef<((mayLeave: boolean) => void) | null>(null)
-  provideEditWatch(edit)
+  provideEditWatch({ edit, mayGiveUp: mayLeave })
 
   function answer(mayLeave: boolean): void {
     question.value?.(mayLeave)

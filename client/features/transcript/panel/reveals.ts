@@ -1,4 +1,5 @@
 /** Counts how often the final text of a sentence grew, so that new text can be shown to be new. */
+import { useDocumentVisibility } from '@vueuse/core'
 import { inject, type InjectionKey, provide, watch } from 'vue'
 import { isUiForeground } from '@/core/platform'
 import { getSentenceRevisionIndex, type SentenceRecord } from '@/realtime/results'
@@ -14,7 +15,7 @@ export interface RevealedText {
 /** Long enough for the view to draw the row that a change has called for. */
 const JUST_CHANGED_MS = 300
 
-/** More at once were made up for, after a lost connection or while the page was hidden. */
+/** More at once were made up for after a lost connection. */
 const MOST_CHANGES = 20
 
 const HAS_JUST_CHANGED: InjectionKey<(sentence: SentenceRecord) => boolean> = Symbol('hasJustChanged')
@@ -22,9 +23,18 @@ const HAS_JUST_CHANGED: InjectionKey<(sentence: SentenceRecord) => boolean> = Sy
 /** Lets a paragraph tell new text from text that was scrolled to, or that came while nobody could see it. */
 export function provideSentenceChanges(sentenceList: () => readonly SentenceRecord[]): void {
   const changedAt = new WeakMap<SentenceRecord, number>()
-  const revision = oncePerFrame(() => getSentenceRevisionIndex(sentenceList()).revision)
+  const newestRevision = (): number => getSentenceRevisionIndex(sentenceList()).revision
+  const revision = oncePerFrame(newestRevision)
+
+  /** The next picture also shows what came while there were none. */
+  let isLate = false
+  watch([useDocumentVisibility(), isUiForeground], () => (isLate = newestRevision() !== revision.value), {
+    flush: 'sync',
+  })
   watch([sentenceList, revision], ([list], [listBefore, seen]) => {
-    if (list !== listBefore || !isUiForeground.value) return
+    const wasLate = isLate
+    isLate = false
+    if (list !== listBefore || wasLate || !isUiForeground.value) return
     const { changes } = getSentenceRevisionIndex(list)
     const firstNew = changes.findLastIndex(({ revision }) => revision <= seen) + 1
     if (changes.length - firstNew > MOST_CHANGES) return

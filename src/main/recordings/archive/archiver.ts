@@ -60,6 +60,8 @@ export function createArchiver(archiveQueue: ArchiveQueue) {
     scheduleArchive(library: Library, id: string, urgent = false): Promise<void> | undefined {
       const row = library.resting(id)
       if (!row?.taskEndedAt || row.empty || !isWav(row) || library.needsRecovery.has(id)) return undefined
+      // Its record still says that it is to be deleted, and the next start does that.
+      if (library.deleteFailures.has(id)) return undefined
       if (!urgent && row.transcodeAttempts >= AUTOMATIC_ATTEMPTS) return library.archives.get(id)?.done
       return joinOrQueue(library, library.archives, { id, urgent }, (signal) =>
         archiveOnce(library, id, signal),

@@ -33,6 +33,12 @@ it.each([
   await expect(helperOf(script).transcode(source, 'out', signal)).rejects.toThrow(message)
 })
 
+it('transcodes with a program that talks more than a pipe can hold', async () => {
+  const talks =
+    "import { writeSync } from 'node:fs'; for (let n = 0; n < 9; n++) writeSync(1, ' '.repeat(65536))"
+  await helperOf(`${talks}; ${READS_ALL}`).transcode(samples(1), 'out', signal)
+})
+
 it('ends the program on an abort, and fails when it cannot start', async () => {
   const stalled = helperOf('setInterval(() => {}, 1000)')
   await expect(stalled.transcode(samples(Infinity), 'out', AbortSignal.timeout(50))).rejects.toThrow(

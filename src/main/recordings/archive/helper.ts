@@ -52,6 +52,8 @@ export function createRecordingHelper(find: () => string | null, start: StartPro
 
   async function transcode(samples: AsyncIterable<Uint8Array>, path: string, signal: AbortSignal) {
     const program = startRecordingHelper([path], signal)
+    // Nobody reads it, and a full pipe would hold the program up for ever.
+    program.output.resume()
     let failure: unknown
     let isFed = true
     await pipeline(samples, program.input).catch((error: unknown) => {

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { appendFileSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, it, vi } from 'vitest'
@@ -42,6 +43,16 @@ it.each([
   expect(await storage.deleteReviewed(SCOPE, bad, row.bytes)).toMatchObject({ deletedCount: 1 })
   expect([files(good), files(bad)]).toEqual([['.json', '.peaks', '.wav'], []])
   expect(await storage.listWithStatus(SCOPE)).toMatchObject({ rows: [{ id: good }], invalidIndexCount: 0 })
+})
+
+it('forgets unusable recordings that are deleted while the list is read again', async () => {
+  const { restart, path } = await createFixture()
+  const ids = Array.from({ length: 20 }, () => randomUUID())
+  for (const id of ids) writeFileSync(path(`${id}.wav`), Buffer.alloc(6444))
+  const storage = restart()
+  expect(await storage.listWithStatus(SCOPE)).toMatchObject({ invalidIndexCount: 20 })
+  await Promise.all([storage.listWithStatus(SCOPE, true), storage.deleteRecordings(SCOPE, ids)])
+  expect(await storage.listWithStatus(SCOPE)).toEqual({ rows: [], invalidIndexCount: 0 })
 })
 
 it('lets no id or scope from outside into a path', async () => {

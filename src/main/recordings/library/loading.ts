@@ -54,7 +54,7 @@ async function loadRecording(library: Library, id: string, names: ReadonlySet<st
     const row = await loadRecord(library, id, names)
     library.rows.set(id, row)
     library.invalidIds.delete(id)
-    if (row.deleting) await finishDeletion(library, id)
+    if (row.deleting) await finishDeletion(library, id).catch(logFailure('A deletion was not finished'))
     else if (row.taskEndedAt && names.has(id + (isWav(row) ? '.m4a' : '.wav'))) library.needsRecovery.add(id)
   } catch (error) {
     if (hasCode(error, 'EMFILE', 'ENFILE')) throw error
@@ -98,8 +98,11 @@ async function settle(library: Library): Promise<void> {
 export const retryInvalidRecordings = (library: Library, names: ReadonlySet<string>): Promise<void> =>
   library.coordinate('retryIndexes', async () => {
     for (const id of Array.from(library.invalidIds)) {
-      if (FILE_ENDINGS.some((ending) => names.has(id + ending))) await loadRecording(library, id, names)
-      else library.invalidIds.delete(id)
+      await library.coordinate(id, async () => {
+        if (!library.invalidIds.has(id)) return // deleted meanwhile
+        if (FILE_ENDINGS.some((ending) => names.has(id + ending))) await loadRecording(library, id, names)
+        else library.invalidIds.delete(id)
+      })
     }
   })
 

@@ -17,6 +17,15 @@ async function abandon(library: Library, id: string, file: FileHandle, error: un
   library.fail('A recording could not be written', error)
 }
 
+/** They are missing where the disk was too full to keep them. */
+async function hasAllPeaks(library: Library, { id, bytes }: RecordingIndexEntry): Promise<boolean> {
+  const kept = await safeStat(library.path(id, '.peaks')).then(
+    ({ size }) => size,
+    () => 0,
+  )
+  return kept === Math.floor(bytes / PEAK_BLOCK_BYTES)
+}
+
 export class WavWriter {
   /** The message of the failure that broke it. */
   failed: string | null = null
@@ -56,7 +65,7 @@ export class WavWriter {
         row,
         file,
         new PeakMeter(row.bytes, row.pendingPeak),
-        row.bytes === lengthBefore,
+        row.bytes === lengthBefore && (await hasAllPeaks(library, row)),
       )
     })
   }

@@ -1,6 +1,7 @@
 import { safeParse } from 'valibot'
 import { computed, onScopeDispose, reactive, type Ref, ref, watch } from 'vue'
 import { useAccountContextStore } from '@/core/account'
+import { type Draft, openDraft } from '@/core/drafts'
 import { describeFailure } from '@/core/http'
 import { getCurrentRegion } from '@/core/region'
 import { toast } from '@/kit/toast'
@@ -36,6 +37,9 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
   /** Why the service refused a recipient, by its key. */
   const conflicts = reactive(new Map<string, string>())
   const opening = createLatest()
+  /** When the list was typed that an earlier visit left unsent. */
+  const resumedFrom = ref<number | null>(null)
+  let draft: Draft | undefined
 
   // At once, so that it can't take away what is said about this very text.
   watch(typed, () => (typingError.value = ''), { flush: 'sync' })
@@ -95,13 +99,16 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
     const workspace = account.currentEnterpriseAccount
     if (workspace?.enterpriseAccountId == null || workspace.enterpriseId !== enterpriseId()) return
     const isCurrent = opening.hold()
+    const sent = draft
     isSubmitting.value = true
     try {
       await enterpriseApi.inviteMembers(
         { emails: recipients.value, creditSetId: null },
         workspace.enterpriseAccountId,
       )
+      sent?.clear()
       if (!isCurrent()) return
+      draft = undefined
       toast.success(t('organization.invite.success'))
       onSent()
       isOpen.value = false
@@ -119,18 +126,46 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
     if (!typed.value && recipients.value.length > 0) step.value = 2
   }
 
-  function startAnew(): void {
-    step.value = 1
+  function discard(): void {
+    resumedFrom.value = null
     recipients.value = []
     typed.value = typingError.value = ''
-    isSubmitting.value = isReviewing.value = false
     conflicts.clear()
   }
 
-  watch(isOpen, (open) => {
-    opening.cancel()
-    if (open) startAnew()
-  })
+  /** With what was left unsent. */
+  function startAnew(): void {
+    draft = undefined
+    discard()
+    step.value = 1
+    isSubmitting.value = isReviewing.value = false
+    const id = enterpriseId()
+    if (id === null) return
+    const own = openDraft(`invitation:${id}`)
+    const { changes = {}, changedAt = null } = own.earlier ?? {}
+    recipients.value = changes.recipients?.to.split('\n') ?? []
+    typed.value = changes.typed?.to ?? ''
+    resumedFrom.value = changedAt
+    draft = own
+  }
+
+  // At once: the dialog may be left before anything else runs.
+  watch(
+    () => ({ recipients: recipients.value.join('\n'), typed: typed.value.trim() }),
+    (unsent) => {
+      const filled = Object.entries(unsent).filter(([, to]) => to)
+      draft?.keep(Object.fromEntries(filled.map(([name, to]) => [name, { from: '', to }])))
+    },
+    { flush: 'sync' },
+  )
+  watch(
+    isOpen,
+    (open) => {
+      opening.cancel()
+      if (open) startAnew()
+    },
+    { immediate: true },
+  )
   watch(enterpriseId, () => (isOpen.value = false))
   onScopeDispose(opening.cancel)
 
@@ -144,6 +179,8 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
     isReviewing,
     conflictCount,
     canGoOn,
+    resumedFrom,
+    discard,
     conflictOf,
     add,
     takeTyped,

@@ -1,0 +1,28 @@
+import { AxiosError } from 'axios'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { watchServiceReturn } from './serviceReturn'
+import { fakeService, refused } from './testing/fakeService'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const outage = (): never => {
+  throw new AxiosError('Network Error', AxiosError.ERR_NETWORK)
+}
+
+it.each([
+  ['once the service answers after an outage, be it with a refusal', [outage, outage, refused(1)], 1],
+  ['never where it has answered all along', [refused(1)], 0],
+])('calls back %s', async (_when, answers, times) => {
+  const { calls } = fakeService(...answers)
+  const [waiting, gone] = [vi.fn<() => void>(), vi.fn<() => void>()]
+  const stops = [waiting, gone].map(watchServiceReturn)
+  stops[1]!()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([waiting.mock.calls.length, gone.mock.calls.length, calls.length]).toEqual([
+    times,
+    0,
+    answers.length,
+  ])
+  stops[0]!()
+})
