@@ -4,7 +4,10 @@ import { watchServiceReturn } from './serviceReturn'
 import { fakeService, refused } from './testing/fakeService'
 
 beforeEach(() => void vi.useFakeTimers())
-afterEach(() => void vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
 const outage = (): never => {
   throw new AxiosError('Network Error', AxiosError.ERR_NETWORK)
@@ -12,6 +15,7 @@ const outage = (): never => {
 
 it.each([
   ['once the service answers after an outage, be it with a refusal', [outage, outage, refused(1)], 1],
+  ['not yet while only the gateway answers', [outage, { status: 502, body: '<html>' }, refused(1)], 1],
   ['never where it has answered all along', [refused(1)], 0],
 ])('calls back %s', async (_when, answers, times) => {
   const { calls } = fakeService(...answers)
@@ -25,4 +29,17 @@ it.each([
     answers.length,
   ])
   stops[0]!()
+})
+
+it('takes a hidden page for no outage, and asks nothing for it', async () => {
+  const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  const { calls } = fakeService(refused(1))
+  const goOn = vi.fn<() => void>()
+  const stop = watchServiceReturn(goOn)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(calls).toEqual([])
+  isHidden.mockReturnValue(false)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([calls.length, goOn.mock.calls.length]).toEqual([1, 0])
+  stop()
 })

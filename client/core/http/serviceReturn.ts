@@ -6,6 +6,8 @@ import { callService } from './callService'
 
 const ASK_AGAIN_MS = 3000
 const ANSWER_LIMIT_MS = 5000
+/** A gateway says with these that it doesn't reach the service either. */
+const GATEWAY_FAILURES = new Set([502, 503, 504])
 
 const waiting = new Set<() => void>()
 let isAsking = false
@@ -16,7 +18,9 @@ async function isAnswering(): Promise<boolean> {
     return true
   } catch (error) {
     // A refusal is an answer too.
-    return !isAxiosError(error) || error.response !== undefined
+    return (
+      !isAxiosError(error) || (error.response !== undefined && !GATEWAY_FAILURES.has(error.response.status))
+    )
   }
 }
 
@@ -24,8 +28,11 @@ async function askUntilAnswered(): Promise<void> {
   if (isAsking) return
   isAsking = true
   let wasLost = false
-  while (waiting.size > 0 && (document.hidden || !(await isAnswering()))) {
-    wasLost = true
+  while (waiting.size > 0) {
+    if (!document.hidden) {
+      if (await isAnswering()) break
+      wasLost = true
+    }
     await sleep(ASK_AGAIN_MS)
   }
   isAsking = false

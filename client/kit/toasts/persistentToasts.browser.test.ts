@@ -59,6 +59,14 @@ describe('all toasts', () => {
     expect(found).toEqual([{ first: 148 }, { first: 36 }, { first: 148 }])
   })
 
+  it('stay in a window that has no room beside its controls', async () => {
+    const page = put(() => h('header', { 'data-above-toasts': '', style: 'position: fixed; inset: 0' }))
+    toast.info({ message: 'first', ...lasting })
+    await still()
+    page.clear()
+    expect(tops()).toEqual({ first: 16 })
+  })
+
   it('let the pointer through, except at their buttons', async () => {
     toast.info({ message: 'first', showClose: true, ...lasting })
     registry.show('lag', 'second', 'Jump', () => undefined)

@@ -15,8 +15,13 @@ export function findKeptClear(left: number, right: number, ignored: readonly Ele
   }).flat()
 }
 
-/** The first place from `top` on where a box of this height keeps its distance from all strips. */
+/**
+ * The first place from `top` on where a box of this height keeps its distance from all strips. A window without one
+ * gives `top` itself: a notice that covers something is better than one that nobody sees.
+ */
 export function findRoom(strips: readonly Strip[], top: number, height: number, gap: number): number {
-  const inTheWay = strips.find((strip) => strip.top < top + height + gap && strip.bottom + gap > top)
-  return inTheWay ? findRoom(strips, inTheWay.bottom + gap, height, gap) : top
+  let place = top
+  const isInTheWay = (strip: Strip): boolean => strip.top < place + height + gap && strip.bottom + gap > place
+  for (let strip = strips.find(isInTheWay); strip; strip = strips.find(isInTheWay)) place = strip.bottom + gap
+  return place + height <= window.innerHeight ? place : top
 }

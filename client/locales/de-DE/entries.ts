@@ -80,6 +80,8 @@ export default {
     settings: 'Einstellungen des KI-Assistenten',
   },
   auth: {
+    signedOutElsewhere:
+      'Sie haben sich in einem anderen Fenster abgemeldet. Damit wurde die Übersetzung hier beendet.',
     login: 'Anmelden',
     pleaseLoginFirst: 'Bitte melden Sie sich zuerst an',
   },

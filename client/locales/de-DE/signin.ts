@@ -13,8 +13,6 @@ export default {
     logoutTitle: 'Abmelden',
     logoutEndsMeeting:
       'Hier oder in einem anderen Fenster läuft noch eine Übersetzung, ein Anruf oder eine Präsentation. Das Abmelden beendet sie.',
-    signedOutElsewhere:
-      'Sie haben sich in einem anderen Fenster abgemeldet. Damit wurde die Übersetzung hier beendet.',
     logoutMessage: 'Es gehen keine Daten verloren. Sie können sich jederzeit wieder anmelden.',
     exit: 'Abmelden',
     deleteAccount: 'Löschen',

@@ -77,6 +77,7 @@ export default {
     settings: 'AI Assistant Settings',
   },
   auth: {
+    signedOutElsewhere: 'You signed out in another window. That ended the task here.',
     login: 'Login',
     pleaseLoginFirst: 'Please login first',
   },

@@ -13,7 +13,6 @@ export default {
     logoutTitle: 'Logout',
     logoutEndsMeeting:
       'A translation, call or presentation is still running, here or in another window. Logging out ends it.',
-    signedOutElsewhere: 'You signed out in another window. That ended the task here.',
     logoutMessage: 'Logging out will not lose any data, you can still log in to this account again',
     exit: 'Exit',
     deleteAccount: 'Delete',

@@ -77,6 +77,7 @@ export default {
     settings: 'Ajustes del asistente de IA',
   },
   auth: {
+    signedOutElsewhere: 'Has cerrado sesión en otra ventana. Por eso ha finalizado la traducción aquí.',
     login: 'Iniciar sesión',
     pleaseLoginFirst: 'Primero inicia sesión',
   },

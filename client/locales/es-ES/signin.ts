@@ -13,7 +13,6 @@ export default {
     logoutTitle: 'Cerrar sesión',
     logoutEndsMeeting:
       'Hay una traducción, una llamada o una presentación en curso, aquí o en otra ventana. Se finalizará al cerrar sesión.',
-    signedOutElsewhere: 'Has cerrado sesión en otra ventana. Por eso ha finalizado la traducción aquí.',
     logoutMessage: 'No perderás ningún dato y podrás volver a entrar con esta cuenta cuando quieras.',
     exit: 'Cerrar sesión',
     deleteAccount: 'Eliminar',

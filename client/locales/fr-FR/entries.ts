@@ -78,6 +78,7 @@ export default {
     settings: 'Réglages de l’assistant IA',
   },
   auth: {
+    signedOutElsewhere: 'La déconnexion dans une autre fenêtre a mis fin à la traduction en cours ici.',
     login: 'Se connecter',
     pleaseLoginFirst: 'Connectez-vous d’abord',
   },

@@ -13,7 +13,6 @@ export default {
     logoutTitle: 'Se déconnecter',
     logoutEndsMeeting:
       'Une traduction, un appel ou une présentation est en cours, ici ou dans une autre fenêtre. La déconnexion y mettra fin.',
-    signedOutElsewhere: 'La déconnexion dans une autre fenêtre a mis fin à la traduction en cours ici.',
     logoutMessage: 'Vous ne perdrez aucune donnée et pourrez vous reconnecter à ce compte.',
     exit: 'Se déconnecter',
     deleteAccount: 'Supprimer',

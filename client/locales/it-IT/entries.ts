@@ -79,6 +79,8 @@ export default {
     settings: 'Impostazioni dell’assistente IA',
   },
   auth: {
+    signedOutElsewhere:
+      'L’uscita dall’account in un’altra finestra ha terminato anche la sessione in corso qui.',
     login: 'Accedi',
     pleaseLoginFirst: 'Prima devi accedere',
   },

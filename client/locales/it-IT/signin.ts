@@ -13,8 +13,6 @@ export default {
     logoutTitle: 'Vuoi uscire?',
     logoutEndsMeeting:
       'Una sessione, una chiamata o una presentazione è ancora in corso, qui o in un’altra finestra. Uscendo terminerà.',
-    signedOutElsewhere:
-      'L’uscita dall’account in un’altra finestra ha terminato anche la sessione in corso qui.',
     logoutMessage: 'Non perderai alcun dato e potrai accedere di nuovo a questo account.',
     exit: 'Esci',
     deleteAccount: 'Elimina',

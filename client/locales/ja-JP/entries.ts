@@ -77,6 +77,7 @@ export default {
     settings: 'AI アシスタントの設定',
   },
   auth: {
+    signedOutElsewhere: '別のウィンドウでログアウトしたため、ここでの翻訳は終了しました。',
     login: 'ログイン',
     pleaseLoginFirst: '先にログインしてください',
   },

@@ -13,7 +13,6 @@ export default {
     logoutTitle: 'ログアウト',
     logoutEndsMeeting:
       'このウィンドウか別のウィンドウで、翻訳、通話、プレゼンのいずれかが進行中です。ログアウトすると終了します。',
-    signedOutElsewhere: '別のウィンドウでログアウトしたため、ここでの翻訳は終了しました。',
     logoutMessage: 'ログアウトしてもデータは失われません。このアカウントでいつでもログインできます。',
     exit: 'ログアウト',
     deleteAccount: '削除',

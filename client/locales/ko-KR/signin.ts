@@ -12,7 +12,6 @@ export default {
     logout: '로그아웃',
     logoutTitle: '로그아웃',
     logoutEndsMeeting: '이 창이나 다른 창에서 번역, 통화 또는 발표가 진행 중입니다. 로그아웃하면 종료됩니다.',
-    signedOutElsewhere: '다른 창에서 로그아웃하여 여기서 진행하던 번역이 종료되었습니다.',
     logoutMessage: '로그아웃해도 데이터는 사라지지 않으며 언제든지 이 계정으로 다시 로그인할 수 있습니다',
     exit: '로그아웃',
     deleteAccount: '삭제',

@@ -77,6 +77,7 @@ export default {
     settings: 'Definições do assistente de IA',
   },
   auth: {
+    signedOutElsewhere: 'Terminou a sessão noutra janela. Por isso, a tradução aqui também terminou.',
     login: 'Iniciar sessão',
     pleaseLoginFirst: 'Inicie sessão primeiro',
   },

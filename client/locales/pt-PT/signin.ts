@@ -13,7 +13,6 @@ export default {
     logoutTitle: 'Terminar sessão',
     logoutEndsMeeting:
       'Há uma tradução, uma chamada ou uma apresentação em curso, aqui ou noutra janela. Termina ao terminar a sessão.',
-    signedOutElsewhere: 'Terminou a sessão noutra janela. Por isso, a tradução aqui também terminou.',
     logoutMessage: 'Não perde nenhum dado e pode voltar a iniciar sessão nesta conta.',
     exit: 'Terminar',
     deleteAccount: 'Eliminar',

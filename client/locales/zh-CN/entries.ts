@@ -70,6 +70,7 @@ export default {
     settings: 'AI 助手设置',
   },
   auth: {
+    signedOutElsewhere: '你已在其他窗口退出登录，此处的翻译已随之结束。',
     login: '登录',
     pleaseLoginFirst: '请先登录',
   },

@@ -12,7 +12,6 @@ export default {
     logout: '退出登录',
     logoutTitle: '退出登录',
     logoutEndsMeeting: '此窗口或其他窗口中还有翻译、通话或演讲正在进行，退出登录后会结束。',
-    signedOutElsewhere: '你已在其他窗口退出登录，此处的翻译已随之结束。',
     logoutMessage: '退出登录不会丢失任何数据，你可以随时重新登录此账号。',
     exit: '退出',
     deleteAccount: '注销',

@@ -70,6 +70,7 @@ export default {
     settings: 'AI 助理設定',
   },
   auth: {
+    signedOutElsewhere: '你已在其他視窗登出，這裡的翻譯也隨之結束。',
     login: '登入',
     pleaseLoginFirst: '請先登入',
   },

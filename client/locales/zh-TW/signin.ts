@@ -12,7 +12,6 @@ export default {
     logout: '登出',
     logoutTitle: '登出',
     logoutEndsMeeting: '此視窗或其他視窗中還有翻譯、通話或演講正在進行，登出後會結束。',
-    signedOutElsewhere: '你已在其他視窗登出，這裡的翻譯也隨之結束。',
     logoutMessage: '登出不會遺失任何資料，你可以隨時重新登入這個帳號。',
     exit: '登出',
     deleteAccount: '刪除',

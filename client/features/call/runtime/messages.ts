@@ -166,7 +166,6 @@ export function createMessages({
   }
 
   return {
-    /** The line is back. Who was alone before has missed nobody. */
     noteGap,
     take(text: string): void {
       if (state.terminalState) return

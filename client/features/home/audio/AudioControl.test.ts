@@ -108,6 +108,19 @@ it.each<[string, TaskStatus[], string, string, 'startTransTask' | 'pauseTransTas
   await vi.waitFor(() => expect(fakeTask[operation]).toHaveBeenCalledOnce())
 })
 
+it('hears a press long after the last one, although the task has just changed by itself', async () => {
+  await screen.press(START)
+  moveTo('running')
+  await settle()
+  vi.advanceTimersByTime(60_000)
+  for (const status of ['resuming', 'running'] as const) {
+    moveTo(status)
+    await settle()
+  }
+  await screen.press(PAUSE)
+  expect(fakeTask.pauseTransTask).toHaveBeenCalledOnce()
+})
+
 it('hears at once who goes on to another button', async () => {
   await screen.press(START)
   moveTo('running')

@@ -94,6 +94,18 @@ it.each<[string, (() => void)[], boolean]>([
   expect(kept.kept).toBeNull()
 })
 
+it('guards no text any more whose organisation is open again, and leaves it in sight', async () => {
+  useAccountContextStore().switchToEnterprise(1)
+  const kept = useKeptTextStore()
+  interpret()
+  for (const step of [leave, () => belongTo(1)]) {
+    await nextTick()
+    step()
+  }
+  await nextTick()
+  expect([kept.kept, task.sentenceList]).toEqual([null, SPOKEN])
+})
+
 it.each<[string, (() => void)[], 'sign-in' | 'no-record' | undefined]>([
   ['waits for its owner', [expire], 'sign-in'],
   ['waits beside the way to its record', [expire, () => signInAs(7), () => belongTo(1)], 'sign-in'],

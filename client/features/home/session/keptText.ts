@@ -39,10 +39,11 @@ export const useKeptTextStore = defineStore('keptText', () => {
   const forgetUnlessKept = (): void => void (kept.value ?? (ended.value = null))
   const settling = useTimeoutFn(forgetUnlessKept, SETTLED_WITHIN_MS, { immediate: false })
 
+  /** Null while it isn't known. */
   const isOutOfReach = computed(() => {
     const id = ended.value?.accountId ?? null
-    const isKnown = id !== null && account.contexts.length > 0
-    return isKnown && !account.enterpriseContexts.some((one) => isSameId(one.enterpriseAccountId, id))
+    if (id === null || account.contexts.length === 0) return null
+    return !account.enterpriseContexts.some((one) => isSameId(one.enterpriseAccountId, id))
   })
 
   /** In its organisation, refused requests tell that it is out of reach. In another workspace, only this does. */
@@ -71,8 +72,10 @@ export const useKeptTextStore = defineStore('keptText', () => {
   // At once: the task forgets its text right after it has ended.
   watch(() => task.taskStatus, follow, { flush: 'sync' })
   watch(isOutOfReach, (isLost) => {
-    if (isLost && ended.value && task.taskStatus === 'idle')
-      ended.value = { ...ended.value, keptFor: 'no-record' }
+    if (!ended.value || task.taskStatus !== 'idle') return
+    if (isLost) ended.value = { ...ended.value, keptFor: 'no-record' }
+    // The record can be had again, and the text may still be read.
+    else if (isLost === false && isOnlyCopy.value) ended.value = null
   })
   /** The task's store also empties itself when a session expires. Only another task takes the text's place. */
   function holdPlace(): void {

@@ -1,5 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { createMemoryHistory, createRouter, type Router } from 'vue-router'
+import { useAccountContextStore } from '@/core/account'
 import { RouteName } from '@/core/routes'
 import { fakeTask, moveTo, resetTask } from '../testing/fakeTask'
 import { draw } from '../testing/screen'
@@ -37,6 +38,15 @@ const shown = () => router.currentRoute.value.name
 
 it.each<[string, (following: Promise<void>) => unknown, string]>([
   ['opens the record', arrive, RouteName.TRANS_TASK],
+  [
+    'stays where a call doesn’t let the workspace change',
+    () => {
+      const account = useAccountContextStore()
+      account.switchToEnterprise(5)
+      account.registerSwitchBlocker(() => true)
+    },
+    RouteName.HOME,
+  ],
   ['stays for a task that started at once', () => moveTo('starting'), RouteName.HOME],
   [
     'stays for a task that starts while the record’s page is fetched',

@@ -56,8 +56,8 @@ export function useTaskRecord() {
     // Every window follows, and later meetings: so first it is certain that there is something to see.
     const name = await findName(accountId)
     if (!name || isTaskOn()) return false
-    if (accountId === null) account.switchToPersonal()
-    else account.switchToEnterprise(accountId)
+    const isThere = accountId === null ? account.switchToPersonal() : account.switchToEnterprise(accountId)
+    if (!isThere) return false
     toast.info(t('transRecord.recordElsewhere', { name: nameInText(name) }))
     return true
   }

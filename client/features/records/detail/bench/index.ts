@@ -21,11 +21,24 @@ const KEYS_A_TURN = 20
 
 const median = (values: readonly number[]): number => [...values].sort((a, b) => a - b)[values.length >> 1]!
 
+function nextTask(): Promise<void> {
+  return new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => {
+      port1.close()
+      resolve()
+    }
+    port2.postMessage(null)
+  })
+}
+
 /** ms of work from the act until its result is painted. Waiting for the frame doesn't count. */
 async function costOf(act: () => void, frames: number): Promise<number> {
   const begin = performance.now()
   act()
   await nextTick()
+  // The browser does work of its own after an input, in a task that is waiting by now.
+  await nextTask()
   let cost = performance.now() - begin
   for (let frame = 0; frame < frames; frame++) cost += await paintFrame()
   return cost

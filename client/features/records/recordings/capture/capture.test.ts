@@ -170,6 +170,15 @@ describe('on the desktop', () => {
     expect(library.rowsOf(ADA)).toHaveLength(1)
   })
 
+  it('gives up at once, and says so, when the recording was deleted in a pause', async () => {
+    const { store, storage, notices } = setUp()
+    const begin = vi.spyOn(storage, 'begin').mockRejectedValue(new Error('RECORDING_DELETED'))
+    store.syncCapture(taskState('resuming', 1, true))
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(begin).toHaveBeenCalledOnce()
+    expect(notices).toEqual([t('settingsStorage.recordingFailed')])
+  })
+
   it('lets the end of a task wait for no disk, and hands over what it can', async () => {
     const { store, library, storage, samples } = setUp()
     store.syncCapture(taskState('running'))

@@ -76,10 +76,12 @@ export function openCaptureSession(options: SessionOptions) {
   function onFailure(cause?: unknown): void {
     const isForSpace = errorMentions(cause, 'RECORDING_LOW_SPACE')
     if (isForSpace && !isEnding) setDiskFull(true)
+    // Whoever deletes a recording during its task has the rest of that task unrecorded.
+    const isDeleted = errorMentions(cause, 'RECORDING_DELETED')
     const closed = recording.close()
-    if (bridge.nativeCapture || isEnding) {
+    if (bridge.nativeCapture || isEnding || isDeleted) {
       const hadSound = stopStreaming()
-      if (hadSound || (bridge.nativeCapture && !isForSpace)) lose(cause)
+      if (hadSound || isDeleted || (bridge.nativeCapture && !isForSpace)) lose(cause)
       return
     }
     const isDue = closed.then(pause)
