@@ -1,4 +1,4 @@
-import { watch } from 'vue'
+import { watch, type WatchSource } from 'vue'
 
 /** So soon after a button has changed, nobody has read what it does now. */
 const UNREAD_MS = 1200
@@ -16,7 +16,7 @@ interface SecondPress {
  * For buttons that make way for others, or change what they do, when they are pressed. Whoever presses twice, unsure
  * whether the first press was heard, means the same by both: the second one is dropped. To be bound with `v-bind`.
  */
-export function useSecondPress(meaning: () => unknown): SecondPress {
+export function useSecondPress(meaning: WatchSource): SecondPress {
   let changedAt = Number.NEGATIVE_INFINITY
   let last: { x: number; y: number; at: number } | null = null
   watch(meaning, () => (changedAt = performance.now()), { flush: 'post' })
