@@ -1,7 +1,7 @@
 /** What was typed into a title's form and is not saved yet. */
 import * as v from 'valibot'
 import { type Change, openDraft } from '@/core/drafts'
-import type { TitleDraft } from './titleRules'
+import { rebaseTitle, type TitleDraft } from './titleRules'
 
 const storedTitle = v.pipe(
   v.string(),
@@ -20,29 +20,24 @@ const storedTitle = v.pipe(
   }),
 )
 
-type StoredTitle = v.InferOutput<typeof storedTitle>
-
-function read(text?: string): StoredTitle | null {
+function read(text?: string): TitleDraft | null {
   const stored = v.safeParse(storedTitle, text)
   return stored.success ? stored.output : null
 }
 
-/** The fields that were changed. Somebody else may have corrected the others since. */
-function readTyped(change?: Change): Partial<StoredTitle> | null {
+/** What was typed, over the title as it is now. */
+function resume(blank: TitleDraft, change?: Change): TitleDraft | null {
   const [from, to] = [read(change?.from), read(change?.to)]
-  if (!from || !to) return null
-  return Object.fromEntries(
-    Object.entries(to).filter(([field, value]) => value !== from[field as keyof StoredTitle]),
-  )
+  return from && to && rebaseTitle(blank, from, to)
 }
 
 /** `blank` is the form as it is now without anything typed. */
 export function openTitleDraft(thing: string, blank: TitleDraft) {
   const draft = openDraft(`invoice-title:${thing}`)
   const from = JSON.stringify(blank)
-  const typed = readTyped(draft.earlier?.changes.title)
+  const title = resume(blank, draft.earlier?.changes.title)
   return {
-    earlier: typed && draft.earlier ? { ...draft.earlier, title: { ...blank, ...typed } } : null,
+    earlier: title && draft.earlier ? { ...draft.earlier, title } : null,
     keep(title: TitleDraft): void {
       const to = JSON.stringify(title)
       draft.keep(to === from ? {} : { title: { from, to } })

@@ -1,4 +1,6 @@
 import { computed, ref, shallowRef, watch } from 'vue'
+import type { BuyerKind } from '@shared/service/invoices'
+import { useAuthStore } from '@/core/account'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { invoiceApi } from './invoiceApi'
@@ -10,6 +12,7 @@ import {
   findTitleFaults,
   type InvoiceTitleEntry,
   isTitleComplete,
+  rebaseTitle,
   tidyTitle,
   type TitleDraft,
   type TitleFaults,
@@ -85,31 +88,56 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
     { flush: 'sync' },
   )
 
-  async function save(): Promise<void> {
-    const title = tidyTitle(draft.value)
-    if (saving.value || !isComplete.value || !title.buyerKind) return
-    const isCurrent = session.hold()
+  const whose = (): string => [useAuthStore().identityKey, session.owner()].join(':')
+
+  async function readNewest(old: InvoiceTitleEntry): Promise<InvoiceTitleEntry> {
+    const all = await invoiceApi.getTitles(session.accountType())
+    const newest = all.find(({ id }) => id === old.id)
+    // The service says best why one that is gone can't be saved.
+    return newest ? toTitleEntry(newest) : old
+  }
+
+  async function send(
+    title: TitleDraft,
+    buyerKind: BuyerKind,
+    id?: InvoiceTitleEntry['id'],
+  ): Promise<InvoiceTitleEntry> {
     const body = {
-      ...buyerFields(title, title.buyerKind),
+      ...buyerFields(title, buyerKind),
       accountType: session.accountType(),
       defaultFlag: title.isDefault,
     }
-    const typed = kept
+    const saved = await (id === undefined ? invoiceApi.createTitle(body) : invoiceApi.updateTitle(id, body))
+    return toTitleEntry({ ...saved, buyerKind: saved.buyerKind ?? buyerKind })
+  }
+
+  async function save(): Promise<void> {
+    if (saving.value || !isComplete.value) return
+    const [isCurrent, owner, typed] = [session.hold(), whose(), kept]
+    const [old, from, to] = [edited.value, blank, { ...draft.value }]
     saving.value = true
     try {
-      const id = edited.value?.id
-      const saved = await (id === undefined ? invoiceApi.createTitle(body) : invoiceApi.updateTitle(id, body))
+      const newest = old && (await readNewest(old))
+      if (whose() !== owner) return
+      const title = tidyTitle(newest ? rebaseTitle(newest, from, to) : to)
+      if (!title.buyerKind || !isTitleComplete(title)) {
+        // Somebody else has taken out what this title needs now. The form shows what is missing.
+        if (newest && isCurrent() && kept === typed) edit(newest, returnsTo.value)
+        return
+      }
+      const saved = await send(title, title.buyerKind, newest?.id)
       typed?.clear()
       if (!isCurrent()) return
       kept = undefined
-      titles.adopt(toTitleEntry({ ...saved, buyerKind: saved.buyerKind ?? title.buyerKind }))
+      titles.adopt(saved)
       toast.success(t('invoice.selfService.titleSaved'))
       view.value = returnsTo.value
     } catch (error) {
       // The shared client has told the user.
       console.warn('[Invoice] the title was not saved:', error)
+    } finally {
+      if (isCurrent()) saving.value = false
     }
-    if (isCurrent()) saving.value = false
   }
 
   return {

@@ -245,6 +245,53 @@ it('lays what was typed over the title as it is by now', async () => {
   expect(editor.draft.value).toMatchObject({ name: 'Harbour', bankAccount: '12345678' })
 })
 
+it('saves only what was changed, over what somebody else has saved since', async () => {
+  const { editor, titles } = await openForm()
+  editor.edit(titles.chosen.value!, 'headerPicker')
+  Object.assign(editor.draft.value, { address: 'Quay 1', bankAccount: '87654321' })
+  const newest = title(2, { bankName: 'Bank', bankAccount: '12345678', companyPhone: '021555' })
+  getTitles.mockResolvedValueOnce([title(1), newest])
+  updateTitle.mockResolvedValueOnce(newest)
+  await editor.save()
+  expect(updateTitle.mock.lastCall).toMatchObject([
+    2,
+    {
+      bankName: 'Bank',
+      bankAccount: '87654321',
+      companyPhone: '021555',
+      companyAddress: 'Quay 1',
+      defaultFlag: false,
+    },
+  ])
+})
+
+it.each([
+  ['the newest title is not known', () => Promise.reject(new Error('offline')), 'Bank'],
+  ['somebody else has taken out what it needs', async () => [title(2, { companyPhone: '021555' })], ''],
+])('sends no title while %s, and keeps what was typed', async (_name, readAgain, bank) => {
+  useAuthStore().syncCredentials({ version: 1, token: tokenOf({ id: 7 }), userId: '7', region: 'global' })
+  const filled = { bankName: 'Bank', bankAccount: '12345678', companyPhone: '021555' }
+  getTitles.mockResolvedValueOnce([title(2, filled)])
+  const { editor, titles, view } = await openForm()
+  editor.edit(titles.chosen.value!, 'headerPicker')
+  Object.assign(editor.draft.value, { invoiceType: 'vat', address: 'Quay 1' })
+  getTitles.mockImplementationOnce(readAgain)
+  await editor.save()
+  expect(updateTitle).not.toHaveBeenCalled()
+  expect([view.value, editor.saving.value]).toEqual(['editHeader', false])
+  expect(editor.draft.value).toMatchObject({ invoiceType: 'vat', address: 'Quay 1', bank })
+})
+
+it('saves no title for whoever takes over while it is read again', async () => {
+  const { editor, props, titles } = await openForm()
+  editor.edit(titles.chosen.value!, 'headerPicker')
+  editor.draft.value.address = 'Quay 1'
+  const saved = editor.save()
+  props.accountType = 'enterprise'
+  await saved
+  expect(updateTitle).not.toHaveBeenCalled()
+})
+
 it('shows nothing of a former owner, not even an answer that was on its way', async () => {
   const { application, orders, props, titles, view } = await openForm()
   let accept!: (result: object) => void
