@@ -12,7 +12,7 @@ export function installHome(): void {
   addPage({ name: RouteName.HOME, path: '', load: () => import('./HomePage.vue') })
   connectPort(meetingPort, {
     isInMeeting: () => useTransRecordStore().taskStatus !== 'idle' || usePhoneModeStore().isBusy,
-    hasOnlyCopy: () => useKeptTextStore().isOnlyCopy,
+    hasOnlyCopy: () => useKeptTextStore().isOnlyCopy || usePhoneModeStore().host?.textKeptFor === 'no-record',
   })
   connectPort(endedTextPort, { mayReplace: () => useKeptTextStore().mayForget() })
   // A task goes on, and the answer of an update check arrives, wherever the user has gone meanwhile.

@@ -3,13 +3,14 @@ import { watch } from 'vue'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { credentialIdentityKey } from '@/core/credentials'
 import { getCurrentRegion } from '@/core/region'
+import { useUiStore } from '@/core/ui'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { callLinkRegionalOptions } from '../api/callLinkApi'
 import type { Ending } from './ending'
 import type { HostState } from './state'
 
-export function followAccount(host: HostState, { abandon }: Ending): () => boolean {
+export function followAccount(host: HostState, { abandon, backToSetup }: Ending): () => boolean {
   const auth = useAuthStore()
   const region = getCurrentRegion()
   const identity = (): string => credentialIdentityKey(auth.token)
@@ -31,8 +32,19 @@ export function followAccount(host: HostState, { abandon }: Ending): () => boole
   watch(
     () => auth.token,
     (token, previous) => {
-      if (previous && credentialIdentityKey(token) !== credentialIdentityKey(previous)) abandonAs(previous)
+      if (!previous || credentialIdentityKey(token) === credentialIdentityKey(previous)) return
+      const wasBusy = host.isBusy.value
+      abandonAs(previous)
+      const hasExpired = !token && auth.ownerKey !== null
+      // Beside a text that stays, the sign-in waits for a press: the dialog would cover it.
+      if (hasExpired && wasBusy && host.isAt('setup')) useUiStore().showLoginModal = true
     },
+    { flush: 'sync' },
+  )
+  // What was said stays on the screen for as long as the session may be renewed.
+  watch(
+    () => auth.ownerKey,
+    () => host.isAt('ended') && backToSetup(),
     { flush: 'sync' },
   )
   // Not at once: a change of account changes the workspace too, and is seen to above.

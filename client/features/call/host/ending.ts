@@ -1,15 +1,16 @@
 /** The ways out of a call. */
-import { watch } from 'vue'
+import { nextTick, watch } from 'vue'
 import type { ServiceCallOptions } from '@/core/http'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
+import type { EndedText } from './endedText'
 import { CALL_PHASES, type CallLinkStage } from './phases'
 import type { ServiceEnd } from './serviceEnd'
 import type { HostState } from './state'
 
 const SOCKET_LINGERS_MS = 12_000
 
-export function createEnding(host: HostState, { tellEnd, tellEndAs }: ServiceEnd) {
+export function createEnding(host: HostState, { tellEnd, tellEndAs }: ServiceEnd, { hasOwnText }: EndedText) {
   const { runtime, session, stage } = host
 
   // Whatever becomes of the line, from here on nobody hears the host. The transcript and the session stay.
@@ -42,13 +43,16 @@ export function createEnding(host: HostState, { tellEnd, tellEndAs }: ServiceEnd
     host.apply('over')
   }
 
-  /** Leaves no ended call behind. The socket hears it first: it still speaks for the call's owner. */
+  /** Leaves no call behind at the service. The socket hears it first: it still speaks for the call's owner. */
   function abandon(signing?: ServiceCallOptions): void {
     if (host.isInCall.value) runtime.send('stop')
     if (host.isAt(...CALL_PHASES) && session.value) void tellEnd(session.value.callCode, signing)
     else tellEndAs(signing)
     host.callInTheWay.value = null
-    if (host.isBusy.value) backToSetup()
+    if (!host.isBusy.value) return
+    // What was said may still be read.
+    if (hasOwnText()) host.apply('over')
+    else backToSetup()
   }
 
   /** The call goes on with its owner in another window or on another device. */
@@ -63,6 +67,8 @@ export function createEnding(host: HostState, { tellEnd, tellEndAs }: ServiceEnd
     if (host.isInCall.value) runtime.send('stop')
     host.apply('hangUp')
     const isDone = await tellEnd(call.callCode)
+    // The refusal may have put the host out of the workspace, which ends the call here.
+    if (!isDone) await nextTick()
     if (stage.value !== 'ending' || session.value !== call) return
     if (isDone && from !== 'waiting') return host.apply('over')
     backToSetup()

@@ -1,6 +1,8 @@
 /** Until the host answers there is no socket, so the call is asked about again and again. */
 import type { CallLinkSession } from '@shared/service/call'
 import { createLatest } from '@shared/util/latest'
+import { useAuthStore } from '@/core/account'
+import { describeFailure } from '@/core/http'
 import { watchLineReturn } from '@/core/socket'
 import { steadyTimers } from '@/core/timers'
 import { callLinkApi } from '../api/callLinkApi'
@@ -18,6 +20,13 @@ const MOST_OPEN_POLLS = 3
 /** Without any answer for so long, the host is told that there is no connection. */
 const SILENCE_MS = 6000
 
+/** A question about the call leaves a refused sign-in alone. Any ordinary request ends it, and tells the person. */
+function checkSignIn(): void {
+  useAuthStore()
+    .getUserInfo()
+    .catch((error: unknown) => logFailure('The sign-in could not be checked', error))
+}
+
 /** Undefined when the question has failed, which says nothing about the call. */
 export async function askForSession(
   callCode?: string,
@@ -27,6 +36,7 @@ export async function askForSession(
     return await callLinkApi.getCurrentSession(callCode, limitMs)
   } catch (error) {
     logFailure('The call could not be asked about', error)
+    if (describeFailure(error).status === 401) checkSignIn()
     return undefined
   }
 }

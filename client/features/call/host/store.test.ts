@@ -2,10 +2,14 @@ import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia
 import { describe, expect, it, vi } from 'vitest'
 import type { CallLinkSession } from '@shared/service/call'
 import { sleep } from '@shared/util/time'
-import { useAccountContextStore } from '@/core/account'
+import { type AccountContextsResponse, useAccountContextStore, useAuthStore, UserApi } from '@/core/account'
 import { useUserConfigStore } from '@/core/config'
+import { commitAuthCredentials, runAuthCommit } from '@/core/credentials'
 import { BusinessError } from '@/core/http'
+import { fakeInterface, fakeService } from '@/core/http/testing/fakeService'
 import { FakeSocket } from '@/core/socket/testing/fakeSocket'
+import { useUiStore } from '@/core/ui'
+import { t } from '@/locales'
 import { callLinkApi } from '../api/callLinkApi'
 import { usePhoneModeStore } from '../mode/phoneMode'
 import { type CallFixture, createCallFixture, pass, signInAs } from '../testing/callFixture'
@@ -227,6 +231,21 @@ it('still offers the way back after a return that has come to nothing', async ()
   }
 })
 
+it('gives up waiting for a guest with a session that the service no longer accepts, and asks to sign in', async () => {
+  const { host, token, ring } = createCallFixture()
+  void runAuthCommit((section) => commitAuthCredentials(token, section, 'global'))
+  await ring()
+  const { toasts } = fakeInterface()
+  fakeService({ status: 401 })
+  vi.mocked(callLinkApi.getCurrentSession).mockRejectedValue({ response: { status: 401 } })
+  await pass(3000)
+  expect([host.stage, useUiStore().showLoginModal, toasts]).toEqual([
+    'setup',
+    true,
+    [t('utils.request.loginExpired')],
+  ])
+})
+
 it('ignores a poll whose answer is overtaken by a later one', async () => {
   const { host, ring } = createCallFixture()
   await ring()
@@ -418,3 +437,100 @@ it.each([null, 8])(
     ])
   },
 )
+
+describe('the text of a call that the host did not end, or whose record is lost', () => {
+  const answerWorkspaces = (ids: number[]): unknown =>
+    vi.spyOn(UserApi, 'getAccountContexts').mockResolvedValue({
+      currentContextType: 'personal',
+      currentEnterpriseAccountId: null,
+      hasEnterpriseAccount: ids.length > 0,
+      contexts: ids.map((enterpriseAccountId) => ({
+        contextType: 'enterprise',
+        enterpriseAccountId,
+        current: true,
+      })),
+    } as AccountContextsResponse)
+
+  async function talk(accountId?: number): Promise<CallFixture> {
+    const fixture = createCallFixture()
+    if (accountId !== undefined) useAccountContextStore().switchToEnterprise(accountId)
+    const phoneMode = usePhoneModeStore()
+    phoneMode.enabled = true
+    await vi.waitFor(() => expect(phoneMode.host).not.toBeNull())
+    await fixture.connect()
+    const { service } = fixture
+    service.tell(service.call().host, 'asr', { text: 'Good morning' })
+    await pass(100)
+    return fixture
+  }
+  const expireSession = (): void =>
+    useAuthStore().syncCredentials({
+      version: 1,
+      token: null,
+      userId: null,
+      region: 'global',
+      expiredUserId: '7',
+    })
+  const onScreen = ({ host }: CallFixture) => [
+    usePhoneModeStore().enabled,
+    host.stage,
+    host.textKeptFor,
+    host.runtime.lines.map(({ source }) => source),
+  ]
+
+  it.each<[string, boolean, (fixture: CallFixture) => unknown]>([
+    ['another account comes', true, () => signInAs(8)],
+    ['the person signs out', false, () => signInAs(null)],
+    ['the person leaves it', false, ({ host }) => host.backToSetup()],
+  ])('outlasts the session, until %s', async (_what, isModeOn, leave) => {
+    const fixture = await talk()
+    const kept = [true, 'ended', 'sign-in', ['Good morning']]
+    for (const change of [expireSession, () => signInAs(7), expireSession]) {
+      change()
+      await pass(20_000)
+      expect(onScreen(fixture)).toEqual(kept)
+    }
+    expect([fixture.host.runtime.micActive, useUiStore().showLoginModal]).toEqual([false, false])
+    leave(fixture)
+    expect(onScreen(fixture)).toEqual([isModeOn, 'setup', null, []])
+  })
+
+  const leaveWorkspace = (): unknown => useAccountContextStore().switchToPersonal({ force: true })
+  it.each<[string, (fixture: CallFixture) => unknown]>([
+    ['ends the call', ({ host }) => host.hangUp()],
+    ['is put out of its workspace', leaveWorkspace],
+    [
+      'may not even end the call',
+      ({ host }) => {
+        vi.mocked(callLinkApi.endCurrentSession).mockImplementation(async () => {
+          leaveWorkspace()
+          throw new BusinessError('', { businessCode: 403 })
+        })
+        return host.hangUp()
+      },
+    ],
+  ])('stays when a host who has left the organisation %s', async (_how, end) => {
+    const fixture = await talk(5)
+    answerWorkspaces([])
+    void end(fixture)
+    await pass(300)
+    expect(onScreen(fixture)).toEqual([true, 'ended', 'no-record', ['Good morning']])
+    expect(fixture.host.recordToOpen).toBeNull()
+  })
+
+  it('does not call a call ended that the service keeps', async () => {
+    const { host } = await talk()
+    vi.mocked(callLinkApi.endCurrentSession).mockRejectedValue(new BusinessError('', { businessCode: 2199 }))
+    void host.hangUp()
+    await pass(300)
+    expect([host.stage, host.errorKey]).toEqual(['setup', 'callLink.errorGeneric'])
+  })
+
+  it('makes way for the record of an organisation that is still open to the host', async () => {
+    const { host } = await talk(5)
+    answerWorkspaces([5])
+    void host.hangUp()
+    await pass(300)
+    expect([host.textKeptFor, host.recordToOpen]).toEqual([null, 1001])
+  })
+})

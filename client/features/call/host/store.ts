@@ -10,6 +10,7 @@ import { createAnswering } from './answering'
 import { createHostConnection } from './connection'
 import { createCreation } from './creation'
 import { createDiscovery } from './discovery'
+import { createEndedText } from './endedText'
 import { createEnding } from './ending'
 import { followSession } from './polling'
 import { createRecovery } from './recovery'
@@ -28,7 +29,8 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
   const voices = createHostVoices(host)
   const connect = createHostConnection(host, voices.announce)
   const serviceEnd = createServiceEnd(() => host.workspace.value)
-  const ending = createEnding(host, serviceEnd)
+  const endedText = createEndedText(host)
+  const ending = createEnding(host, serviceEnd, endedText)
   followSession(host, ending)
   createRecovery(host, connect, ending)
 
@@ -53,6 +55,10 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
     isOutOfReach: host.isOutOfReach,
     /** A call that is over for the host still goes on at the service, which can't be reached. */
     isEndDelayed: serviceEnd.isEndDelayed,
+    /** Why the text of the ended call still stands on the screen. */
+    textKeptFor: endedText.textKeptFor,
+    recordToOpen: endedText.recordToOpen,
+    hasOwnText: computed(endedText.hasOwnText),
     activeModelCode: host.activeModelCode,
     phoneModeEnabled: computed(isPhoneModeOn),
     isBusy: host.isBusy,

@@ -41,9 +41,10 @@ export const usePhoneModeStore = defineStore('phoneMode', (): PhoneMode => {
   }
 
   watch(enabled, apply, { flush: 'sync' })
+  // The text of a call that has ended with an expired session stays where it was read.
   watch(
-    () => auth.isAuthenticated,
-    (isSignedIn) => (enabled.value &&= isSignedIn),
+    () => auth.isAuthenticated || host.value?.hasOwnText === true,
+    (mayStay) => (enabled.value &&= mayStay),
     { immediate: true, flush: 'sync' },
   )
   if (enabled.value) apply(true)

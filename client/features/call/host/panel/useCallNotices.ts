@@ -28,8 +28,13 @@ export function useCallNotices(host: CallLinkHostStore): void {
       if (stage === 'waiting' && before === 'setup' && host.session?.status === 'waiting') {
         toast.success({ message: t('callLink.connectionOpenedToast'), duration: READY_NOTICE_MS })
       }
-      if (stage !== 'ended' || host.runtime.taskId === null) return
-      openRecord(host.runtime.taskId).catch((error: unknown) => logFailure('The record did not open', error))
+    },
+  )
+  watch(
+    () => host.recordToOpen,
+    (taskId) => {
+      if (taskId === null) return
+      openRecord(taskId).catch((error: unknown) => logFailure('The record did not open', error))
     },
   )
   watch(
