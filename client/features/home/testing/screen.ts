@@ -18,6 +18,12 @@ export async function settle(): Promise<void> {
   for (let turn = 0; turn < 8; turn += 1) await nextTick()
 }
 
+/** Vue takes a click for older than a button that was drawn in the same millisecond. A faked clock stands still. */
+function leaveThisMillisecond(): void {
+  const now = Date.now()
+  for (let look = 0; look < 100_000 && Date.now() === now; look += 1);
+}
+
 export function createStores(): { pinia: ReturnType<typeof createPinia>; dispose(): void } {
   const pinia = createPinia()
   createApp({}).use(pinia)
@@ -37,6 +43,7 @@ export async function draw(component: Component, props: Record<string, unknown> 
     async press(name) {
       const button = all().find((one) => nameOf(one) === name)
       if (!button) throw new Error(`no button is called ${name}: ${all().map(nameOf).join(', ')}`)
+      leaveThisMillisecond()
       button.click()
       await settle()
     },
