@@ -315,6 +315,12 @@ async function removeByOwner({ sample, noah }: Awaited<ReturnType<typeof interpr
   await client.call('POST', '/api/enterprise/member/remove', { token, headers, body })
 }
 
+async function copyKeptText(page: Page): Promise<void> {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await press(page, 'Copy')
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('Good morning')
+}
+
 async function endAsRemovedMember({
   page,
   sample,
@@ -338,9 +344,7 @@ it.each(['a removed member’s task ends', 'a removed member ends their task'])(
     await startButton(page).waitFor()
     await readUntil(page, 0, 'Good morning')
     await expectAccessible(page, 'the kept text')
-    await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
-    await press(page, 'Copy')
-    expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('Good morning')
+    await copyKeptText(page)
     const question = page.waitForEvent('dialog')
     await page.evaluate(() => void setTimeout(() => location.reload()))
     await (await question).dismiss()
@@ -378,9 +382,7 @@ it(
     await button(page, 'Sign Up/In').waitFor()
     await readUntil(page, 0, 'Good morning')
     await expectAccessible(page, 'the kept text of an expired session')
-    await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
-    await press(page, 'Copy')
-    expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('Good morning')
+    await copyKeptText(page)
     // Who isn't signed in can't start, so there is nothing to give up.
     await startButton(page).click()
     await answerSignIn(page, { address: NOAH, again: true })

@@ -1,4 +1,4 @@
-/** A page marks with this attribute what no passing notice may cover: heads with controls, banners, a notice's buttons. */
+/** Marks what no passing notice may cover: heads with controls, banners, open menus, a notice's buttons. */
 const KEPT_CLEAR = '[data-above-toasts]'
 
 export interface Strip {
@@ -8,11 +8,10 @@ export interface Strip {
 
 /** What is kept clear between these two edges of the window, without what holds one of `ignored`. */
 export function findKeptClear(left: number, right: number, ignored: readonly Element[] = []): Strip[] {
-  return Array.from(document.querySelectorAll(KEPT_CLEAR), (one) => {
-    const box = one.getBoundingClientRect()
-    const isInTheWay = box.left < right && box.right > left && !ignored.some((inside) => one.contains(inside))
-    return isInTheWay && box.height > 0 ? [box] : []
-  }).flat()
+  return [...document.querySelectorAll(KEPT_CLEAR)]
+    .filter((one) => !ignored.some((inside) => one.contains(inside)))
+    .map((one) => one.getBoundingClientRect())
+    .filter((box) => box.left < right && box.right > left && box.height > 0)
 }
 
 /**

@@ -18,7 +18,7 @@ interface EndedTask {
   taskId: TaskId | null
   accountId: EnterpriseAccountId | null
   sentences: SentenceRecord[]
-  /** Why its text still stands here. Until the service has said whether the record can be had, none may be known. */
+  /** Why its text still stands here. Null for as long as no reason is known. */
   keptFor: 'sign-in' | 'no-record' | null
 }
 
@@ -36,7 +36,9 @@ export const useKeptTextStore = defineStore('keptText', () => {
   const ended = shallowRef<EndedTask | null>(null)
   const kept = computed(() => (ended.value?.keptFor ? ended.value : null))
   const isOnlyCopy = computed(() => ended.value?.keptFor === 'no-record')
-  const forgetUnlessKept = (): void => void (kept.value ?? (ended.value = null))
+  function forgetUnlessKept(): void {
+    if (!kept.value) ended.value = null
+  }
   const settling = useTimeoutFn(forgetUnlessKept, SETTLED_WITHIN_MS, { immediate: false })
 
   /** Null while it isn't known. */

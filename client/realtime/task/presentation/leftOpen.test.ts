@@ -97,19 +97,23 @@ describe('a presentation that was left open', () => {
     expect(ask).toHaveBeenCalledTimes(20)
   })
 
-  it.each([
-    ['continue', 'running', 55, false],
-    ['cancel', 'paused', 55, true],
-    ['close', 'idle', null, false],
-  ] as const)('does what the user answers: %s', async (answer, status, taskId, asksToStop) => {
-    fixture.lendSpeechShare({ getLatestResumable: async () => found })
+  async function checkAndAnswer(answer: 'continue' | 'cancel' | 'close'): Promise<boolean> {
     const checking = fixture.store.checkSpeechShareResumableOnOpen()
     await fixture.run(10)
     const question = fixture.ui.resumableTaskConfirmPending
     if (answer === 'continue') question?.resolve()
     else question?.reject(answer)
     await fixture.run(500)
-    expect(await checking).toBe(true)
+    return checking
+  }
+
+  it.each([
+    ['continue', 'running', 55, false],
+    ['cancel', 'paused', 55, true],
+    ['close', 'idle', null, false],
+  ] as const)('does what the user answers: %s', async (answer, status, taskId, asksToStop) => {
+    fixture.lendSpeechShare({ getLatestResumable: async () => found })
+    expect(await checkAndAnswer(answer)).toBe(true)
     expect(fixture.store.taskStatus).toBe(status)
     expect(fixture.store.currentTaskId).toBe(taskId)
     expect(fixture.ui.showStopTransConfirmModal).toBe(asksToStop)
@@ -130,19 +134,10 @@ describe('a presentation that was left open', () => {
       const mayReplace = vi.fn(async () => false)
       onTestFinished(connectPort(endedTextPort, { mayReplace }))
       fixture.lendSpeechShare({ getLatestResumable: async () => found })
-      async function check(): Promise<boolean> {
-        const checking = fixture.store.checkSpeechShareResumableOnOpen()
-        await fixture.run(10)
-        const question = fixture.ui.resumableTaskConfirmPending
-        if (answer === 'continue') question?.resolve()
-        else question?.reject(answer)
-        await fixture.run(500)
-        return checking
-      }
-      expect(await check()).toBe(false)
+      expect(await checkAndAnswer(answer)).toBe(false)
       expect([fixture.store.taskStatus, fixture.store.sentenceList]).toEqual(['idle', text])
       mayReplace.mockResolvedValue(true)
-      expect(await check()).toBe(true)
+      expect(await checkAndAnswer(answer)).toBe(true)
       expect(fixture.store.sentenceList.map((record) => record.source?.text)).toEqual(['Said 1'])
     },
   )

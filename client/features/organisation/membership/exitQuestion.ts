@@ -10,7 +10,7 @@ export function useMeetingWarning(isAsked: () => boolean): (question: string) =>
 }
 
 /** Asked of whoever is about to leave the organisation of this name. */
-export function useLeaveQuestion(
+export function useExitQuestion(
   isAsked: () => boolean,
   name: () => string | null | undefined,
 ): ComputedRef<string> {
