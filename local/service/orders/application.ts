@@ -4,7 +4,8 @@ import type { Refusal } from '../http'
 import { addRequest, type Ledger, type StoredRequest } from './ledger'
 import { paidOrders } from './samples'
 
-const SHORTEST_PHONE = 7
+const BANK_ACCOUNT = /^[0-9]{8,30}$/
+const COMPANY_PHONE = /^[0-9]{3,50}$/
 
 export const NO_SUCH_REQUEST: Refusal = { code: 2010, msg: 'No such invoice request' }
 export const NO_SUCH_TITLE: Refusal = { code: 2011, msg: 'This invoice recipient no longer exists' }
@@ -14,10 +15,10 @@ const ORDER_TAKEN: Refusal = { code: 2012, msg: 'One of the orders can no longer
 const asRegistered = (name: string): string => name.replace(/\s*\(\s*/g, '（').replace(/\s*\)\s*/g, '）')
 
 function findTitleFault(body: InvoiceApplyRequest): Refusal | null {
-  if (/^(\d)\1+$/.test(body.bankAccount ?? '')) {
+  if (body.bankAccount && !BANK_ACCOUNT.test(body.bankAccount)) {
     return { code: InvoiceBusinessCode.BANK_ACCOUNT_INVALID, msg: 'The bank account is not valid' }
   }
-  if (body.companyPhone && body.companyPhone.length < SHORTEST_PHONE) {
+  if (body.companyPhone && !COMPANY_PHONE.test(body.companyPhone)) {
     return { code: InvoiceBusinessCode.COMPANY_PHONE_INVALID, msg: 'The company phone is not valid' }
   }
   const proposed = asRegistered(body.invoiceTitle)

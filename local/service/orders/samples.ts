@@ -55,6 +55,15 @@ const TITLES: Omit<InvoiceTitle, 'id'>[] = [
     companyPhone: '02155550188',
     defaultFlag: false,
   },
+  // From before phone numbers were checked: an application with it is refused.
+  {
+    ...COMPANY,
+    invoiceType: InvoiceType.NORMAL,
+    invoiceTitle: '汐语会展（厦门）有限公司',
+    invoiceTaxNo: '91350203MA2Y8KQT4P',
+    companyPhone: '0592-5555 0166',
+    defaultFlag: false,
+  },
   { ...PERSON, buyerKind: 'individual', invoiceTitle: '林静' },
   // From before buyer kinds.
   { ...PERSON, invoiceTitle: '陈远' },

@@ -2,11 +2,12 @@
 import { ref, watch } from 'vue'
 import { AUTOMATIC_CHANNEL, type InvoiceAccountType, InvoiceBusinessCode } from '@shared/service/invoices'
 import { type Draft, openDraft } from '@/core/drafts'
-import { describeFailure } from '@/core/http'
+import { describeFailure, failureText } from '@/core/http'
 import { toast } from '@/kit/toast'
 import { type MessageKey, t } from '@/locales'
+import { formatInvoiceAmount } from '../currency'
 import { invoiceApi } from './invoiceApi'
-import { toOrderRow } from './rows'
+import { type EligibleOrderRow, toOrderRow } from './rows'
 import type { InvoiceSession } from './session'
 import type { TitleEditor, TitleInputName } from './titleEditor'
 import { buyerFields } from './titleRules'
@@ -22,8 +23,6 @@ const REFUSED_INPUTS = new Map<number | undefined, TitleInputName>([
   [InvoiceBusinessCode.COMPANY_PHONE_INVALID, 'companyPhone'],
 ])
 
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : '')
-
 function describeReceipt({
   processingChannel,
   progress,
@@ -35,28 +34,33 @@ function describeReceipt({
 interface Parts {
   titles: Titles
   editor: TitleEditor
-  orderNos(): string[]
+  orders(): EligibleOrderRow[]
   onAccepted(): void
-  /** Somebody else's request, or an earlier one, holds the orders. */
-  onTaken(): void
+  /** Another request holds these orders, which are given as they are now. */
+  onTaken(orders: EligibleOrderRow[]): void
 }
 
 const PAGE_SIZE = 50
 
-/** Whether a request holds the order now. */
-async function isInvoicing(accountType: InvoiceAccountType, orderNo: string): Promise<boolean> {
-  for (let pageNum = 1, pages = 1; pageNum <= pages; pageNum += 1) {
+/** Those of the orders that a request holds now. */
+async function findTaken(
+  accountType: InvoiceAccountType,
+  orders: readonly EligibleOrderRow[],
+): Promise<EligibleOrderRow[]> {
+  const wanted = new Set(orders.map(({ orderNo }) => orderNo))
+  const taken: EligibleOrderRow[] = []
+  for (let pageNum = 1, pages = 1; pageNum <= pages && wanted.size > 0; pageNum += 1) {
     const query = { accountType, pageNum, pageSize: PAGE_SIZE }
     const page = await invoiceApi.getEligibleOrders(query, { showError: false })
-    const order = page.records.find((one) => one.orderNo === orderNo)
-    if (order) return toOrderRow(order).invoicing !== null
+    const found = page.records.filter(({ orderNo }) => wanted.delete(orderNo)).map(toOrderRow)
+    taken.push(...found.filter(({ invoicing }) => invoicing))
     pages = page.pages
   }
-  return false
+  return taken
 }
 
 export function createApplication(session: InvoiceSession, parts: Parts) {
-  const { titles, editor, orderNos } = parts
+  const { titles, editor, orders } = parts
   const { view } = session
   const email = ref('')
   const isEmailWrong = ref(false)
@@ -108,19 +112,24 @@ export function createApplication(session: InvoiceSession, parts: Parts) {
       toast.warning(t(`invoice.selfService.${input}Invalid`))
       await openForCorrection(input)
     } else {
-      await explainByOrders(businessCode === undefined ? '' : messageOf(error))
+      await explainByOrders(error)
     }
   }
 
   /** The application may have arrived although its answer didn't: the orders tell. */
-  async function explainByOrders(refusal: string): Promise<void> {
-    const [isCurrent, isAtForm] = [session.hold(), holdForm()]
-    const [orderNo = ''] = orderNos()
-    const isTaken = await isInvoicing(session.accountType(), orderNo).catch(() => false)
-    if (isTaken && !refusal && isCurrent()) return accept('invoice.selfService.requestReceivedDesc')
+  async function explainByOrders(failure: unknown): Promise<void> {
+    const [isCurrent, isAtForm, asked] = [session.hold(), holdForm(), orders()]
+    const taken = await findTaken(session.accountType(), asked).catch(() => [])
+    const isRefused = describeFailure(failure).businessCode !== undefined
+    if (!isRefused && taken.length === asked.length && isCurrent()) {
+      return accept('invoice.selfService.requestReceivedDesc')
+    }
     if (!isAtForm()) return
-    toast.error(refusal || t('utils.request.requestFailed'))
-    if (isTaken) parts.onTaken()
+    const text = failureText(failure)
+    if (!isRefused || taken.length === 0) return void toast.error(text)
+    const detail = taken.map(({ date, amount }) => `${date} · ${formatInvoiceAmount(amount)}`).join(', ')
+    toast.error(t('common.withDetail', { text, detail }))
+    parts.onTaken(taken)
   }
 
   function accept(description: MessageKey): void {
@@ -133,13 +142,16 @@ export function createApplication(session: InvoiceSession, parts: Parts) {
     if (submitting.value) return
     const isCurrent = session.hold()
     submitting.value = true
-    await work()
-    if (isCurrent()) submitting.value = false
+    try {
+      await work()
+    } finally {
+      if (isCurrent()) submitting.value = false
+    }
   }
 
   async function send(): Promise<void> {
     const title = titles.chosen.value
-    if (!title || orderNos().length === 0) return
+    if (!title || orders().length === 0) return
     if (!title.buyerKind) {
       editor.edit(title, 'form')
       return void toast.warning(t('invoice.automatic.chooseBuyerKind'))
@@ -152,7 +164,7 @@ export function createApplication(session: InvoiceSession, parts: Parts) {
       const result = await invoiceApi.apply({
         ...buyerFields(title, title.buyerKind),
         accountType: session.accountType(),
-        orderNos: orderNos(),
+        orderNos: orders().map(({ orderNo }) => orderNo),
         titleId: title.id,
         invoiceTitle: suggestion.value || title.name,
         titleFormatConfirmed: suggestion.value !== '',

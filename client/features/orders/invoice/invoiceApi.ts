@@ -42,11 +42,19 @@ export const invoiceApi = {
       { ...invoiceContextOptions(accountType), showError: false },
     ),
 
-  getTitles: (accountType: InvoiceAccountType) =>
-    callService(calls.getTitles, { query: { accountType } }, invoiceContextOptions(accountType)),
+  getTitles: (accountType: InvoiceAccountType, options?: ServiceCallOptions) =>
+    callService(
+      calls.getTitles,
+      { query: { accountType } },
+      { ...invoiceContextOptions(accountType), ...options },
+    ),
 
   createTitle: (body: InvoiceTitleBody) =>
-    callService(calls.createTitle, { body }, invoiceContextOptions(body.accountType)),
+    callService(
+      calls.createTitle,
+      { body },
+      { ...invoiceContextOptions(body.accountType), showError: false },
+    ),
 
   updateTitle: (titleId: Id, body: InvoiceTitleBody) =>
     callService(calls.updateTitle, { path: { titleId }, body }, invoiceContextOptions(body.accountType)),

@@ -65,6 +65,10 @@ export function createPagedList<Given, Row extends { id: string | number }>(
     loadMore(): void {
       if (!loading.value && hasMore.value) void load(nextPage)
     },
+    /** Some of the rows are known to have changed. */
+    update(changed: readonly Row[]): void {
+      rows.value = rows.value.map((row) => changed.find(({ id }) => id === row.id) ?? row)
+    },
     clear(): void {
       rows.value = []
       hasMore.value = false

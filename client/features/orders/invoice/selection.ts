@@ -36,6 +36,9 @@ export function createSelection(held: Ref<EligibleOrderRow[]>) {
         else picked.delete(id)
       }
     },
+    drop(orders: readonly EligibleOrderRow[]): void {
+      for (const { id } of orders) picked.delete(id)
+    },
     clear: (): void => picked.clear(),
   }
 }

@@ -1,7 +1,8 @@
 /** What was typed into a title's form and is not saved yet. */
 import * as v from 'valibot'
-import { type Change, openDraft } from '@/core/drafts'
-import { rebaseTitle, type TitleDraft } from './titleRules'
+import { openDraft } from '@/core/drafts'
+import { type EditedTitle, mergeTitle } from './titleMerging'
+import { isSameTitle, type TitleDraft } from './titleRules'
 
 const storedTitle = v.pipe(
   v.string(),
@@ -25,21 +26,20 @@ function read(text?: string): TitleDraft | null {
   return stored.success ? stored.output : null
 }
 
-/** What was typed, over the title as it is now. */
-function resume(blank: TitleDraft, change?: Change): TitleDraft | null {
-  const [from, to] = [read(change?.from), read(change?.to)]
-  return from && to && rebaseTitle(blank, from, to)
-}
-
-/** `blank` is the form as it is now without anything typed. */
-export function openTitleDraft(thing: string, blank: TitleDraft) {
+/** `stored` is the form as it is now without anything typed. */
+export function openTitleDraft(thing: string, stored: TitleDraft) {
   const draft = openDraft(`invoice-title:${thing}`)
-  const from = JSON.stringify(blank)
-  const title = resume(blank, draft.earlier?.changes.title)
+  const change = draft.earlier?.changes.title
+  const [saw, mine] = [read(change?.from), read(change?.to)]
+  const merged = saw && mine && mergeTitle({ saw, mine }, stored)
   return {
-    earlier: title && draft.earlier ? { ...draft.earlier, title } : null,
-    keep(title: TitleDraft): void {
-      const to = JSON.stringify(title)
+    /** What was typed, over the title as it is now. It may have been saved since. */
+    earlier:
+      draft.earlier && merged && !isSameTitle(merged.mine, stored)
+        ? { ...merged, changedAt: draft.earlier.changedAt }
+        : null,
+    keep(edit: EditedTitle): void {
+      const [from, to] = [JSON.stringify(edit.saw), JSON.stringify(edit.mine)]
       draft.keep(to === from ? {} : { title: { from, to } })
     },
     clear: draft.clear,

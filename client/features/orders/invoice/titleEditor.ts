@@ -1,22 +1,20 @@
 import { computed, ref, shallowRef, watch } from 'vue'
-import type { BuyerKind } from '@shared/service/invoices'
 import { useAuthStore } from '@/core/account'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
-import { invoiceApi } from './invoiceApi'
+import { createSavedTitles } from './savedTitles'
 import type { InvoiceSession } from './session'
 import { type KeptTitle, openTitleDraft } from './titleDraft'
+import { type EditedTitle, type MergedTitle, mergeTitle, type TitleText } from './titleMerging'
 import {
   BLANK_INVOICE_TITLE,
-  buyerFields,
   findTitleFaults,
   type InvoiceTitleEntry,
   isTitleComplete,
-  rebaseTitle,
   tidyTitle,
   type TitleDraft,
   type TitleFaults,
-  toTitleEntry,
+  type TitleTypes,
   withHeaderType,
 } from './titleRules'
 import type { Titles } from './titles'
@@ -25,10 +23,15 @@ import type { Titles } from './titles'
 const REFUSABLE = { bankAccount: 'bankAccount', companyPhone: 'phone' } as const
 export type TitleInputName = keyof typeof REFUSABLE
 
+const fieldsOf = ({ id: _id, ...fields }: InvoiceTitleEntry): TitleDraft => fields
+
 /** The working copy of a new or a saved title. */
 export function createTitleEditor(session: InvoiceSession, titles: Titles) {
   const { view } = session
+  const saved = createSavedTitles(session)
   const draft = ref<TitleDraft>({ ...BLANK_INVOICE_TITLE })
+  /** What somebody else has written since into texts that are being edited here too. */
+  const newer = ref<MergedTitle['newer']>({})
   const edited = shallowRef<InvoiceTitleEntry | null>(null)
   /** When the entries were typed that an earlier visit left unsaved. */
   const resumedFrom = ref<number | null>(null)
@@ -39,39 +42,71 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
   const faults = computed(() => ({ ...findRefusal(), ...findTitleFaults(draft.value) }))
   const isComplete = computed(() => isTitleComplete(draft.value))
 
-  let blank: TitleDraft = draft.value
+  /** What the edits began from. */
+  let saw: TitleDraft = draft.value
+  /** The form as it was last filled in for a company. */
+  let company: TitleDraft | null = null
   let kept: KeptTitle | undefined
 
   /** What the service has refused is wrong until it is changed, though our own rules take it. */
   function findRefusal(): TitleFaults {
     const input = refusedInput.value
     const field = input && REFUSABLE[input]
-    return field && draft.value[field] === blank[field]
+    return field && draft.value[field] === saw[field]
       ? { [field]: `invoice.selfService.${input}Invalid` }
       : {}
   }
 
+  const keepDraft = (): void => kept?.keep({ saw, mine: draft.value })
+  // At once: the dialog may be left before anything else runs.
+  watch(draft, keepDraft, { deep: true, flush: 'sync' })
+
+  function show(title: MergedTitle): void {
+    saw = title.saw
+    newer.value = title.newer
+    draft.value = { ...title.mine }
+  }
+  const showStored = (title: TitleDraft): void => show({ saw: title, mine: title, newer: {} })
+
   function fill(title: TitleDraft): void {
-    blank = title
     const thing = edited.value?.id ?? `new-${title.headerType}`
     kept = openTitleDraft(`${session.owner()}:${thing}`, title)
+    company = title.headerType === 'enterprise' ? title : null
     resumedFrom.value = kept.earlier?.changedAt ?? null
-    draft.value = { ...(kept.earlier?.title ?? title) }
+    if (kept.earlier) show(kept.earlier)
+    else showStored(title)
   }
 
   function discard(): void {
     resumedFrom.value = null
-    draft.value = { ...blank }
+    showStored({ ...saw, ...newer.value })
   }
-  // At once: the dialog may be left before anything else runs.
-  watch(draft, (title) => kept?.keep(title), { deep: true, flush: 'sync' })
+
+  function decide(text: TitleText, choice: 'own' | 'newer'): void {
+    const { [text]: other, ...undecided } = newer.value
+    if (other === undefined) return
+    newer.value = undecided
+    saw = { ...saw, [text]: other }
+    if (choice === 'newer') draft.value[text] = other
+    keepDraft()
+  }
+
+  /** Whoever only looks at the other form finds the company's details again. */
+  function setHeaderType(type: TitleTypes['headerType']): void {
+    if (draft.value.headerType === 'enterprise') company = { ...draft.value }
+    const title = withHeaderType(draft.value, type)
+    if (type === 'enterprise' && company) {
+      const { invoiceType, taxNumber, address, phone } = company
+      Object.assign(title, { invoiceType, taxNumber, address, phone })
+    }
+    draft.value = title
+  }
 
   function edit(title: InvoiceTitleEntry, back: typeof returnsTo.value, input?: TitleInputName): void {
     edited.value = title
     returnsTo.value = back
     refusedInput.value = input
-    const { id: _id, ...fields } = title
-    fill(fields)
+    fill(fieldsOf(title))
     view.value = 'editHeader'
   }
 
@@ -90,50 +125,43 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
 
   const whose = (): string => [useAuthStore().identityKey, session.owner()].join(':')
 
-  async function readNewest(old: InvoiceTitleEntry): Promise<InvoiceTitleEntry> {
-    const all = await invoiceApi.getTitles(session.accountType())
-    const newest = all.find(({ id }) => id === old.id)
-    // The service says best why one that is gone can't be saved.
-    return newest ? toTitleEntry(newest) : old
-  }
-
-  async function send(
-    title: TitleDraft,
-    buyerKind: BuyerKind,
-    id?: InvoiceTitleEntry['id'],
-  ): Promise<InvoiceTitleEntry> {
-    const body = {
-      ...buyerFields(title, buyerKind),
-      accountType: session.accountType(),
-      defaultFlag: title.isDefault,
-    }
-    const saved = await (id === undefined ? invoiceApi.createTitle(body) : invoiceApi.updateTitle(id, body))
-    return toTitleEntry({ ...saved, buyerKind: saved.buyerKind ?? buyerKind })
-  }
-
   async function save(): Promise<void> {
     if (saving.value || !isComplete.value) return
-    const [isCurrent, owner, typed] = [session.hold(), whose(), kept]
-    const [old, from, to] = [edited.value, blank, { ...draft.value }]
+    const [isCurrent, owner, typed, old] = [session.hold(), whose(), kept, edited.value]
+    const isSameEdit = (): boolean => isCurrent() && kept === typed
+    let changes: EditedTitle = { saw, mine: { ...draft.value } }
     saving.value = true
     try {
-      const newest = old && (await readNewest(old))
+      const all = old && (await saved.readAll())
       if (whose() !== owner) return
-      const title = tidyTitle(newest ? rebaseTitle(newest, from, to) : to)
-      if (!title.buyerKind || !isTitleComplete(title)) {
-        // Somebody else has taken out what this title needs now. The form shows what is missing.
-        if (newest && isCurrent() && kept === typed) edit(newest, returnsTo.value)
-        return
+      // The service says best why one that is gone can't be saved.
+      const newest = all && (all.find(({ id }) => id === old.id) ?? old)
+      // The fields stay open meanwhile.
+      if (isSameEdit()) changes = { saw, mine: { ...draft.value } }
+      const merged = newest ? mergeTitle(changes, fieldsOf(newest)) : { ...changes, newer: {} }
+      const title = tidyTitle(merged.mine)
+      const isDisputed = Object.keys(merged.newer).length > 0
+      if (isDisputed || !title.buyerKind || !isTitleComplete(title)) {
+        // Somebody else has written one of these texts too, or taken out what this title needs now.
+        if (isDisputed) toast.warning(t('drafts.changedMeanwhile'))
+        if (!isSameEdit()) return
+        edited.value = newest
+        return show(merged)
       }
-      const saved = await send(title, title.buyerKind, newest?.id)
+      const answer = await (newest
+        ? saved.update(title, title.buyerKind, newest.id)
+        : saved.add(title, title.buyerKind))
       typed?.clear()
       if (!isCurrent()) return
       kept = undefined
-      titles.adopt(saved)
+      titles.adopt(answer)
+      // Another one was the default until now.
+      if (answer.isDefault) await titles.load()
+      if (!isCurrent()) return
       toast.success(t('invoice.selfService.titleSaved'))
       view.value = returnsTo.value
     } catch (error) {
-      // The shared client has told the user.
+      // The user has been told.
       console.warn('[Invoice] the title was not saved:', error)
     } finally {
       if (isCurrent()) saving.value = false
@@ -142,6 +170,7 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
 
   return {
     draft,
+    newer,
     edited,
     resumedFrom,
     returnsTo,
@@ -150,6 +179,8 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
     faults,
     isComplete,
     edit,
+    setHeaderType,
+    decide,
     discard,
     save,
   }

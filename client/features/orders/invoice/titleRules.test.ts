@@ -3,7 +3,6 @@ import {
   BLANK_INVOICE_TITLE,
   findTitleFaults,
   isTitleComplete,
-  rebaseTitle,
   tidyTitle,
   type TitleDraft,
   withHeaderType,
@@ -47,11 +46,4 @@ it('saves nothing that a person’s form doesn’t show', () => {
   const person = withHeaderType({ ...COMPANY, ...VAT }, 'personal')
   expect(person).toMatchObject({ invoiceType: 'normal', address: '', phone: '', bankAccount: '12345678' })
   expect(tidyTitle({ ...person, buyerKind: 'individual', taxNumber: 'G-1' }).taxNumber).toBe('')
-})
-
-it('fits a title to its form when one person changes the type and another the fields', () => {
-  const person: TitleDraft = { ...withHeaderType(COMPANY, 'personal'), buyerKind: 'individual' }
-  const vat: TitleDraft = { ...COMPANY, ...VAT }
-  expect(rebaseTitle(person, COMPANY, vat)).toEqual({ ...person, bank: 'Bank', bankAccount: '12345678' })
-  expect(rebaseTitle(vat, COMPANY, person)).toEqual({ ...person, bank: 'Bank', bankAccount: '12345678' })
 })

@@ -90,16 +90,6 @@ export const withHeaderType = (title: TitleDraft, headerType: TitleTypes['header
     ? { ...title, headerType, buyerKind: 'enterprise' }
     : { ...title, headerType, buyerKind: null, invoiceType: 'normal', taxNumber: '', address: '', phone: '' }
 
-/** What was changed `from` one state `to` another, laid over the `newest`: somebody else may have changed the rest. */
-export function rebaseTitle(newest: TitleDraft, from: TitleDraft, to: TitleDraft): TitleDraft {
-  const changes = Object.entries(to).filter(([field, value]) => value !== from[field as keyof TitleDraft])
-  const title: TitleDraft = { ...newest, ...Object.fromEntries(changes) }
-  const { headerType, taxNumber } = title
-  // One of the two has made a person of a company, or the reverse, and the other has filled in the old form.
-  const fitting = newest.headerType === to.headerType ? title : withHeaderType(title, headerType)
-  return { ...fitting, taxNumber, buyerKind: fitting.buyerKind ?? title.buyerKind ?? to.buyerKind }
-}
-
 /** As it is saved. Bank account and phone stay as typed. */
 export const tidyTitle = (title: TitleDraft): TitleDraft => ({
   ...title,
@@ -108,6 +98,9 @@ export const tidyTitle = (title: TitleDraft): TitleDraft => ({
   bank: title.bank.trim(),
   address: title.address.trim(),
 })
+
+export const isSameTitle = (one: TitleDraft, other: TitleDraft): boolean =>
+  (Object.keys(BLANK_INVOICE_TITLE) as (keyof TitleDraft)[]).every((field) => one[field] === other[field])
 
 export type TitleFaults = Partial<Record<'taxNumber' | 'bankAccount' | 'phone', MessageKey>>
 

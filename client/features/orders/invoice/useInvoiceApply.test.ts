@@ -165,35 +165,44 @@ it('leads through the editor back to the filled form when the bank account is re
   ])
 })
 
-it.each([
-  ['arrived without an answer', new Error('network'), 1, 'success', []],
-  ['did not arrive', new Error('network'), undefined, 'form', ['Request failed']],
-  ['is refused for orders that another request holds', refusal(2012), 1, 'select', ['Refused']],
-])('tells the truth about an application that %s', async (_, failure, invoiceStatus, shown, errors) => {
-  const { application, orders, view } = await openForm()
-  apply.mockRejectedValueOnce(failure)
+/** What the service holds of the orders once it has invoiced some of them. */
+const pageWith = (invoiced: number[]) => {
   const { records, ...rest } = page([1, 2, 3])
-  const asNow = records.map((order) => (order.id === 2 ? { ...order, invoiceStatus } : order))
-  getOrders.mockResolvedValue({ records: asNow, ...rest })
-  await application.submit()
-  await settle()
-  expect([view.value, toast.error.mock.calls.flat()]).toEqual([shown, errors])
-  const isFree = orders.rows.value.find(({ id }) => id === 2)?.invoicing === null
-  expect(isFree).toBe(invoiceStatus === undefined)
-})
+  const asNow = records.map((order) => (invoiced.includes(order.id) ? { ...order, invoiceStatus: 1 } : order))
+  return { records: asNow, ...rest }
+}
 
-it('tells of an application that arrived also to somebody who has gone back before that was known', async () => {
-  const { application, view } = await openForm()
+it.each<[string, Error, number[], InvoiceView, number[], string]>([
+  ['arrived without an answer', new Error('network'), [1, 2], 'success', [], ''],
+  ['did not arrive', new Error('network'), [], 'form', [2, 1], 'Request failed'],
+  ['is refused for one of its orders', refusal(2012), [2], 'form', [1], 'Refused ( · ¥10)'],
+  ['is refused for all of them', refusal(2012), [1, 2], 'select', [], 'Refused ( · ¥10,  · ¥10)'],
+])(
+  'tells the truth about an application that %s',
+  async (_, failure, invoiced, shown, stillPicked, message) => {
+    const { application, orders, selection, view } = await openForm()
+    apply.mockRejectedValueOnce(failure)
+    getOrders.mockResolvedValue(pageWith(invoiced))
+    await application.submit()
+    await settle()
+    expect([view.value, toast.error.mock.calls.flat().join()]).toEqual([shown, message])
+    expect(selection.orders.value.map(({ id }) => id)).toEqual(stillPicked)
+    const free = orders.rows.value.filter(({ invoicing }) => !invoicing).map(({ id }) => id)
+    expect(free).toEqual([1, 2].filter((id) => !invoiced.includes(id)))
+  },
+)
+
+it('lets nobody leave before it is known what has become of an application', async () => {
+  const { application, isBusy, view } = await openForm()
   apply.mockRejectedValueOnce(new Error('network'))
   let send!: (orders: ReturnType<typeof page>) => void
   getOrders.mockReturnValueOnce(new Promise((resolve) => (send = resolve)))
   const submitted = application.submit()
   await settle()
-  view.value = 'select'
-  const { records, ...rest } = page([2])
-  send({ records: records.map((order) => ({ ...order, invoiceStatus: 1 })), ...rest })
+  expect(isBusy.value).toBe(true)
+  send(pageWith([1, 2]))
   await submitted
-  expect(view.value).toBe('success')
+  expect([view.value, isBusy.value]).toEqual(['success', false])
 })
 
 it('gives back what was picked and typed when it is opened again, until that is saved', async () => {
@@ -248,21 +257,74 @@ it('lays what was typed over the title as it is by now', async () => {
 it('saves only what was changed, over what somebody else has saved since', async () => {
   const { editor, titles } = await openForm()
   editor.edit(titles.chosen.value!, 'headerPicker')
-  Object.assign(editor.draft.value, { address: 'Quay 1', bankAccount: '87654321' })
+  editor.draft.value.address = 'Quay 1'
   const newest = title(2, { bankName: 'Bank', bankAccount: '12345678', companyPhone: '021555' })
   getTitles.mockResolvedValueOnce([title(1), newest])
   updateTitle.mockResolvedValueOnce(newest)
   await editor.save()
   expect(updateTitle.mock.lastCall).toMatchObject([
     2,
-    {
-      bankName: 'Bank',
-      bankAccount: '87654321',
-      companyPhone: '021555',
-      companyAddress: 'Quay 1',
-      defaultFlag: false,
-    },
+    { bankName: 'Bank', bankAccount: '12345678', companyAddress: 'Quay 1', defaultFlag: false },
   ])
+})
+
+it.each([
+  ['own', 'Quay 1'],
+  ['newer', 'Quay 2'],
+] as const)(
+  'asks which text to keep when two people have changed one, and saves the %s one',
+  async (choice, kept) => {
+    useAuthStore().syncCredentials({ version: 1, token: tokenOf({ id: 7 }), userId: '7', region: 'global' })
+    const { editor, titles, view } = await openForm()
+    editor.edit(titles.chosen.value!, 'headerPicker')
+    editor.draft.value.address = 'Quay 1'
+    const newest = title(2, { companyAddress: 'Quay 2', companyPhone: '021555' })
+    getTitles.mockResolvedValue([title(1), newest])
+    await editor.save()
+    await editor.save()
+    expect([updateTitle.mock.calls, view.value]).toEqual([[], 'editHeader'])
+    // Whoever comes back later is asked too.
+    await titles.load()
+    editor.edit(titles.chosen.value!, 'headerPicker')
+    expect(editor.draft.value).toMatchObject({ address: 'Quay 1', phone: '021555' })
+    expect(editor.newer.value).toEqual({ address: 'Quay 2' })
+
+    editor.decide('address', choice)
+    updateTitle.mockResolvedValueOnce(newest)
+    await editor.save()
+    expect(updateTitle.mock.lastCall).toMatchObject([2, { companyAddress: kept, companyPhone: '021555' }])
+  },
+)
+
+it.each(['at once', 'at the next try'])(
+  'adds a title once, though the answer was lost, and finds it %s',
+  async (when) => {
+    const { editor, titles, view } = await openForm()
+    view.value = 'addHeader'
+    Object.assign(editor.draft.value, { name: ' Harbour', taxNumber: '91310000ma1fl8xw2k', isDefault: true })
+    const added = title(4, { invoiceTitle: 'Harbour', defaultFlag: true })
+    const create = vi.spyOn(invoiceApi, 'createTitle').mockClear().mockRejectedValue(new Error('network'))
+    getTitles.mockResolvedValueOnce([title(1), title(2)])
+    if (when !== 'at once') getTitles.mockRejectedValueOnce(new Error('network'))
+    getTitles.mockResolvedValue([added, title(1), title(2)])
+    await editor.save()
+    expect(toast.error).toHaveBeenCalledTimes(when === 'at once' ? 0 : 1)
+    if (when !== 'at once') await editor.save()
+    expect(create).toHaveBeenCalledOnce()
+    expect([view.value, titles.chosen.value?.id]).toEqual(['form', 4])
+    expect(titles.fitting.value.filter(({ isDefault }) => isDefault)).toHaveLength(1)
+  },
+)
+
+it('gives a company its details back after a look at the form for persons', async () => {
+  const { editor, titles } = await openForm()
+  editor.edit(titles.chosen.value!, 'headerPicker')
+  Object.assign(editor.draft.value, { invoiceType: 'vat', phone: '021555' })
+  const before = { ...editor.draft.value }
+  editor.setHeaderType('personal')
+  expect(editor.draft.value).toMatchObject({ invoiceType: 'normal', taxNumber: '', phone: '' })
+  editor.setHeaderType('enterprise')
+  expect(editor.draft.value).toEqual(before)
 })
 
 it.each([

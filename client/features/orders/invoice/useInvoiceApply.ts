@@ -39,14 +39,19 @@ export function useInvoiceApply(props: Readonly<InvoiceApplyProps>) {
   const application = createApplication(session, {
     titles,
     editor,
-    orderNos: () => selection.orders.value.map(({ orderNo }) => orderNo),
+    orders: () => selection.orders.value,
     onAccepted() {
       selection.clear()
       view.value = 'success'
       void reloadAll()
     },
-    onTaken: refresh,
+    onTaken(taken) {
+      orders.update(taken)
+      selection.drop(taken)
+    },
   })
+  /** What comes of it would be told to nobody if the view were left now. */
+  const isBusy = computed(() => application.submitting.value || editor.saving.value)
   const hasFailed = computed(() => [orders, requests, titles].some(({ failed }) => failed.value))
 
   /** Whether there are new orders to pick from. */
@@ -99,6 +104,7 @@ export function useInvoiceApply(props: Readonly<InvoiceApplyProps>) {
     titles,
     editor,
     application,
+    isBusy,
     hasFailed,
     refresh,
   }

@@ -1,34 +1,41 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, it, onTestFinished, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
+import { BusinessError } from '@/core/http'
 import { tokenOf } from '@/core/http/testing/fakeService'
+import type { EnterpriseMember } from '@shared/service/organisation'
 import { enterpriseApi } from '../../enterpriseApi'
 import { useInvitation } from './useInvitation'
 
+const toast = vi.hoisted(() => ({ success: vi.fn<() => void>(), error: vi.fn<() => void>() }))
+vi.mock('@/kit/toast', () => ({ toast }))
+
 /** The dialog on a page that has just been loaded. */
-function load(enterpriseId: number) {
+function load(enterpriseId: number, onSent = () => {}) {
   const scope = effectScope()
   onTestFinished(() => scope.stop())
   const isOpen = ref(false)
-  const invitation = scope.run(() =>
-    useInvitation({ isOpen, enterpriseId: () => enterpriseId, onSent: () => {} }),
-  )!
+  const invitation = scope.run(() => useInvitation({ isOpen, enterpriseId: () => enterpriseId, onSent }))!
   const show = async (isShown: boolean): Promise<unknown[]> => {
     isOpen.value = isShown
     await nextTick()
     return [invitation.recipients.value, invitation.typed.value, invitation.resumedFrom.value !== null]
   }
-  return { invitation, show }
+  return { invitation, isOpen, show }
 }
 
-it('gives back a list that was left half typed, until it is sent or discarded', async () => {
+beforeEach(() => {
+  vi.clearAllMocks()
   localStorage.clear()
   setActivePinia(createPinia())
   useAuthStore().syncCredentials({ version: 1, token: tokenOf({ id: 7 }), userId: '7', region: 'global' })
   const account = useAccountContextStore()
   account.contexts = [{ contextType: 'enterprise', enterpriseAccountId: 5, enterpriseId: 1 }]
   account.switchToEnterprise(5)
+})
+
+it('gives back a list that was left half typed, until it is sent or discarded', async () => {
   const NOTHING = [[], '', false]
   const LEFT = [['a@b.co', 'c@d.co'], 'e@f', true]
 
@@ -56,4 +63,55 @@ it('gives back a list that was left half typed, until it is sent or discarded', 
   second.invitation.discard()
   await second.show(false)
   expect(await load(1).show(true)).toEqual(NOTHING)
+})
+
+it.each([
+  ['at once', [true], 0],
+  ['when they are sent again', [false, true], 1],
+])('finds out %s that invitations arrived though the answer was lost', async (_name, isReadable, errors) => {
+  const onSent = vi.fn<() => void>()
+  const { invitation, isOpen, show } = load(1, onSent)
+  await show(true)
+  invitation.add(['Ann@b.co', 'bo@b.co'])
+  const conflicts = ['Ann@b.co', 'bo@b.co'].map((recipient) => ({ recipient, reason: 'ALREADY_PENDING' }))
+  vi.spyOn(enterpriseApi, 'inviteMembers')
+    .mockRejectedValueOnce(new Error('network'))
+    .mockRejectedValue(new BusinessError('Refused', { businessCode: 5014, responseData: { conflicts } }))
+  const read = vi.spyOn(enterpriseApi, 'getMemberPage')
+  for (const isAnswered of isReadable) {
+    const rows = [
+      { enterpriseAccountId: 5, email: 'bo@b.co' },
+      { invitationStatus: 0, email: 'ann@b.co' },
+    ]
+    if (!isAnswered) read.mockRejectedValueOnce(new Error('network'))
+    // One row a page.
+    else for (const row of rows) read.mockResolvedValueOnce({ records: [row as EnterpriseMember], total: 2 })
+  }
+  await invitation.goOn()
+  for (const _try of isReadable) await invitation.goOn()
+  expect([isOpen.value, invitation.conflictCount.value]).toEqual([false, 0])
+  expect(toast.error).toHaveBeenCalledTimes(errors)
+  expect([toast.success.mock.calls.length, onSent.mock.calls.length]).toEqual([1, 1])
+})
+
+it('claims no invitations that never arrived', async () => {
+  const { invitation, isOpen, show } = load(1)
+  await show(true)
+  invitation.add(['ann@b.co', 'bo@b.co'])
+  vi.spyOn(enterpriseApi, 'inviteMembers').mockRejectedValueOnce(new Error('network'))
+  const rows = [
+    { invitationStatus: 0, email: 'ann@b.co' },
+    { invitationStatus: 4, email: 'bo@b.co' },
+  ]
+  vi.spyOn(enterpriseApi, 'getMemberPage').mockResolvedValue({
+    records: rows as EnterpriseMember[],
+    total: 2,
+  })
+  await invitation.goOn()
+  await invitation.goOn()
+  expect([isOpen.value, invitation.step.value, toast.error.mock.calls]).toEqual([
+    true,
+    2,
+    [['Request failed']],
+  ])
 })

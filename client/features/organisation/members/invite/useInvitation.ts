@@ -1,14 +1,15 @@
 import { safeParse } from 'valibot'
 import { computed, onScopeDispose, reactive, type Ref, ref, watch } from 'vue'
-import { useAccountContextStore } from '@/core/account'
+import { type EnterpriseAccountId, useAccountContextStore } from '@/core/account'
 import { type Draft, openDraft } from '@/core/drafts'
-import { describeFailure } from '@/core/http'
+import { describeFailure, failureText } from '@/core/http'
 import { getCurrentRegion } from '@/core/region'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { ENTERPRISE_INVITE_CONFLICT_CODE, inviteConflicts } from '@shared/service/organisation'
 import { createLatest } from '@shared/util/latest'
 import { enterpriseApi, type EnterpriseId } from '../../enterpriseApi'
+import { areInvited } from './areInvited'
 import { bareRecipient, classifyInviteRecipients, isValidInviteRecipient, recipientKey } from './recipients'
 
 export interface InvitationOptions {
@@ -40,6 +41,8 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
   /** When the list was typed that an earlier visit left unsent. */
   const resumedFrom = ref<number | null>(null)
   let draft: Draft | undefined
+  /** An answer was lost. Whoever was invited then is refused now. */
+  let mayHaveArrived = false
 
   // At once, so that it can't take away what is said about this very text.
   watch(typed, () => (typingError.value = ''), { flush: 'sync' })
@@ -95,6 +98,23 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
     step.value = 1
   }
 
+  /** The service may have done what it was asked although nobody here has heard of it. */
+  async function haveArrived(failure: unknown): Promise<boolean> {
+    const id = enterpriseId()
+    mayHaveArrived ||= describeFailure(failure).businessCode === undefined
+    return mayHaveArrived && id !== null && areInvited(id, recipients.value).catch(() => false)
+  }
+
+  async function invite(accountId: EnterpriseAccountId): Promise<void> {
+    try {
+      await enterpriseApi.inviteMembers({ emails: recipients.value, creditSetId: null }, accountId)
+    } catch (error) {
+      if (await haveArrived(error)) return
+      toast.error(failureText(error))
+      throw error
+    }
+  }
+
   async function send(): Promise<void> {
     const workspace = account.currentEnterpriseAccount
     if (workspace?.enterpriseAccountId == null || workspace.enterpriseId !== enterpriseId()) return
@@ -102,10 +122,8 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
     const sent = draft
     isSubmitting.value = true
     try {
-      await enterpriseApi.inviteMembers(
-        { emails: recipients.value, creditSetId: null },
-        workspace.enterpriseAccountId,
-      )
+      await invite(workspace.enterpriseAccountId)
+      mayHaveArrived = false
       sent?.clear()
       if (!isCurrent()) return
       draft = undefined
