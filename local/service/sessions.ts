@@ -1,23 +1,21 @@
 import type { IncomingHttpHeaders } from 'node:http'
+import { browserOf } from './browser'
 import { text } from './http'
 import type { TokenClaims } from './tokens'
 import type { Device, Session, World } from './world'
 
 export const SESSION_ENDED = 4401
 
-const SYSTEMS: Record<string, string> = {
-  windows: 'Windows',
-  mac: 'macOS',
-  ios: 'iOS',
-  android: 'Android',
-  web: 'Web',
-}
+const SHELLS: Record<string, string> = { windows: 'Windows', mac: 'macOS', ios: 'iOS', android: 'Android' }
 
+/** An app says where it runs. A browser says only what it is. */
 export function deviceOf(headers: IncomingHttpHeaders): Device {
   const header = (name: string): string => text(headers[name])
-  const osName = SYSTEMS[header('x-platform')] ?? 'Web'
+  const id = header('x-device-id')
+  const osName = SHELLS[header('x-platform')]
+  if (!osName) return { id, ...browserOf(header('user-agent')) }
   return {
-    id: header('x-device-id'),
+    id,
     name: header('x-device-model') || osName,
     osName,
     osVersion: header('x-os-version'),
