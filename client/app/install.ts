@@ -20,6 +20,7 @@ import { installSignIn } from '@/features/signin/install'
 import { installSpeech } from '@/features/speech/install'
 import { installKit } from '@/kit/install'
 import { installRealtime } from '@/realtime/install'
+import { returnAfterSignIn } from './links/returnAfterSignIn'
 import { addRoutes, router } from './router'
 
 function installApp(): void {
@@ -31,6 +32,7 @@ function installApp(): void {
     replaceWithHome: () => router.replace({ name: RouteName.HOME, params: { region: getCurrentRegion() } }),
   })
   addRoutes()
+  returnAfterSignIn(router)
   deferSetup('the mark of a meeting', async () => announceMeeting())
   deferSetup('the focus between pages', async () => (await import('./pageFocus')).keepFocusOnPage(router))
   deferSetup('missing parts', async () => (await import('./missingParts')).renewForMissingParts(router))

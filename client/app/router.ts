@@ -10,6 +10,7 @@ import { getCurrentRegion, isRegionLeftBehind, isSupportedRegion } from '@/core/
 import { ATTEMPTS_WHILE_WAITING, retryLoading } from '@/core/retryLoading'
 import { addedPages, type Page, RouteName } from '@/core/routes'
 import { toast } from '@/kit/toast'
+import { watchLineWhileWaiting } from '@/kit/watchLine'
 import { t, withAllTexts, withGuestTexts } from '@/locales'
 import { enterRegion } from './enterRegion'
 
@@ -30,7 +31,7 @@ function loadPage({ name, load }: Page): ReturnType<Page['load']> {
     if (name === RouteName.SPEECH_SHARE_VIEWER) return withGuestTexts('viewer', load)
     return name === RouteName.HOME ? load() : withAllTexts(load)
   }
-  return retryLoading(`the page ${name}`, loadOnce, ATTEMPTS_WHILE_WAITING)
+  return retryLoading(`the page ${name}`, loadOnce, ATTEMPTS_WHILE_WAITING).finally(watchLineWhileWaiting())
 }
 
 // The page that is open stays. Without a first page, the start-up shows its failure screen.

@@ -38,9 +38,9 @@ async function open(props?: Props): Promise<void> {
   await still()
 }
 const box = () => page.getByRole('checkbox', { name: 'Microphone Audio' })
-const row = (name: string) => page.getByRole('list', { name: 'Microphone Audio' }).getByText(name)
+const row = (name: string) => page.getByRole('radiogroup', { name: 'Microphone Audio' }).getByText(name)
 const marked = (): string[] =>
-  [...document.querySelectorAll('.source-devices [aria-pressed=true]')].map((one) => one.textContent.trim())
+  [...document.querySelectorAll('.source-devices [aria-checked=true]')].map((one) => one.textContent.trim())
 const notices = (): string[] =>
   [...document.querySelectorAll('.el-message')].map((one) => one.textContent.trim())
 

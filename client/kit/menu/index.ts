@@ -1,4 +1,6 @@
-/** Menus and popovers of actions. */
+/** Menus, and lists to choose from. */
 
+export { default as ChoiceList } from './ChoiceList.vue'
 export { default as DropdownMenu } from './DropdownMenu.vue'
 export type { MenuItem } from './items'
+export { createListKeys } from './listKeys'

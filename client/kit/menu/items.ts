@@ -40,16 +40,3 @@ export function roleOf({ toggle, checked }: MenuItem): string {
   if (toggle) return 'menuitemcheckbox'
   return checked === undefined ? 'menuitem' : 'menuitemradio'
 }
-
-/** The row to which a key moves the focus from row `at` (-1: none yet); undefined where it moves nothing. */
-export function rowForKey(labels: readonly string[], at: number, key: string): number | undefined {
-  const last = labels.length - 1
-  if (key === 'ArrowDown') return at < last ? at + 1 : 0
-  if (key === 'ArrowUp') return at > 0 ? at - 1 : last
-  if (key === 'Home') return 0
-  if (key === 'End') return last
-  if (!/^\S$/u.test(key)) return undefined
-  return labels
-    .map((_label, step) => (at + 1 + step) % labels.length)
-    .find((row) => labels[row]?.toLowerCase().startsWith(key.toLowerCase()))
-}

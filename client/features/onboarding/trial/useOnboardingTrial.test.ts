@@ -152,7 +152,7 @@ it('takes the last sentence during a pause without speaking it, and waits 12 s a
 
 it.each<[string, (socket: TrialSocket) => void, string, string]>([
   ['an unreadable message', (socket) => socket.say('asr', {}), 'error', 'temporarily unavailable'],
-  ['a line that broke', (socket) => socket.closes(1006), 'error', 'connection was lost'],
+  ['a line that broke', (socket) => socket.closes(1006), 'error', 'Network connection lost'],
   [
     'a service that closes without a word',
     (socket) => socket.closes(1000),
@@ -203,7 +203,7 @@ it.each<[string, (socket: TrialSocket) => unknown, number, string, string]>([
     'running',
     '',
   ],
-  ['notices a line that stands', neverAnswer, 12_000, 'error', 'connection was lost'],
+  ['notices a line that stands', neverAnswer, 12_000, 'error', 'Network connection lost'],
   [
     'notices that the sound arrives too late, although results come',
     (socket) => {
@@ -235,7 +235,7 @@ it.each<[string, (socket: TrialSocket) => unknown, number, string, string]>([
     (socket) => (socket.opens = () => {}),
     8000,
     'error',
-    'was lost',
+    'connection lost',
   ],
   [
     'gives a service that can be reached all its time to start',

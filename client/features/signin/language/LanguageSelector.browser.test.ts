@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { h } from 'vue'
-import { put, type Stage } from '@/kit/testing/stage'
+import { focused, put, type Stage, still } from '@/kit/testing/stage'
 import { getCurrentLocale, setLocale } from '@/locales'
 import LanguageSelector from './LanguageSelector.vue'
 
@@ -19,6 +19,30 @@ test.each([
   stage = put(() => h(LanguageSelector, { variant }))
   const pill = page.getByRole('button', { name: 'English' }).element()
   await page.elementLocator(pill).click()
-  await page.getByRole('button', { name: 'Français' }).click()
+  await page.getByRole('radio', { name: 'Français' }).click()
   await expect.poll(() => [pill.ariaExpanded, getCurrentLocale()]).toEqual([isOpen, locale])
+})
+
+test('the keyboard opens the list at the current language, finds others by name and leads back', async () => {
+  setLocale('en-US')
+  stage = put(() => h(LanguageSelector))
+  async function press(keys: string): Promise<string | null> {
+    await userEvent.keyboard(keys)
+    await still()
+    return focused()
+  }
+  async function open(): Promise<void> {
+    await press('{ArrowDown}')
+    await expect.poll(() => document.activeElement?.role).toBe('radio')
+  }
+  document.querySelector<HTMLElement>('.language-pill')!.focus()
+  await open()
+  expect(await press('{ArrowDown}')).toBe('日本語')
+  expect(await press('{End}{Home}')).toBe('中文（简体）')
+  expect(await press('fr')).toBe('Français')
+  expect(await press('{Escape}')).toBe('English')
+  await open()
+  expect(await press('de{Enter}{Tab}')).toBe('Confirm')
+  await press('{Enter}')
+  await expect.poll(() => [getCurrentLocale(), focused()]).toEqual(['de-DE', 'Deutsch'])
 })

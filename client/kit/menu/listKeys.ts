@@ -3,8 +3,11 @@
 /** Letters further apart than this begin a new name. */
 const TYPING_PAUSE_MS = 700
 
-/** `names` gives, for each row, all that it is called. The answer is the row that a key leads to, if any. */
-export function createListKeys(names: () => readonly (readonly string[])[]) {
+/**
+ * `names` gives, for each row, all that it is called. The answer is the row that a key leads to, if any. A short list
+ * may wrap: its last row leads to the first.
+ */
+export function createListKeys(names: () => readonly (readonly string[])[], { wraps = false } = {}) {
   let typed = ''
   let typedAt = -Infinity
 
@@ -20,13 +23,15 @@ export function createListKeys(names: () => readonly (readonly string[])[]) {
     return rows.find((at) => at >= first) ?? rows[0]
   }
 
+  /** `from` is -1 while no row has the focus. */
   return (event: KeyboardEvent, from: number): number | undefined => {
     if (event.ctrlKey || event.metaKey || event.altKey) return undefined
-    if (/^\p{L}$/u.test(event.key)) return findTyped(event, from)
+    if (/^\S$/u.test(event.key)) return findTyped(event, from)
     const last = names().length - 1
+    if (last < 0) return undefined
     const moves: Partial<Record<string, number>> = {
-      ArrowUp: Math.max(0, from - 1),
-      ArrowDown: Math.min(last, from + 1),
+      ArrowUp: from > 0 ? from - 1 : wraps ? last : 0,
+      ArrowDown: from < last ? from + 1 : wraps ? 0 : last,
       Home: 0,
       End: last,
     }
