@@ -95,14 +95,27 @@ it('marks in the text of both where the line has missed speech, and only there',
   expect(gaps()).toEqual([about20s, about20s])
 })
 
-it('marks in the text of a guest for how long there was no host to hear them', async () => {
-  const { service, connect } = createCallFixture()
-  const guest = await connect()
-  service.faults.swallowsHandshakes = true
-  service.cut('host')
-  await pass(20_000)
-  expect(guest.runtime.gaps).toEqual([])
-  service.faults.swallowsHandshakes = false
-  await pass(15_000)
-  expect(guest.runtime.gaps.map(({ missedMs }) => missedMs)).toEqual([expect.closeTo(24_000, -4)])
-})
+it.each([
+  ['host', 'guest'],
+  ['guest', 'host'],
+] as const)(
+  'marks in the text of the other side each return of a %s, but not their absence’s length',
+  async (side, other) => {
+    const { host, service, connect } = createCallFixture()
+    const guest = await connect()
+    const reader = { host, guest }[other].runtime
+    const speak = (sentenceId: number): void =>
+      service.tell(service.call()[other], 'asr', { sentenceId, text: 'Hello.', sentenceEnd: true })
+    speak(1)
+    await pass(100)
+    expect(reader.gaps).toEqual([])
+    service.cut(side)
+    await pass(10_000)
+    speak(2)
+    await pass(100)
+    // Their old line has died without the service's notice.
+    service.tell(service.call()[other], 'call_state', { state: 'connected' })
+    await pass(100)
+    expect(reader.gaps.map(({ missedMs }) => missedMs)).toEqual([null, null])
+  },
+)

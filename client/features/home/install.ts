@@ -12,7 +12,7 @@ export function installHome(): void {
   addPage({ name: RouteName.HOME, path: '', load: () => import('./HomePage.vue') })
   connectPort(meetingPort, {
     isInMeeting: () => useTransRecordStore().taskStatus !== 'idle' || usePhoneModeStore().isBusy,
-    hasOnlyCopy: () => useKeptTextStore().isOnlyCopy || usePhoneModeStore().host?.textKeptFor === 'no-record',
+    hasOnlyCopy: () => useKeptTextStore().isOnlyCopy || usePhoneModeStore().host?.hasOnlyCopy === true,
   })
   connectPort(endedTextPort, { mayReplace: () => useKeptTextStore().mayForget() })
   // A task goes on, and the answer of an update check arrives, wherever the user has gone meanwhile.
@@ -21,6 +21,12 @@ export function installHome(): void {
     pages: ACCOUNT_PAGES,
     isWanted: () => !useOnboardingStore().isOpening,
     load: () => import('./dialogs/TaskDialogs.vue'),
+  })
+  // The text is still held while the person watches a presentation, or is a guest in somebody else's call.
+  addGlobalDialog({
+    name: 'keptText',
+    isWanted: () => meetingPort.hasOnlyCopy(),
+    load: () => import('./dialogs/KeptTextQuestion.vue'),
   })
   addGlobalDialog({
     name: 'updates',

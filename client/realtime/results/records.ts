@@ -21,8 +21,11 @@ export interface SentenceSide {
 
 /** A time of which speech is missing. */
 export interface MissedSpeech {
-  /** For how long there was no line; 0 where it was too slow. */
-  readonly disconnectedMs: number
+  /**
+   * For how long there was no line; 0 where it was too slow. Null where the line was somebody else's: the service
+   * may have noticed late, and so nobody here can say for how long.
+   */
+  readonly disconnectedMs: number | null
 }
 
 export interface SentenceRecord {

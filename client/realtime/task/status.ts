@@ -2,10 +2,11 @@
  * The phases of a live task: which may follow which, and what the person may ask for in each. Every change of
  * status goes through `moveTo`, and every change of what is being recovered through `recover`.
  */
-import { computed, ref, shallowRef, watch, type Ref } from 'vue'
+import { computed, ref, shallowRef, watch, type Ref, type ShallowRef } from 'vue'
 import type { Timers } from '@shared/util/timers'
 import type { MessageKey } from '@/locales'
 import type { SpeechGate } from '../uplink/gate'
+import type { UnsentTaskEnd } from './operations/unsentEnd'
 import { follow, isReplacing, type Recovery, type RecoveryEvent } from './recovery/recovery'
 import type { TaskId } from './types'
 
@@ -75,6 +76,8 @@ export interface TaskState {
   readonly taskStatus: Ref<TaskStatus>
   readonly currentTaskId: Ref<TaskId | null>
   readonly recovery: Readonly<Ref<Recovery>>
+  /** The person has ended a task, and this window still has to tell the service. */
+  readonly unsentEnd: ShallowRef<UnsentTaskEnd | null>
   /** What becomes of what is said now. */
   readonly speechGate: Readonly<Ref<SpeechGate>>
   /** The connection is being replaced without the user, planned or not. */
@@ -122,6 +125,7 @@ export function createTaskState(): TaskState {
     taskStatus,
     currentTaskId,
     recovery,
+    unsentEnd: shallowRef(null),
     speechGate,
     isReconnecting: () => isReplacing(recovery.value),
     recover(event) {

@@ -95,7 +95,7 @@ export const useTransRecordStore = defineStore('transRecord', () => {
     isSignInInDoubt: computed(() => isSignInDoubted(recovery.value)),
     /** The person has ended the task, and the service doesn't know of it yet. */
     isEndUnsent: computed(() => {
-      const taskId = operations.unsentEnd.end.value?.id
+      const taskId = task.unsentEnd.value?.id
       return taskId !== undefined && (taskId === currentTaskId.value || taskStatus.value === 'idle')
     }),
     isDrainingReconnecting: computed(() => task.isReconnecting() && lostLine(recovery.value) === null),

@@ -5,7 +5,7 @@ import { uplinkHealth } from '../uplink/uplinkHealth'
 
 const SPEECH_LOST = expect.stringContaining('may be missing from the translation')
 const LOGIN_EXPIRED = 'Login expired, please login again'
-const SIGNED_OUT = 'You signed out in another window. That ended the task here.'
+const SIGNED_OUT = 'You logged out in another window, so the task here has ended.'
 
 let fixture: TaskFixture
 let store: TaskFixture['store']
@@ -45,7 +45,7 @@ function cutLine(ms: number): void {
 }
 
 /** Before the next sentence, the text says for how long there was no line; at 0, that it was too slow. */
-async function readMark(): Promise<number | undefined> {
+async function readMark(): Promise<number | null | undefined> {
   const sentenceId = store.sentenceList.length + 1
   const words = { transType: 'en-zh', lang: 'en', text: 'Hello.', sentenceEnd: true }
   service.last.says('asr', { ...words, sentenceId })
@@ -151,13 +151,17 @@ describe.each(['1.1', '1.0'])('with model %s', (model) => {
     store.abortAutoReconnect()
     await fixture.run(60_000)
     expect(fixture.microphone.state.value).not.toBe('RECORDING')
+    // One notice at a time: the dialog says why, and then this is said.
+    expect(said()).toEqual([])
+    fixture.ui.showAutoPauseModal = false
+    await fixture.run(0)
     expect(said()).toEqual([SPEECH_LOST])
     const resumedAt = fixture.microphone.spoken
     service.heard.length = 0
     await fixture.resume()
     await fixture.run(1000)
     expect(service.heard[0]).toBeGreaterThan(resumedAt)
-    expect(await readMark()).toBeCloseTo(3000, -3)
+    expect(await readMark()).toBeGreaterThan(60_000)
   })
 
   it.each([
@@ -204,6 +208,19 @@ describe.each(['1.1', '1.0'])('with model %s', (model) => {
     expect(said()).toEqual([SPEECH_LOST])
     await fixture.start()
     expect(await readMark()).toBeUndefined()
+  })
+
+  it('an End that waits for the line is told first, and then what was lost before it', async () => {
+    fixture.http['/trans_task/stop_task'] = () => {
+      throw new Error('offline')
+    }
+    cutLine(60_000)
+    await fixture.run(3000)
+    await Promise.all([store.stopTransTask().catch(() => undefined), fixture.run(3000)])
+    expect([store.isEndUnsent, said()]).toEqual([true, []])
+    fixture.http['/trans_task/stop_task'] = () => null
+    await fixture.run(11_000)
+    expect([store.isEndUnsent, said()]).toEqual([false, [SPEECH_LOST]])
   })
 
   it('a resume by hand that fails has lost nothing', async () => {

@@ -5,7 +5,7 @@ import { createLatest } from '@shared/util/latest'
 import { useAccountContextStore } from '@/core/account'
 import { createPhases } from '@/core/phases'
 import { toast } from '@/kit/toast'
-import { type MessageKey, t } from '@/locales'
+import { type MessageKey, nameInText, t } from '@/locales'
 import { useTaskChineseScriptOverride } from '@/realtime/selection'
 import { createCallLinkRuntime } from '../runtime/runtime'
 import { HOST_PHASES, stageOf } from './phases'
@@ -17,6 +17,7 @@ export function createHostState() {
   const account = useAccountContextStore()
   const runtime = createCallLinkRuntime({ onDeviceError: (key) => toast.warning(t(key)) })
   const phases = createPhases('setup', HOST_PHASES)
+  const session = shallowRef<CallLinkSession | null>(null)
   const workspace = computed(() => (account.isEnterpriseContext ? account.currentEnterpriseAccountId : null))
 
   return {
@@ -24,7 +25,8 @@ export function createHostState() {
     preferences: useCallPreferences(),
     ...phases,
     stage: computed(() => stageOf(phases.phase.value)),
-    session: shallowRef<CallLinkSession | null>(null),
+    session,
+    guestName: computed(() => nameInText(session.value?.guestName ?? '') || t('callLink.speakerPeer')),
     inviteVisible: ref(false),
     errorKey: ref<MessageKey | ''>(''),
     /**

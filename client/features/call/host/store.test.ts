@@ -439,17 +439,22 @@ it.each([null, 8])(
 )
 
 describe('the text of a call that the host did not end, or whose record is lost', () => {
-  const answerWorkspaces = (ids: number[]): unknown =>
-    vi.spyOn(UserApi, 'getAccountContexts').mockResolvedValue({
+  function answerWorkspaces(ids: number[]): void {
+    const answer = {
       currentContextType: 'personal',
       currentEnterpriseAccountId: null,
       hasEnterpriseAccount: ids.length > 0,
-      contexts: ids.map((enterpriseAccountId) => ({
-        contextType: 'enterprise',
-        enterpriseAccountId,
-        current: true,
-      })),
-    } as AccountContextsResponse)
+      contexts: [
+        { contextType: 'personal' },
+        ...ids.map((enterpriseAccountId) => ({
+          contextType: 'enterprise',
+          enterpriseAccountId,
+          current: true,
+        })),
+      ],
+    } as AccountContextsResponse
+    vi.spyOn(UserApi, 'getAccountContexts').mockImplementation(() => sleep(100).then(() => answer))
+  }
 
   async function talk(accountId?: number): Promise<CallFixture> {
     const fixture = createCallFixture()
@@ -474,7 +479,7 @@ describe('the text of a call that the host did not end, or whose record is lost'
   const onScreen = ({ host }: CallFixture) => [
     usePhoneModeStore().enabled,
     host.stage,
-    host.textKeptFor,
+    host.keptText?.keptFor,
     host.runtime.lines.map(({ source }) => source),
   ]
 
@@ -492,7 +497,7 @@ describe('the text of a call that the host did not end, or whose record is lost'
     }
     expect([fixture.host.runtime.micActive, useUiStore().showLoginModal]).toEqual([false, false])
     leave(fixture)
-    expect(onScreen(fixture)).toEqual([isModeOn, 'setup', null, []])
+    expect(onScreen(fixture)).toEqual([isModeOn, 'setup', undefined, []])
   })
 
   const leaveWorkspace = (): unknown => useAccountContextStore().switchToPersonal({ force: true })
@@ -518,6 +523,20 @@ describe('the text of a call that the host did not end, or whose record is lost'
     expect(fixture.host.recordToOpen).toBeNull()
   })
 
+  it.each([
+    ['is the only copy', [], ['ended', ['Good morning']]],
+    ['has a record', [5], ['setup', []]],
+  ])('outlasts another mode, chosen before anybody knows, when it %s', async (_what, ids, left) => {
+    const { host } = await talk(5)
+    answerWorkspaces(ids)
+    void host.hangUp()
+    await pass(50)
+    expect([host.isFindingRecord, host.keptText]).toEqual([true, null])
+    usePhoneModeStore().enabled = false
+    await pass(300)
+    expect([host.stage, host.runtime.lines.map(({ source }) => source)]).toEqual(left)
+  })
+
   it('does not call a call ended that the service keeps', async () => {
     const { host } = await talk()
     vi.mocked(callLinkApi.endCurrentSession).mockRejectedValue(new BusinessError('', { businessCode: 2199 }))
@@ -531,6 +550,6 @@ describe('the text of a call that the host did not end, or whose record is lost'
     answerWorkspaces([5])
     void host.hangUp()
     await pass(300)
-    expect([host.textKeptFor, host.recordToOpen]).toEqual([null, 1001])
+    expect([host.keptText, host.recordToOpen]).toEqual([null, 1001])
   })
 })

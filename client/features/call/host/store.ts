@@ -34,12 +34,11 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
   followSession(host, ending)
   createRecovery(host, connect, ending)
 
+  // The only text of a call is still there when the person returns to the mode.
   watch(
-    isPhoneModeOn,
-    (isOn) => !isOn && !host.isBusy.value && stage.value === 'ended' && ending.backToSetup(),
-    {
-      flush: 'sync',
-    },
+    () => isPhoneModeOn() || endedText.isFindingRecord.value || endedText.isOnlyCopy.value,
+    (isNeeded) => !isNeeded && host.isAt('ended') && ending.backToSetup(),
+    { flush: 'sync' },
   )
 
   return {
@@ -47,6 +46,7 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
     preferences: host.preferences,
     stage,
     session,
+    guestName: host.guestName,
     inviteVisible: host.inviteVisible,
     /** A call is being created. */
     busyAction: computed(() => host.isAt('creating')),
@@ -55,8 +55,10 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
     isOutOfReach: host.isOutOfReach,
     /** A call that is over for the host still goes on at the service, which can't be reached. */
     isEndDelayed: serviceEnd.isEndDelayed,
-    /** Why the text of the ended call still stands on the screen. */
-    textKeptFor: endedText.textKeptFor,
+    /** The ended call whose text still stands on the screen. */
+    keptText: endedText.kept,
+    hasOnlyCopy: endedText.isOnlyCopy,
+    isFindingRecord: endedText.isFindingRecord,
     recordToOpen: endedText.recordToOpen,
     hasOwnText: computed(endedText.hasOwnText),
     activeModelCode: host.activeModelCode,
@@ -87,6 +89,9 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
     decline: () => ending.endFrom('incoming'),
     hangUp: () => ending.endFrom(stage.value),
     backToSetup: ending.backToSetup,
+    async leaveEndedCall(): Promise<void> {
+      if ((await endedText.mayForget()) && host.isAt('ended')) ending.backToSetup()
+    },
     blockIfCallBusy: followAccount(host, ending),
   }
 })

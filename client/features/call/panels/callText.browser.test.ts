@@ -6,7 +6,6 @@ import '@/kit/styles/tokens.css'
 import '@/kit/styles/base.css'
 import '@/kit/styles/controls.css'
 import { loadLocale } from '@/locales'
-import SpeechLossBanner from '../controls/SpeechLossBanner.vue'
 import { EMPTY_TRANSCRIPT, reduceTranscript, type TranscriptEvent } from '../runtime/lines'
 import type { CallLinkRuntime } from '../runtime/runtime'
 import { createCallState } from '../runtime/state'
@@ -25,10 +24,7 @@ beforeEach(async () => {
   host = document.body.appendChild(document.createElement('div'))
   host.style.cssText = 'display: flex; flex-direction: column; width: 700px; height: 500px'
   const runtime = call as unknown as CallLinkRuntime
-  app = createApp(() => [
-    h(SpeechLossBanner, { call: runtime }),
-    h(CallLinkDualPanels, { runtime, selfLang: 'en', peerLang: 'de', peerName: 'Li' }),
-  ])
+  app = createApp(() => h(CallLinkDualPanels, { runtime, selfLang: 'en', peerLang: 'de', peerName: 'Li' }))
   app.use(createPinia()).mount(host)
 })
 afterEach(() => {
@@ -141,11 +137,16 @@ test('a translation that is still growing looks so, and is read out only when it
   expect(host.querySelector('[aria-live=polite]')?.textContent).toBe('The goods will come on Monday.')
 })
 
-test('the last words stay above a notice', async () => {
+test.each([
+  ['The network is unstable', { callStartedAt: 1, localConnectionState: 'reconnecting' }],
+  ['Some audio could not be uploaded', { isLosingSpeech: true }],
+] as const)('the last words stay above the notice "%s"', async (words, state) => {
+  host.style.width = '300px'
   await talk(0, 40)
-  Object.assign(call, { callStartedAt: 1, localConnectionState: 'reconnecting' })
-  await expect.element(page.getByText('The network is unstable')).toBeVisible()
-  const notice = page.getByText('The network is unstable').element().getBoundingClientRect()
+  Object.assign(call, state)
+  const text = page.getByText(words)
+  await expect.element(text).toBeVisible()
+  const notice = text.element().getBoundingClientRect()
   const last = [...area().querySelectorAll('p')].at(-1)!
   await expect.poll(() => last.getBoundingClientRect().bottom).toBeLessThan(notice.top)
 })

@@ -1,6 +1,7 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { toast } from '@/kit/toast'
+import { t } from '@/locales'
 import { createCallState } from '../runtime/state'
 import { usePeerPresence } from './usePeerPresence'
 
@@ -17,8 +18,29 @@ it('speaks of an unstable network only once there was a connection to lose', () 
     { migrating: false, connectionState: 'connecting' },
     { connectionState: 'live' },
   ] as const
-  const isTold = steps.map((step) => (Object.assign(call, step), [notice.value !== '', isUnsure.value]))
+  const isTold = steps.map((step) => (Object.assign(call, step), [notice.value !== null, isUnsure.value]))
   expect(isTold).toEqual([false, false, true, true, true, false].map((isLost) => [isLost, isLost]))
+})
+
+it('says one thing of the line at a time, and blames it for no silence of a muted microphone', () => {
+  const call = Object.assign(createCallState(), {
+    callStartedAt: 1,
+    connectionState: 'live',
+    isLosingSpeech: true,
+  })
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  const { notice } = scope.run(() => usePeerPresence(call, () => 'Li'))!
+  const steps = [
+    {},
+    { localConnectionState: 'reconnecting' },
+    { localConnectionState: 'connected', micMuted: true },
+  ]
+  expect(steps.map((step) => (Object.assign(call, step), notice.value?.text))).toEqual([
+    t('transRecord.uplinkDropped'),
+    t('callLink.networkReconnecting'),
+    undefined,
+  ])
 })
 
 it('says that nobody hears this side, unless another microphone takes over at once', async () => {

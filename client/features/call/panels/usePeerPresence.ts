@@ -1,5 +1,6 @@
 import { refDebounced } from '@vueuse/core'
 import { computed, onScopeDispose, ref, watch } from 'vue'
+import type { IconName } from '@/kit'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { type CallState, isBeingRestored } from '../runtime/state'
@@ -7,6 +8,12 @@ import { type CallState, isBeingRestored } from '../runtime/state'
 const JOINED_NOTICE_MS = 3000
 /** Another microphone usually takes over at once. */
 const MICROPHONE_CHANGE_MS = 500
+
+/** Without an icon something is being waited for. */
+interface Notice {
+  icon?: IconName
+  text: string
+}
 
 /** What the panels say of the other side and of the connection. */
 export function usePeerPresence(call: CallState, peerName: () => string) {
@@ -45,10 +52,13 @@ export function usePeerPresence(call: CallState, peerName: () => string) {
       computed(() => !call.terminalState && call.inputUnavailable),
       MICROPHONE_CHANGE_MS,
     ),
-    notice: computed(() => {
-      if (call.terminalState) return ''
-      if (isBeingRestored(call)) return t('callLink.networkReconnecting')
-      return call.connectionState === 'waiting_peer' ? t('callLink.stateWaitingPeer') : ''
+    /** One at a time: a line that is lost was often too slow just before. A muted microphone loses nothing. */
+    notice: computed((): Notice | null => {
+      if (call.terminalState) return null
+      if (isBeingRestored(call)) return { text: t('callLink.networkReconnecting') }
+      if (call.isLosingSpeech && !call.micMuted)
+        return { icon: 'warning', text: t('transRecord.uplinkDropped') }
+      return call.connectionState === 'waiting_peer' ? { text: t('callLink.stateWaitingPeer') } : null
     }),
   }
 }

@@ -160,6 +160,8 @@ it('says within ten seconds that the line is dead, and carries nothing old once 
   await speak(6)
   expect([call.localConnectionState, call.inputLevel]).toEqual(['reconnecting', 0])
   for (let sentence = 0; sentence < 15; sentence += 1) await speak(4)
+  // Or the next line, a good one, would begin with the warning of a slow one.
+  expect(call.isLosingSpeech).toBe(false)
   const isBackAt = now()
   setRate(10)
   for (let sentence = 0; sentence < 8; sentence += 1) await speak(4)

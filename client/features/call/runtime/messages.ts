@@ -9,7 +9,7 @@ import {
 import { type Fields, fieldsOf } from '@shared/util/record'
 import { isSpeechMissed } from '@/core/socket'
 import type { CallDiagnostics } from './diagnostics'
-import { addGap } from './gaps'
+import { addGap, type CallGap } from './gaps'
 import { type CallSpeaker, EMPTY_TRANSCRIPT, reduceTranscript, type TranscriptEvent } from './lines'
 import type { CallPlayback } from './playback/playback'
 import type { CallSocket } from './socket'
@@ -50,8 +50,8 @@ export function createMessages({
   const { sounds } = playback
   let transcript = EMPTY_TRANSCRIPT
   let onMigration: (() => void) | undefined
-  /** Nothing has been sent since then, as there was nobody to hear it. */
-  let unheardSince: number | null = null
+  /** The other side has been there on this connection, or had left before it: when they come next, they come back. */
+  let hasMetPeer = false
 
   function transcribe(kind: TranscriptEvent['kind'], speaker: CallSpeaker, segment: CallSegment): void {
     const now = Date.now()
@@ -66,12 +66,24 @@ export function createMessages({
     state.lines = transcript.lines
   }
 
-  /** Both are back. Who was alone before has missed nobody. */
-  function noteGap(missedMs: number): void {
-    if (state.callStartedAt === null || state.peerState !== 'connected' || !isSpeechMissed(missedMs)) return
+  function addGapNow(missedMs: CallGap['missedMs']): void {
+    if (state.callStartedAt === null) return
     const order = transcript.nextOrder - 0.5
     const atMs = Date.now() - state.callStartedAt
     state.gaps = addGap(state.gaps, { key: `gap:${order}`, order, atMs, missedMs })
+  }
+
+  /** This side is back. Who was alone before has missed nobody. */
+  function noteReturn(missedMs: number): void {
+    if (state.peerState !== 'connected') return
+    hasMetPeer = false
+    if (isSpeechMissed(missedMs)) addGapNow(missedMs)
+  }
+
+  /** Whoever comes back had a line that may have stood long before the service knew, if it ever told of it. */
+  function notePeer(): void {
+    if (hasMetPeer && transcript.lines.length > 0) addGapNow(null)
+    hasMetPeer = true
   }
 
   function confirmConnection(): void {
@@ -102,16 +114,13 @@ export function createMessages({
     connected() {
       state.callStartedAt ??= Date.now()
       state.peerState = 'connected'
-      if (unheardSince !== null) noteGap(Date.now() - unheardSince)
-      unheardSince = null
+      notePeer()
       goLive()
     },
     peer_left() {
       sounds.ended()
-      if (pauseUplinkWhilePeerAway) {
-        socket.setUplink(false)
-        unheardSince ??= Date.now()
-      }
+      if (pauseUplinkWhilePeerAway) socket.setUplink(false)
+      hasMetPeer = true
       state.peerState = 'left'
       state.connectionState = 'peer_left'
     },
@@ -166,7 +175,7 @@ export function createMessages({
   }
 
   return {
-    noteGap,
+    noteReturn,
     take(text: string): void {
       if (state.terminalState) return
       const message = readFrame(text)
@@ -178,7 +187,7 @@ export function createMessages({
       state.lines = transcript.lines
       state.gaps = []
       state.callStartedAt = null
-      unheardSince = null
+      hasMetPeer = false
       state.isPeerAnnounced = false
     },
     setOnMigration: (callback: () => void): void => void (onMigration = callback),

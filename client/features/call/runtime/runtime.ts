@@ -29,7 +29,7 @@ export function createCallLinkRuntime({
     state,
     onOpened(url, gapMs) {
       playback.beginConnection(gapMs)
-      messages.noteGap(gapMs)
+      messages.noteReturn(gapMs)
       diagnostics.open(url, playback.snapshot)
     },
     onText: (text): void => messages.take(text),

@@ -89,6 +89,7 @@ export function createCallSocket({ state, onOpened, onText, onSilenced }: CallSo
   /** A socket that this side closes is forgotten first, so this is always a loss. */
   function reportLoss(isOrderly = false): void {
     forget()
+    speechLoss.pause()
     if (!state.terminalState) {
       state.connectionState = 'connecting'
       state.localConnectionState = 'reconnecting'

@@ -21,6 +21,11 @@ export function createSpeechLoss(state: CallState) {
       lostMs = wasSent ? 0 : lostMs + samples / SAMPLES_PER_MS
       health.sample(delayMs, lostMs > NOTICEABLE_MS)
     },
+    /** No line is no slow line. The warning runs out meanwhile, unless the next one is soon as slow. */
+    pause(): void {
+      lostMs = 0
+      health.sample(0)
+    },
     forget(): void {
       lostMs = 0
       health.clear()

@@ -2,7 +2,10 @@ import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { nextTick, reactive, watch } from 'vue'
 import { type AccountContext, useAccountContextStore, useAuthStore } from '@/core/account'
 import type { AuthCredentials } from '@/core/credentials'
+import { useDiscardTextStore } from '@/core/keptText'
 import { mayLeavePage } from '@/core/leaving'
+import { meetingPort } from '@/core/meeting'
+import { connectPort } from '@/core/port'
 import { tokenOf } from '@/core/http/testing/fakeService'
 import KeptTextQuestion from '../dialogs/KeptTextQuestion.vue'
 import { draw, type Screen, settle } from '../testing/screen'
@@ -47,8 +50,11 @@ beforeEach(async () => {
   Object.assign(task, { taskStatus: 'idle', sentenceList: [] })
   screen = await draw(KeptTextQuestion)
   onTestFinished(screen.close)
+  onTestFinished(connectPort(meetingPort, { hasOnlyCopy: () => useKeptTextStore().isOnlyCopy }))
   signInAs(7)
   belongTo(1, 2)
+  // Each test says what the answer is, and when.
+  vi.spyOn(useAccountContextStore(), 'fetchAccountContexts').mockReturnValue(new Promise(() => {}))
 })
 
 it.each<[string, (() => void)[], boolean]>([
@@ -72,8 +78,8 @@ it.each<[string, (() => void)[], boolean]>([
     step()
     await nextTick()
   }
-  expect([kept.isOnlyCopy, kept.text(), task.sentenceList]).toEqual(
-    isKept ? [true, 'Good morning\nGuten Morgen', SPOKEN] : [false, '', []],
+  expect([kept.isOnlyCopy, kept.kept?.text(), task.sentenceList]).toEqual(
+    isKept ? [true, 'Good morning\nGuten Morgen', SPOKEN] : [false, undefined, []],
   )
 
   // A button that loads the page anew asks before it takes the only copy.
@@ -138,7 +144,7 @@ it.each<[string, (() => void)[], 'sign-in' | 'no-record' | undefined]>([
   await nextTick()
   expect([kept.kept?.keptFor, task.sentenceList]).toEqual([keptFor, keptFor ? SPOKEN : []])
   const mayForget = kept.mayForget()
-  expect(kept.isAsking).toBe(keptFor === 'no-record')
-  kept.answer(true)
+  expect(useDiscardTextStore().isAsking).toBe(keptFor === 'no-record')
+  useDiscardTextStore().answer(true)
   expect(await mayForget).toBe(true)
 })

@@ -120,6 +120,8 @@ export function useSpeechShareViewer() {
     (isLive) => isLive || transcript.keepUnfinished(),
     { flush: 'sync' },
   )
+  /** The presenter has paused, or their line has failed, maybe long before: nobody tells which, or since when. */
+  watch(status, (_now, before) => before === 'suspended' && transcript.noteGap(null), { flush: 'sync' })
   watch(
     () => invalidShare.value || status.value === 'closed',
     (isOver) => isOver && connection.close('speech-share-viewer-session-ended'),

@@ -295,7 +295,7 @@ describe('a lost line', () => {
     await failFor(10, 1006)
     expect([viewer.invalidShare.value, viewer.isReconnecting.value]).toEqual([false, true])
     expect([...told]).toEqual([
-      'Disconnected from the live share. Reconnecting…',
+      'Network unstable, reconnecting…',
       'Unable to connect to the live share right now.',
     ])
   })
@@ -358,6 +358,20 @@ it('keeps the presenter’s time, also when the presenter has been away', async 
   expect(await secondsAfter(10)).toBe(115)
   say('translation', { transType: 'en-fr', lang: 'fr', sentenceId: 1, text: 'Bonjour', endMs: 4000 })
   expect(viewer.elapsedSeconds.value).toBe(115)
+})
+
+it('marks in the text that the presenter was away, after the last words from before', async () => {
+  await enter()
+  const speak = (sentenceId: number): void =>
+    say('asr', { transType: 'en-de', lang: 'en', sentenceId, text: 'Hello.', sentenceEnd: true })
+  speak(1)
+  say('share_status', { ...SESSION, status: 'suspended' })
+  speak(2)
+  say('share_status', SESSION)
+  speak(3)
+  speak(4)
+  const missed = viewer.sentenceList.value.map((sentence) => sentence.missed?.disconnectedMs)
+  expect(missed).toEqual([undefined, undefined, null, null])
 })
 
 it('counts the first seconds although words come without a time', async () => {

@@ -87,6 +87,7 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
 
   const unsentEnd = createUnsentEnd({
     timers: session.timers,
+    end: task.unsentEnd,
     identity: account.identity,
     stopOnService: ({ id, stop, accountId }) =>
       callService(

@@ -3,7 +3,7 @@
  * stays open and its audience waits. So the end is sent once the line is back, also after this window was closed:
  * then by any other of the same person, unless the task was resumed.
  */
-import { computed, onScopeDispose, shallowRef, type Ref } from 'vue'
+import { computed, onScopeDispose, shallowRef, type ShallowRef } from 'vue'
 import * as v from 'valibot'
 import { stopOptions } from '@shared/service/task'
 import type { Timers } from '@shared/util/timers'
@@ -20,6 +20,8 @@ export type UnsentTaskEnd = v.InferOutput<typeof unsentTaskEnd>
 
 export interface UnsentEndOptions {
   timers: Timers
+  /** The one that this window sends. */
+  end: ShallowRef<UnsentTaskEnd | null>
   identity(): string | null
   /** Without a word to the user when it fails. */
   stopOnService(end: UnsentTaskEnd): Promise<unknown>
@@ -39,8 +41,6 @@ export function isRefusal(error: unknown): boolean {
 }
 
 export interface UnsentEndKeeper {
-  /** The one that this window sends. */
-  readonly end: Readonly<Ref<UnsentTaskEnd | null>>
   /** A stop is under way. Should the window be closed before its answer, the next one sees to it. */
   prepare(end: UnsentTaskEnd): void
   /** The service can't be reached. */
@@ -51,8 +51,7 @@ export interface UnsentEndKeeper {
   isOf(taskId: TaskId): boolean
 }
 
-export function createUnsentEnd({ timers, ...options }: UnsentEndOptions): UnsentEndKeeper {
-  const end = shallowRef<UnsentTaskEnd | null>(null)
+export function createUnsentEnd({ timers, end, ...options }: UnsentEndOptions): UnsentEndKeeper {
   const prepared = shallowRef<UnsentTaskEnd | null>(null)
   let isShared = true
   let stop = (): void => {}
@@ -122,7 +121,6 @@ export function createUnsentEnd({ timers, ...options }: UnsentEndOptions): Unsen
   onScopeDispose(() => stop())
 
   return {
-    end,
     prepare(wanted) {
       prepared.value = wanted
       kept.add(wanted)

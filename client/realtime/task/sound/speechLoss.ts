@@ -14,14 +14,14 @@ const NOTICEABLE_MS = UPLINK_PACING.CATCH_UP_START_MS
 const NOTICE_MS = 10_000
 
 /** `stuckMs` tells for how long the task's last connection has carried nothing. */
-export function createSpeechLoss({ task, notices }: TaskSession, stuckMs: () => number) {
+export function createSpeechLoss({ task, notices, dialogs }: TaskSession, stuckMs: () => number) {
   const isUntold = ref(false)
   /** What is lost a moment after the gate has shut was said before. */
   let wasOpen = false
   /** Since the last sentence. */
   let isMissing = false
   let disconnectedMs = 0
-  let holdingSince = 0
+  let lostAt: number | null = null
 
   function note(): void {
     if (!wasOpen) return
@@ -48,19 +48,28 @@ export function createSpeechLoss({ task, notices }: TaskSession, stuckMs: () => 
 
   watch(
     task.speechGate,
-    (gate, before) => {
+    (gate) => {
       if (gate === 'open') wasOpen = true
       if (gate === 'expecting') wasOpen = false
-      if (gate === 'holding') holdingSince = Date.now()
-      if (before === 'holding') disconnectedMs += Date.now() - holdingSince
+      if (gate === 'holding') lostAt ??= Date.now()
+      // Where no try has brought the line back, the task has waited for the person since.
+      if (gate === 'open' && lostAt !== null) disconnectedMs += Date.now() - lostAt
       // The text of the last task is gone.
-      if (task.taskStatus.value === 'starting') takeMissedSpeech()
+      const isNew = task.taskStatus.value === 'starting'
+      if (isNew) takeMissedSpeech()
+      if (isNew || gate === 'open') lostAt = null
     },
     { flush: 'sync' },
   )
-  // Each phase clears the notices of the one before, so this waits for a phase that lasts.
+  // Each phase clears the notices of the one before, so this waits for a phase that lasts. It also waits while
+  // something else says that the line is lost.
   watch(
-    () => isUntold.value && !isActioning(task.taskStatus.value) && !task.isReconnecting(),
+    () =>
+      isUntold.value &&
+      !isActioning(task.taskStatus.value) &&
+      !task.isReconnecting() &&
+      !dialogs.isPauseExplained() &&
+      task.unsentEnd.value === null,
     (isDue) => isDue && tell(),
   )
 

@@ -43,7 +43,7 @@ it('says that it can’t speak while the player is still loading, and then begin
     say(`Said in minute ${minute}.`)
     await run(60_000)
   }
-  expect(notices()).toEqual(['Voice playback is still loading. Nothing can be spoken yet.'])
+  expect(notices()).toEqual(['Voice playback is still loading, so nothing can be read aloud yet.'])
   say('Said just now.')
 
   const addSentenceToQueue = vi.fn()

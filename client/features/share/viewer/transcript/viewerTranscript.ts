@@ -51,7 +51,7 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
   const content = shallowRef(createContent())
   let missed: MissedSpeech | undefined
   /** Until the next sentence, which tells of it. */
-  let untoldMs = 0
+  let untold: MissedSpeech | undefined
 
   function listOf(pair: string): SentenceRecord[] {
     const { lists } = content.value
@@ -66,8 +66,8 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
     const refKey = buildRealtimeSentenceRefKey(sentenceId, segmentIndex)
     const { sentences } = content.value
     if (!sentences.has(refKey)) {
-      if (untoldMs > 0) missed = { disconnectedMs: untoldMs }
-      untoldMs = 0
+      missed = untold ?? missed
+      untold = undefined
       sentences.set(refKey, {
         refKey,
         sentenceId,
@@ -181,14 +181,15 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
     keepUnfinished: (): void => content.value.lists.forEach((list) => finishSentences(list)),
     /** In place: a new list would take the reader back to the newest text. */
     reapplySpeakers: (): void => content.value.sentences.forEach(applySpeaker),
-    /** The line is back. Who has read nothing yet comes late at most. */
-    noteGap(ms: number): void {
-      if (content.value.sentences.size > 0) untoldMs = Math.max(untoldMs, ms)
+    /** Speech goes on after one. Who has read nothing yet comes late at most. */
+    noteGap(disconnectedMs: MissedSpeech['disconnectedMs']): void {
+      if (content.value.sentences.size === 0 || untold?.disconnectedMs === null) return
+      if (disconnectedMs === null || disconnectedMs > (untold?.disconnectedMs ?? 0))
+        untold = { disconnectedMs }
     },
     reset(): void {
       content.value = createContent()
-      missed = undefined
-      untoldMs = 0
+      missed = untold = undefined
     },
   }
 }
