@@ -75,7 +75,7 @@ it(
     await expectAccessible(host.page, 'the invitation')
     await seeHeading(guest.page, 'ada is inviting you')
     await button(guest.page, /^Your voice/).click()
-    await button(guest.page, 'Bruno').click()
+    await guest.page.getByRole('radio', { name: 'Bruno' }).click()
     await guest.page.getByRole('textbox', { name: 'Your name' }).fill(name)
     await expectAccessible(guest.page, 'the form')
     await guest.page.getByRole('textbox', { name: 'Your name' }).press('Enter')

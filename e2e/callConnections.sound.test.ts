@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { CallSide } from '../local/service/call/side'
 import { askToJoin, button, hangUp, invite, latestCall } from './support/call'
 import { comeBack } from './support/journey'
-import { BACK_WITHIN, expectMissedSpeech, openVisitorOnLine } from './support/line'
+import { BACK_WITHIN, expectMissedSpeech, MISSED_BY_OTHERS, openVisitorOnLine } from './support/line'
 import { openStage, type Stage } from './support/stage'
 import { cause, loseAnswer } from './support/tasks'
 
@@ -49,7 +49,7 @@ it('brings both sides of a call back although their first tries hang', async () 
 })
 
 it("tells of a call's dead line, and sends none of the old sound when it lives again", async () => {
-  const { guest, room } = await call()
+  const { host, guest, room } = await call()
   guest.line.stand()
   await guest.page
     .getByText(/reconnect/i)
@@ -62,7 +62,7 @@ it("tells of a call's dead line, and sends none of the old sound when it lives a
   // What had left before anybody could know that the line was dead.
   expect((room.guest.frames.length - length) * 0.128).toBeLessThan(4)
   await expectFlow(room.guest)
-  await expectMissedSpeech(guest.page)
+  await Promise.all([expectMissedSpeech(guest.page), expectMissedSpeech(host.page, MISSED_BY_OTHERS)])
 })
 
 it.each(['host', 'guest'] as const)(

@@ -5,7 +5,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { CLIENT_DIST } from '../tools/clientBuild'
 import { FIRST_SCREEN_LIMIT_KB, weighFirstScreen } from '../tools/firstScreenScript'
 import { expectAccessible } from './support/accessibility'
-import { endTask, readUntil, signIn, startButton } from './support/journey'
+import { comeBack, endTask, openSettings, readUntil, signIn, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 
 const RAW_KEY = /\b[a-z]\w+\.[a-z]+[A-Z]\w*/
@@ -110,6 +110,17 @@ it('holds a dialog back until its texts are there', async () => {
   expect(await page.getByRole('dialog').count()).toBe(0)
   line.mend()
   await page.getByRole('dialog', { name: 'Select server region' }).waitFor()
+})
+
+it('says in its place that a section could not be loaded, and brings it once somebody tries again', async () => {
+  const line = await cutOff(holding('settings-usage'))
+  await comeBack(page, stage)
+  const settings = await openSettings(page, 'Usage')
+  await settings.getByRole('alert').getByText('Failed to load').waitFor()
+  await expectAccessible(page, 'a section that could not be loaded')
+  line.mend()
+  await settings.getByRole('button', { name: 'Retry' }).click()
+  await settings.getByRole('heading', { name: 'Daily usage' }).waitFor()
 })
 
 it('runs a whole task without a reload after all later script had failed', async () => {

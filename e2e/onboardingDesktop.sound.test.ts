@@ -33,7 +33,7 @@ const button = (name: string | RegExp) => page.getByRole('button', { name, exact
 const dialog = (name: string) => page.getByRole('dialog', { name })
 const arriveAt = (name: string) => page.getByRole('heading', { name, level: 1 }).waitFor()
 const language = (side: string, name: string) =>
-  page.getByRole('group', { name: side }).getByRole('button', { name: new RegExp(`^${name} [a-z]{2}$`) })
+  page.getByRole('radiogroup', { name: side }).getByRole('radio', { name: new RegExp(`^${name} [a-z]{2}$`) })
 const openMicrophones = () =>
   page.evaluate<number>(`openedTracks.filter((track) => track.readyState === 'live').length`)
 
@@ -178,7 +178,7 @@ it('restarts the trial once for another microphone, and waits for the user after
   await agreeToUpload()
   await readUntil(page, 0, TRIAL_SCRIPT[0]!.text.ja)
   await button('Microphone').click()
-  await button('Fake Audio Input 2').click()
+  await page.getByRole('radio', { name: 'Fake Audio Input 2' }).click()
   await page.keyboard.press('Escape')
   await expect.poll(() => sockets, PATIENCE).toBeGreaterThan(1)
   await button('Pause Translation').waitFor()

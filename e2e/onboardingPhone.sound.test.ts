@@ -34,7 +34,7 @@ async function arrive(options: VisitorOptions = {}): Promise<void> {
 
 const see = (name: string) => page.getByRole('heading', { name, exact: true, level: 1 }).waitFor()
 const language = (side: string, name: string) =>
-  page.getByRole('group', { name: side }).getByRole('button', { name: new RegExp(`^${name}`) })
+  page.getByRole('radiogroup', { name: side }).getByRole('radio', { name: new RegExp(`^${name}`) })
 const agree = () => dialog(page, 'AI data sharing').getByRole('button', { name: 'Agree' }).click()
 
 /** Presses a button of the flow and waits for the page that it leads to. */

@@ -4,6 +4,7 @@ import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
 import { allOrganisations, removeMember } from '../local/service/organisation/model'
 import { clientOf } from '../local/service/testing'
 import { expectAccessible } from './support/accessibility'
+import { askToJoin, hangUp, invite } from './support/call'
 import {
   answerSignIn,
   endTask,
@@ -89,11 +90,15 @@ it('takes a colleague from the invitation through a task to the removal', { time
   await ada.keyboard.press('Escape')
   await press(ada, 'Add accounts (3)')
   await press(ada, 'Next (3)')
+  // So soon after it has taken the place of "Next", nobody means it.
+  await press(ada, 'Confirm Invitation')
+  await ada.waitForTimeout(1300)
   await press(ada, 'Confirm Invitation')
   await ada.getByText('Already a member').waitFor()
   expect(organisation().invitations).toEqual([])
   await press(ada, 'Remove these')
   await press(ada, 'Next (2)')
+  await ada.waitForTimeout(1300)
   await press(ada, 'Confirm Invitation')
   await act(ada, 'cy@example.com', 'Cancel Invitation')
   await press(dialog(ada, 'Cancel Invitation'), 'Cancel Invitation')
@@ -340,7 +345,7 @@ it.each(['a removed member’s task ends', 'a removed member ends their task'])(
     if (how.endsWith('ends')) await removeByOwner(task)
     else await endAsRemovedMember(task)
 
-    await page.getByText('You can no longer open the record of this meeting.').waitFor()
+    await page.getByText('You can no longer open the record of your last meeting.').waitFor()
     await startButton(page).waitFor()
     await readUntil(page, 0, 'Good morning')
     await expectAccessible(page, 'the kept text')
@@ -373,7 +378,7 @@ it(
     const task = await interpretForNorthlight()
     const { page } = task
     await endAsRemovedMember(task)
-    const notice = page.getByText('You can no longer open the record of this meeting.')
+    const notice = page.getByText('You can no longer open the record of your last meeting.')
     await notice.waitFor()
 
     const other = await page.context().newPage()
@@ -399,6 +404,46 @@ it(
   },
 )
 
+it('keeps the text of a removed member’s call until they give it up', { timeout: 120_000 }, async () => {
+  const page = await stage.arrive(NOAH)
+  await enterWorkspace(page, /^Northlight Logistics/)
+  const link = await invite(page)
+  const guest = await stage.openWindow(new URL(link).pathname)
+  await askToJoin(guest, 'Li')
+  await button(page, 'Slide to answer').press('Enter')
+  await readUntil(page, 0, 'Good morning')
+  const sample = allOrganisations(stage.service.world)[0]!
+  removeMember(
+    sample,
+    sample.members.find(({ target }) => target === NOAH)!,
+  )
+  await hangUp(page)
+  const notice = page.getByText('You can no longer open the record of your last meeting.')
+  await notice.waitFor()
+  await expectAccessible(page, 'the kept text of a call')
+
+  await press(page, 'Translation mode')
+  await copyKeptText(page)
+  await press(page, 'Call mode')
+  await readUntil(page, 0, 'Good morning')
+  // As somebody else's guest, too, a reload would take it.
+  await press(page, 'Join a call')
+  await dialog(page, 'Join a call').getByRole('textbox').fill(link)
+  await press(dialog(page, 'Join a call'), 'Join')
+  await page.getByRole('heading', { name: 'This call has ended' }).waitFor()
+  const question = page.waitForEvent('dialog')
+  await page.evaluate(() => void setTimeout(() => location.reload()))
+  await (await question).dismiss()
+  await page.goBack()
+  for (const answer of ['Cancel', 'Discard']) {
+    await readUntil(page, 0, 'Good morning')
+    await press(page, 'Done')
+    await press(dialog(page, 'Discard the text?'), answer)
+  }
+  await button(page, /^Start call/).waitFor()
+  await notice.waitFor({ state: 'detached' })
+})
+
 it(
   'leads to a meeting’s record, or keeps its text, after another window has changed the workspace',
   { timeout: 180_000 },
@@ -421,7 +466,7 @@ it(
     await readUntil(page, 0, 'Good morning')
     await enterWorkspace(other, /^Personal workspace/)
     await removeByOwner(task)
-    await page.getByText('You can no longer open the record of this meeting.').waitFor()
+    await page.getByText('You can no longer open the record of your last meeting.').waitFor()
     await readUntil(page, 0, 'Good morning')
   },
 )

@@ -77,7 +77,7 @@ it('keeps what the switches say across a reload, and takes back what was not sav
   await button('Dark').click()
   await toggle('Show Chinese pinyin').click()
   await button(/^Translation Text Font/).click()
-  await button('System Font').click()
+  await page.getByRole('radio', { name: 'System Font' }).click()
 
   await page.reload()
   await openSettings(page, 'Appearance')

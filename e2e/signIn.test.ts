@@ -4,6 +4,8 @@ import { expectAccessible } from './support/accessibility'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 import { loseAnswer } from './support/tasks'
 
+const FIREFOX = 'Mozilla/5.0 (Windows NT 10.0; Win64; x64; rv:145.0) Gecko/20100101 Firefox/145.0'
+
 let stage: Stage
 let visitor: Visitor
 beforeAll(async () => {
@@ -71,7 +73,7 @@ it.each([
   stage.service.world.settings.maxDevices = 1
   await fetch(`${stage.service.url}/api/user/loginWithVerifyCode`, {
     method: 'POST',
-    headers: { 'content-type': 'application/json' },
+    headers: { 'content-type': 'application/json', 'user-agent': FIREFOX },
     body: JSON.stringify({ type: 'email', target: 'joan@example.com', code: LOCAL_SIGN_IN_CODE }),
   })
   await page.getByRole('textbox', { name: 'Email' }).fill('joan@example.com')
@@ -91,7 +93,7 @@ it.each([
     await expectAccessible(page, 'the free slot')
     await limit.getByRole('button', { name: 'Continue' }).click()
   }
-  await page.getByText('Logged out Web').waitFor()
+  await page.getByText('Logged out Firefox on Windows').waitFor()
   await page.getByRole('button', { name: 'Profile' }).waitFor()
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
 })

@@ -48,7 +48,7 @@ async function inSpeechSettings(change: () => Promise<void>): Promise<void> {
 
 async function chooseVoice(name: string): Promise<void> {
   await page.getByRole('button', { name: /^Select voice/i }).click()
-  await page.getByRole('button', { name, exact: true }).click()
+  await page.getByRole('radio', { name, exact: true }).click()
 }
 
 /** The stand-in never stops talking, so the voice must not wait for a silence. */

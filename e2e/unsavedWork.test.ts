@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { seedRecords } from '../local/service/records/samples'
+import { clientOf } from '../local/service/testing'
 import { expectAccessible } from './support/accessibility'
 import { openSettings, signInOnMainland } from './support/journey'
 import { openOrganisationStage, type OrganisationStage } from './support/organisation'
@@ -16,37 +17,49 @@ afterEach(() => stage.close())
 
 const press = (within: Page | Locator, name: string) => button(within, name).click()
 
-it('keeps what was corrected in a record that another window deletes', { timeout: 120_000 }, async () => {
-  const page = await stage.arrive(ADA)
-  const [recordId] = seedRecords(stage.service.world, { target: ADA, library: 'dozen' })
-  const other = await page.context().newPage()
-  const transcript = (window: Page) => window.getByRole('region', { name: 'Original', exact: true })
-  for (const window of [page, other]) {
-    await window.goto(`${stage.client.url}/global/trans-task?id=${recordId}`)
-    await transcript(window).locator('time').first().waitFor()
-  }
-  await press(transcript(page), 'Edit')
-  await page.getByRole('textbox', { name: 'Original 00:00' }).fill('What I made of it')
+it.each(['in another window', 'on another device'])(
+  'keeps what was corrected in a record that is deleted %s',
+  { timeout: 120_000 },
+  async (where) => {
+    const page = await stage.arrive(ADA)
+    const [recordId] = seedRecords(stage.service.world, { target: ADA, library: 'dozen' })
+    const transcript = (window: Page) => window.getByRole('region', { name: 'Original', exact: true })
+    async function open(window: Page): Promise<void> {
+      await window.goto(`${stage.client.url}/global/trans-task?id=${recordId}`)
+      await transcript(window).locator('time').first().waitFor()
+    }
+    await open(page)
+    await press(transcript(page), 'Edit')
+    await page.getByRole('textbox', { name: 'Original 00:00' }).fill('What I made of it')
 
-  await press(transcript(other), 'More')
-  await other.getByRole('menuitem', { name: 'Delete' }).click()
-  await press(dialog(other, 'Delete Record'), 'Delete')
-  await page.getByText('This record was deleted in another window.').waitFor()
-  expect(await button(page, 'Confirm').count()).toBe(0)
-  await expectAccessible(page, 'a deleted record that is being corrected')
-  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
-  await page.bringToFront()
-  await press(page, 'Copy')
-  expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('What I made of it')
-  await press(transcript(page), 'Cancel')
-  await press(dialog(page, 'Discard changes?'), 'Cancel')
-  expect(await page.getByRole('textbox', { name: 'Original 00:00' }).inputValue()).toBe('What I made of it')
+    if (where === 'in another window') {
+      const other = await page.context().newPage()
+      await open(other)
+      await press(transcript(other), 'More')
+      await other.getByRole('menuitem', { name: 'Delete' }).click()
+      await press(dialog(other, 'Delete Record'), 'Delete')
+    } else {
+      const client = clientOf(stage.service)
+      await client.call('DELETE', `/api/trans_task/${recordId}`, { token: await client.signIn(ADA) })
+      await press(page, 'Confirm')
+    }
+    await page.getByText('This record was deleted.').waitFor()
+    expect(await button(page, 'Confirm').count()).toBe(0)
+    await expectAccessible(page, 'a deleted record that is being corrected')
+    await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+    await page.bringToFront()
+    await press(page, 'Copy')
+    expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('What I made of it')
+    await press(transcript(page), 'Cancel')
+    await press(dialog(page, 'Discard changes?'), 'Cancel')
+    expect(await page.getByRole('textbox', { name: 'Original 00:00' }).inputValue()).toBe('What I made of it')
 
-  await press(page, 'Safety briefing for visitors')
-  await press(dialog(page, 'Discard changes?'), 'Discard')
-  await page.getByRole('heading', { name: 'Safety briefing for visitors' }).waitFor()
-  await page.getByText('This record was deleted').waitFor({ state: 'detached' })
-})
+    await press(page, 'Safety briefing for visitors')
+    await press(dialog(page, 'Discard changes?'), 'Discard')
+    await page.getByRole('heading', { name: 'Safety briefing for visitors' }).waitFor()
+    await page.getByText('This record was deleted').waitFor({ state: 'detached' })
+  },
+)
 
 it('leaves the invoice form a step at a time, and gives back what was typed', async () => {
   const page = await stage.openWindow('/cn')

@@ -85,7 +85,7 @@ it('speaks with the voice and the delay that were chosen, also after a restart',
   await button('Pause voice preview: Mei').waitFor()
   await button('Play voice preview: Mei').waitFor()
   expect(await page.getByText('Failed to load').count()).toBe(0)
-  await button('Bruno').click()
+  await page.getByRole('radio', { name: 'Bruno' }).click()
 
   await page.reload()
   await openSpeechSettings(page)
@@ -108,7 +108,7 @@ it('speaks one language of a multilingual task, in the voice of that language', 
   await page.getByRole('switch', { name: 'Start Broadcast: Japanese' }).click()
   await button('Japanese: Ava').click()
   await expectAccessible(page, 'the voices by language')
-  await button('Mei').click()
+  await page.getByRole('radio', { name: 'Mei' }).click()
   await button('Chinese: Ava').waitFor()
   await startButton(page).click()
   await button('Start').click()

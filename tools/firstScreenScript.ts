@@ -34,9 +34,10 @@ type Screen = keyof typeof ROOTS
 /** What the home screen shares with the first screens of a call's guest and of a viewer. */
 const SHARED_PARTS = [
   /^client\/kit\/buttons\/(CircleLoading|CloseIconButton)\.vue$/,
-  /^client\/kit\/banner\/WarningBanner\.vue$/,
+  /^client\/kit\/banner\/(WarningBanner\.vue|banner\.css)$/,
   /^client\/kit\/dialog\/motion\.ts$/,
   /^client\/kit\/floating\/PopupPanel\.vue$/,
+  /^client\/kit\/menu\/ChoiceList\.vue$/,
   /^client\/kit\/heads\/(formatMultiplier|ProductLogo|SpeechShareActionButton|SpeechShareModeLogo|TimelineSlider)\./,
   /^client\/kit\/tooltips\/ResponsiveTooltip\.vue$/,
   /^client\/core\/platform\/formats\.ts$/,

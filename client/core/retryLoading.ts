@@ -1,8 +1,24 @@
-import { sleep } from '@shared/util/time'
-
 const LONGEST_WAIT_MS = 10_000
 /** Somebody who looks at a screen that doesn't come is told after some three seconds. */
 export const ATTEMPTS_WHILE_WAITING = 3
+
+const pauses = new Set<() => void>()
+
+const pause = (ms: number): Promise<void> =>
+  new Promise((resolve) => {
+    function goOn(): void {
+      clearTimeout(timer)
+      pauses.delete(goOn)
+      resolve()
+    }
+    const timer = setTimeout(goOn, ms)
+    pauses.add(goOn)
+  })
+
+/** Whatever waits for its next attempt makes it now: somebody asks for it, or the line is back. */
+export function retryNow(): void {
+  for (const goOn of pauses) goOn()
+}
 
 /** Loads a part of the client, again and again with growing waits. The last attempt's failure is thrown. */
 export async function retryLoading<Loaded>(
@@ -16,7 +32,7 @@ export async function retryLoading<Loaded>(
     } catch (error) {
       if (attempt >= attempts) throw error
       console.warn(`[main] Loading ${what} failed:`, error)
-      await sleep(Math.min(attempt * 1000, LONGEST_WAIT_MS))
+      await pause(Math.min(attempt * 1000, LONGEST_WAIT_MS))
     }
   }
 }

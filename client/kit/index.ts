@@ -2,10 +2,10 @@
  * The shared interface kit: what every screen is built from. All of this file is in the first script, so
  * what only some screens need has an entry of its own, `@/kit/…`:
  *
- * - `toast`, `loadLater`: short notices, and components that are fetched later
+ * - `toast`, `loadLater`, `loadSection`: short notices, and components that are fetched later
  * - `floating`: the one popup (`FloatingBox`, `PopupPanel`); on it `tooltips`, `menu` and `setupHint`
  * - `forms`: switch, pagination, resize handle, legal links; `knobs`: sliding switch, rotary knobs
- * - `widgets`: empty state, retry, search field; `glyphs`: star, eye, receipt, handshake; `heads`: logos, ruler
+ * - `widgets`: empty and failed places, search field; `glyphs`: star, eye, receipt, handshake; `heads`: logos, ruler
  * - `markup`: the one sanitiser, Markdown and their view (heavy); `dateRange`: the calendar (heavy)
  * - `drafts`: a note beside changes that were kept or disputed
  * - `dataDialog`: a dialog that waits for its content; `devices`: signed-in devices
@@ -25,7 +25,6 @@ export { default as PrimaryButton } from './buttons/PrimaryButton.vue'
 export { default as SecondaryButton } from './buttons/SecondaryButton.vue'
 export { useRegainedFocus } from './buttons/useRegainedFocus'
 export { useSecondPress } from './buttons/useSecondPress'
-export { default as WaitingPlace } from './buttons/WaitingPlace.vue'
 export { copyTextWithFeedback, normalizeNfc, writeClipboardText } from './clipboard'
 export { type AppearanceMode, useAppearance } from './dialog/appearance'
 export { default as BaseDialog } from './dialog/BaseDialog.vue'

@@ -2,7 +2,7 @@ import { afterEach, beforeAll, expect, it } from 'vitest'
 import { toastPort } from '@/core/http'
 import { installKit } from './install'
 import { painted, still } from './testing/stage'
-import { closeToasts, toast } from './toast'
+import { closeToasts, noteWorded, toast } from './toast'
 
 beforeAll(installKit)
 afterEach(async () => {
@@ -27,6 +27,10 @@ it('tells of one failure once, in the words of whoever made the call if it has a
     return Promise.reject(new Error('offline'))
   }
   await fail().catch(() => toast.error('Rename failed'))
+  await painted()
+  expect(shown()).toEqual(['Rename failed'])
+
+  await fail().catch(noteWorded)
   await painted()
   expect(shown()).toEqual(['Rename failed'])
 

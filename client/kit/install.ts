@@ -1,12 +1,18 @@
 /** Gives the core its toasts and its loading cover, and every page the dialogs of customer service. */
+import { watch } from 'vue'
 import { accountPort, createOnboardingLightMessage } from '@/core/account'
-import { loadingPort, toastPort } from '@/core/http'
+import { isServiceLost, loadingPort, toastPort } from '@/core/http'
 import { connectPort } from '@/core/port'
 import { useUiStore } from '@/core/ui'
+import { t } from '@/locales'
 import { addGlobalDialog } from './dialog/globalDialogs'
 import { tellUnlessWorded, toast } from './toast'
 
 export function installKit(): void {
+  // Asked only while somebody waits in vain, so they learn why, and once for an outage.
+  watch(isServiceLost, (isLost) => {
+    if (isLost) tellUnlessWorded(() => toast.error(t('utils.request.networkError')))
+  })
   connectPort(accountPort, { toast: (type, content) => void toast[type](content) })
   connectPort(toastPort, {
     // A page that loads through many calls would otherwise report one outage as many times.

@@ -1,8 +1,9 @@
 import { type Component, defineAsyncComponent } from 'vue'
 import { retryLoading } from '@/core/retryLoading'
 import { withAllTexts } from '@/locales'
+import { watchLineWhileWaiting } from './watchLine'
 
-const fetchComponent = <T>(load: () => Promise<T>): Promise<T> =>
+export const fetchComponent = <T>(load: () => Promise<T>): Promise<T> =>
   retryLoading('a component', () => withAllTexts(load))
 
 /**
@@ -10,7 +11,7 @@ const fetchComponent = <T>(load: () => Promise<T>): Promise<T> =>
  * fetched again and again: a dialog must not stay away for good because the connection was gone for a moment.
  */
 export const loadLater = <T extends Component>(load: () => Promise<T | { default: T }>): T =>
-  defineAsyncComponent<T>(() => fetchComponent(load))
+  defineAsyncComponent<T>(() => fetchComponent(load).finally(watchLineWhileWaiting()))
 
 /** Like `loadLater`, but fetched from this call on: the content of a popup is there before the click. */
 export function loadSoon<T extends Component>(load: () => Promise<T | { default: T }>): T {

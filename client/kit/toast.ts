@@ -44,13 +44,18 @@ export function tellUnlessWorded(tell: () => void): void {
   })
 }
 
+/** The page itself says what has failed. */
+export function noteWorded(): void {
+  generalWords = []
+}
+
 /** Short notices at the top of the window. The handle closes one before its time. */
 export const toast = {
   success: kind('success'),
   info: kind('info'),
   warning: kind('warning'),
   error(content: ToastContent): MessageHandler {
-    generalWords = []
+    noteWorded()
     return showError(content)
   },
 }

@@ -74,6 +74,15 @@ describe.each(translated)('the catalogue %s', (locale: Locale) => {
     expect(missing).toEqual([])
   })
 
+  it('has one sentence for a line that is coming back', () => {
+    const keys = [
+      'transRecord.reconnectingBanner',
+      'callLink.networkReconnecting',
+      'speechShare.viewerDisconnected',
+    ]
+    expect(new Set(keys.map((key) => texts.get(key))).size).toBe(1)
+  })
+
   it('holds no English sentence', () => {
     // Names begin with capitals.
     const isSentence = (text: string): boolean => (text.match(/ [a-z]{2,}/g)?.length ?? 0) > 1

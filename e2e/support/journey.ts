@@ -65,6 +65,10 @@ export async function signInOnMainland(page: Page, clientUrl: string): Promise<v
   await page.goto(`${clientUrl}/cn`)
   await page.getByRole('button', { name: 'Sign Up/In' }).click()
   await page.getByRole('button', { name: 'Confirm' }).click()
+  await answerMainlandSignIn(page)
+}
+
+export async function answerMainlandSignIn(page: Page): Promise<void> {
   const dialog = page.getByRole('dialog', { name: 'Welcome to Vavuze ZI' })
   await dialog.getByRole('textbox', { name: 'Phone' }).fill('13800138000')
   await dialog.getByRole('textbox', { name: 'Verification code' }).fill(LOCAL_SIGN_IN_CODE)

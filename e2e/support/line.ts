@@ -170,9 +170,11 @@ export async function openVisitorOnLine(stage: Stage): Promise<Visitor & { line:
 }
 
 export const MISSED_SPEECH = /^Disconnected for \d+ s/
+/** For whoever reads what somebody else's line has lost. */
+export const MISSED_BY_OTHERS = /^There was an interruption/
 
 /** The text says where words may be missing, and a screen reader says it once. */
-export async function expectMissedSpeech(page: Page): Promise<void> {
-  await page.getByRole('log').getByText(MISSED_SPEECH).waitFor()
-  await page.locator('[aria-live=polite]').getByText(MISSED_SPEECH).waitFor({ state: 'attached' })
+export async function expectMissedSpeech(page: Page, words = MISSED_SPEECH): Promise<void> {
+  await page.getByRole('log').getByText(words).waitFor()
+  await page.locator('[aria-live=polite]').getByText(words).waitFor({ state: 'attached' })
 }

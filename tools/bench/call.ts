@@ -2,18 +2,17 @@
 import { buildClient, CLIENT_DIST, LOCAL_API_BASE } from '../clientBuild'
 import { weighFirstScreen } from '../firstScreenScript'
 import type { BenchPages } from './benchPage'
-import { startUplinkServer } from './clientFigures'
+import { type Comparison, middleOf, SOUND_RUNS, startUplinkServer } from './clientFigures'
 import type { Figure } from './figure'
 
 async function measureCallSound(pages: BenchPages): Promise<Figure[]> {
   const server = await startUplinkServer()
   const options = { socketUrl: server.socketUrl, frames: 60 }
   try {
-    const { ours, bare } = await pages.run<Record<'ours' | 'bare', number>>(
-      'call',
-      'runCallUplinkBench',
-      options,
-    )
+    const runs: Comparison[] = []
+    for (let run = 0; run < SOUND_RUNS; run++)
+      runs.push(await pages.run<Comparison>('call', 'runCallUplinkBench', options))
+    const { ours, bare } = middleOf(runs)
     return [
       {
         what: 'Call: from the finished frame to the service',

@@ -12,7 +12,7 @@ interface UplinkServer {
   close(): Promise<void>
 }
 
-interface Comparison {
+export interface Comparison {
   ours: number
   bare: number
 }
@@ -28,9 +28,9 @@ export async function startUplinkServer(): Promise<UplinkServer> {
 }
 
 /** Delays under a millisecond differ from run to run, and one disturbed run says nothing. */
-const SOUND_RUNS = 3
+export const SOUND_RUNS = 3
 
-const middleOf = (runs: Comparison[]): Comparison =>
+export const middleOf = (runs: Comparison[]): Comparison =>
   runs.toSorted((a, b) => a.ours / a.bare - b.ours / b.bare)[Math.floor(runs.length / 2)]!
 
 export async function measureSound(pages: BenchPages): Promise<Figure[]> {

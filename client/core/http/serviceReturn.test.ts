@@ -1,5 +1,6 @@
 import { AxiosError } from 'axios'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { sleep } from '@shared/util/time'
 import { watchServiceReturn } from './serviceReturn'
 import { fakeService, refused } from './testing/fakeService'
 
@@ -13,8 +14,14 @@ const outage = (): never => {
   throw new AxiosError('Network Error', AxiosError.ERR_NETWORK)
 }
 
+const onceTheLineIsBack = async () => {
+  await sleep(3000)
+  return refused(1)
+}
+
 it.each([
   ['once the service answers after an outage, be it with a refusal', [outage, outage, refused(1)], 1],
+  ['for an answer that had to wait for the line', [onceTheLineIsBack], 1],
   ['not yet while only the gateway answers', [outage, { status: 502, body: '<html>' }, refused(1)], 1],
   ['never where it has answered all along', [refused(1)], 0],
 ])('calls back %s', async (_when, answers, times) => {

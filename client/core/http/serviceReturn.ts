@@ -1,26 +1,42 @@
-import { isAxiosError } from 'axios'
+import { AxiosError, isAxiosError } from 'axios'
 import { getFeatureFlags } from '@shared/service/product'
 import { sleep } from '@shared/util/time'
+import { readonly, ref } from 'vue'
 import { watchLineReturn } from '../socket/lineReturn'
 import { callService } from './callService'
 
 const ASK_AGAIN_MS = 3000
 const ANSWER_LIMIT_MS = 5000
+/** An answer that took longer waited for the line to come back. */
+const PROMPT_ANSWER_MS = 1500
 /** A gateway says with these that it doesn't reach the service either. */
 const GATEWAY_FAILURES = new Set([502, 503, 504])
 
 const waiting = new Set<() => void>()
 let isAsking = false
+const isLost = ref(false)
+/** Whether the service can't be reached. Known only while somebody watches for its return. */
+export const isServiceLost = readonly(isLost)
+
+/** On a thin line the question waits behind everything else. Whatever arrives meanwhile says that there is a line. */
+let arrivals = 0
+if (typeof PerformanceObserver === 'function') {
+  new PerformanceObserver((list) => {
+    const files = list.getEntries() as PerformanceResourceTiming[]
+    arrivals += files.filter(({ responseStatus }) => responseStatus > 0).length
+  }).observe({ type: 'resource' })
+}
 
 async function isAnswering(): Promise<boolean> {
+  const before = arrivals
   try {
     await callService(getFeatureFlags, {}, { auxiliaryRequest: true, timeout: ANSWER_LIMIT_MS })
     return true
   } catch (error) {
     // A refusal is an answer too.
-    return (
-      !isAxiosError(error) || (error.response !== undefined && !GATEWAY_FAILURES.has(error.response.status))
-    )
+    if (!isAxiosError(error)) return true
+    if (error.response) return !GATEWAY_FAILURES.has(error.response.status)
+    return error.code === AxiosError.ECONNABORTED && arrivals > before
   }
 }
 
@@ -30,12 +46,16 @@ async function askUntilAnswered(): Promise<void> {
   let wasLost = false
   while (waiting.size > 0) {
     if (!document.hidden) {
-      if (await isAnswering()) break
-      wasLost = true
+      const askedAt = performance.now()
+      const isAnswered = await isAnswering()
+      wasLost ||= !isAnswered || performance.now() - askedAt > PROMPT_ANSWER_MS
+      if (isAnswered) break
+      isLost.value = true
     }
     await sleep(ASK_AGAIN_MS)
   }
   isAsking = false
+  isLost.value = false
   // Whatever failed although the service answers would only fail again.
   if (wasLost) for (const goOn of waiting) goOn()
 }

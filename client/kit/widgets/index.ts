@@ -1,4 +1,6 @@
-/** Pieces of pages with lists: what stands in an empty place, the way out of a failed load, the search field. */
+/** Pieces of pages: what stands in a place that is empty, on its way or has failed to load, and the search field. */
 export { default as BaseSearchInput } from './BaseSearchInput.vue'
 export { default as EmptyState } from './EmptyState.vue'
+export { default as LoadFailure } from './LoadFailure.vue'
+export { default as LoadFailureLine } from './LoadFailureLine.vue'
 export { default as RetryButton } from './RetryButton.vue'

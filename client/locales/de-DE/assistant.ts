@@ -40,7 +40,7 @@ export default {
     errorOccurred: 'Es ist ein Fehler aufgetreten',
     taskRunning: 'Die Zusammenfassung wird bereits erstellt',
     beingWritten: 'Die Zusammenfassung wird noch geschrieben…',
-    unfinished: 'Diese Zusammenfassung ist unvollständig: Sie ist vor dem Ende abgebrochen.',
+    unfinished: 'Diese Zusammenfassung ist unvollständig: Sie bricht vorzeitig ab.',
     connectionFailed: 'Verbindung fehlgeschlagen. Bitte versuchen Sie es erneut.',
     startTaskFailed: 'Die Zusammenfassung konnte nicht gestartet werden. Bitte versuchen Sie es erneut.',
     stopTaskFailed: 'Das Beenden ist fehlgeschlagen. Bitte versuchen Sie es erneut.',

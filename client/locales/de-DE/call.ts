@@ -22,7 +22,7 @@ export default {
         body: 'Beide sprechen und hören die eigene Sprache, mit Untertiteln auf beiden Seiten.',
       },
     },
-    networkReconnecting: 'Die Verbindung ist instabil und wird wiederhergestellt…',
+    networkReconnecting: 'Verbindung instabil, wird wiederhergestellt…',
     guestCloneUnavailable: 'Der Stimmklon ist gerade nicht verfügbar. Die gewählte Stimme liest vor.',
     instantCloneDescription:
       'Während dieses Anrufs wird Ihre Stimme aufgezeichnet und von einem externen Anbieter verarbeitet, damit die Sprachausgabe wie Sie klingt. Sie wird nur für diese Funktion verwendet. Das für diesen Anruf erstellte Stimmprofil wird gelöscht, sobald der Anruf endet.',
@@ -55,7 +55,7 @@ export default {
     endCall: 'Anruf beenden',
     endingCall: 'Anruf wird beendet…',
     endDelayed:
-      'Keine Verbindung. Niemand hört Sie mehr, und Ihr Anruf endet, sobald die Verbindung wieder da ist.',
+      'Keine Verbindung. Niemand hört Sie mehr, und Ihr Anruf endet, sobald die Verbindung wieder steht.',
     loading: 'Wird geladen…',
     openInBrowser:
       'In WeChat funktioniert das Mikrofon möglicherweise nicht. Öffnen Sie diese Seite über das Menü oben rechts in Ihrem Browser.',
@@ -123,7 +123,7 @@ export default {
     defaultOutput: 'Standardlautsprecher',
     outputUnsupported: 'Dieser Browser kann den Lautsprecher nicht wechseln',
     callHasEnded: 'Der Anruf ist beendet',
-    nobodyAnswered: 'Niemand hat geantwortet',
+    nobodyAnswered: 'Niemand hat den Anruf angenommen',
     peerDeclinedCall: 'Ihr Gegenüber hat den Anruf abgelehnt',
     endedIdle: 'Eine Zeit lang hat niemand gesprochen. Der Anruf wurde automatisch beendet.',
     done: 'Fertig',

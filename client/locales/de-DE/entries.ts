@@ -81,7 +81,7 @@ export default {
   },
   auth: {
     signedOutElsewhere:
-      'Sie haben sich in einem anderen Fenster abgemeldet. Damit wurde die Übersetzung hier beendet.',
+      'Sie haben sich in einem anderen Fenster abgemeldet. Dadurch wurde die Übersetzung hier beendet.',
     login: 'Anmelden',
     pleaseLoginFirst: 'Bitte melden Sie sich zuerst an',
   },

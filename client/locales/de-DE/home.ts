@@ -5,6 +5,7 @@ export default {
     speechMissed:
       'Die Verbindung war {seconds} Sek. unterbrochen. Was in dieser Zeit gesagt wurde, kann hier fehlen.',
     speechMissedSlowly: 'Die Verbindung war zu langsam. Ein Teil des Gesagten kann hier fehlen.',
+    speechMissedInBreak: 'Es gab eine Unterbrechung. Ein Teil des Gesagten kann hier fehlen.',
     uplinkDropped:
       'Ein Teil des Tons kam nicht rechtzeitig an und kann in der Übersetzung fehlen. Prüfen Sie Ihre Internetverbindung.',
     startRecording: 'Übersetzung gestartet',
@@ -44,12 +45,13 @@ export default {
     endNotSent:
       'Keine Verbindung: Die Übersetzung ist noch nicht beendet. Sie endet, sobald die Verbindung wieder steht.',
     endedWithLogin:
-      'Die Übersetzung endete, weil Ihre Anmeldung abgelaufen ist. Der Text steht in Ihren Meeting-Protokollen.',
+      'Die Übersetzung wurde unterbrochen, weil Ihre Anmeldung abgelaufen ist. Der Text steht in Ihren Meeting-Protokollen.',
     recordOutOfReach:
-      'Das Protokoll dieses Meetings ist nicht mehr zugänglich. Der Text bleibt hier, bis die nächste Übersetzung beginnt.',
+      'Das Protokoll Ihres letzten Meetings ist nicht mehr zugänglich. Kopieren Sie den Text, wenn Sie ihn noch brauchen.',
     onlyCopyGoes:
       'Der Text Ihres letzten Meetings steht nur noch auf dem Bildschirm und geht verloren. Kopieren Sie ihn vorher, wenn Sie ihn noch brauchen.',
-    recordElsewhere: 'Das Protokoll dieses Meetings liegt in „{name}“. Es wurde dorthin gewechselt.',
+    recordElsewhere:
+      'Das Protokoll dieses Meetings liegt in „{name}“. Sie sind jetzt in diesem Arbeitsbereich.',
     discardTextTitle: 'Text verwerfen?',
     discardText: 'Verwerfen',
     reconnectingBanner: 'Verbindung instabil, wird wiederhergestellt…',

@@ -224,8 +224,7 @@ export default {
     meetingRunning:
       'Das Protokoll eines laufenden Meetings lässt sich nicht löschen. Beenden Sie zuerst das Meeting.',
     elsewhere: 'Das hier geöffnete Protokoll wurde in einem anderen Fenster gelöscht.',
-    whileEdited:
-      'Dieses Protokoll wurde in einem anderen Fenster gelöscht. Ihr Text bleibt hier, bis Sie es verlassen.',
+    whileEdited: 'Dieses Protokoll wurde gelöscht. Ihr Text bleibt hier, bis Sie es schließen.',
     confirm: 'Löschen',
     success: 'Gelöscht',
     failed: 'Löschen fehlgeschlagen',

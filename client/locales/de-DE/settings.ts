@@ -249,7 +249,7 @@ export default {
     exitOrganizationMessage:
       'Möchten Sie die Organisation „{name}“ wirklich verlassen? Sie haben dann keinen Zugriff mehr auf ihre Inhalte.',
     exitEndsMeeting:
-      'In einem anderen Fenster läuft noch eine Übersetzung, ein Anruf oder eine Präsentation. Gehört sie zu dieser Organisation, endet sie, wenn Sie austreten.',
+      'In einem anderen Fenster läuft noch eine Übersetzung, ein Anruf oder eine Präsentation. Was davon zu dieser Organisation gehört, endet, wenn Sie sie verlassen.',
     exitSuccess: 'Sie haben die Organisation verlassen',
     interfaceSettings: 'Einstellungen der Oberfläche',
     interfaceLanguage: 'Anzeigesprache',
@@ -266,7 +266,7 @@ export default {
     switchRegionMessage:
       'Die Seite wird neu geladen, und Sie müssen sich neu anmelden. Jede Region hat eigene Konten und Protokolle.',
     switchRegionEndsMeeting:
-      'Hier oder in einem anderen Fenster läuft noch eine Übersetzung, ein Anruf oder eine Präsentation. Der Wechsel beendet sie.',
+      'Hier oder in einem anderen Fenster läuft noch eine Übersetzung, ein Anruf oder eine Präsentation. Wenn Sie die Region wechseln, wird das beendet.',
     regionGlobal: 'Global',
     regionChina: 'China',
     rateApp: '{product} bewerten',

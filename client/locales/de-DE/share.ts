@@ -57,7 +57,7 @@ export default {
     viewerConnectionError: 'Die Verbindung zur Präsentation ist gerade nicht möglich.',
     viewerPlaybackUnavailable:
       'Die Sprachausgabe ist vorübergehend nicht verfügbar. Bitte versuchen Sie es später erneut.',
-    viewerDisconnected: 'Die Verbindung zur Präsentation ist unterbrochen und wird wiederhergestellt…',
+    viewerDisconnected: 'Verbindung instabil, wird wiederhergestellt…',
     viewerSuspendedBanner:
       'Der Host macht eine kurze Pause. Diese Seite wartet und läuft von selbst weiter, sobald es weitergeht.',
     viewerUnavailableTitle: 'Präsentation nicht verfügbar',

@@ -12,7 +12,7 @@ export default {
     logout: 'Abmelden',
     logoutTitle: 'Abmelden',
     logoutEndsMeeting:
-      'Hier oder in einem anderen Fenster läuft noch eine Übersetzung, ein Anruf oder eine Präsentation. Das Abmelden beendet sie.',
+      'Hier oder in einem anderen Fenster läuft noch eine Übersetzung, ein Anruf oder eine Präsentation. Wenn Sie sich abmelden, wird das beendet.',
     logoutMessage: 'Es gehen keine Daten verloren. Sie können sich jederzeit wieder anmelden.',
     exit: 'Abmelden',
     deleteAccount: 'Löschen',
@@ -21,7 +21,7 @@ export default {
     deleteAccountFinal:
       'Ihr Konto und seine Protokolle werden endgültig gelöscht. Das lässt sich nicht rückgängig machen.',
     deletionEndsMeeting:
-      'Hier oder in einem anderen Fenster läuft noch eine Übersetzung, ein Anruf oder eine Präsentation. Das Löschen des Kontos beendet sie.',
+      'Hier oder in einem anderen Fenster läuft noch eine Übersetzung, ein Anruf oder eine Präsentation. Wenn Sie Ihr Konto löschen, wird das beendet.',
     deleteAccountSuccess: 'Konto gelöscht',
     appleDeleteAccountHint:
       'Sie haben sich mit Ihrem Apple-Konto angemeldet. Bestätigen Sie Ihre Identität bei Apple, um Ihr Konto zu löschen.',
@@ -148,6 +148,7 @@ export default {
     global: 'Global',
     cnSubtitle: 'Empfohlen für Festlandchina',
     globalSubtitle: 'Empfohlen außerhalb von Festlandchina',
+    onlyThere: 'Der geöffnete Inhalt ist nur in der Region {region} verfügbar.',
   },
   deviceLimit: {
     title: 'Gerätelimit erreicht',

@@ -41,7 +41,7 @@ export default {
     errorOccurred: 'An error occurred',
     taskRunning: 'Task is running',
     beingWritten: 'The summary is still being written…',
-    unfinished: 'This summary is unfinished: it broke off before its end.',
+    unfinished: 'This summary is incomplete. It stopped partway through.',
     connectionFailed: 'Connection failed, please try again',
     startTaskFailed: 'Failed to start task, please try again',
     stopTaskFailed: 'Failed to stop task, please try again',

@@ -55,7 +55,7 @@ export default {
     endCall: 'End call',
     endingCall: 'Ending the call…',
     endDelayed:
-      'No connection. Nobody can hear you any more, and your call ends as soon as the connection is back.',
+      'No connection. Nobody can hear you anymore, and your call ends as soon as the connection is back.',
     loading: 'Loading…',
     openInBrowser:
       'The microphone may not work inside WeChat. Open this page in your browser from the menu at the top right.',

@@ -19,7 +19,7 @@ export default {
       'Unable to access computer audio. Allow audio or screen sharing, or enable the related permission in browser/system settings and try again.',
     systemAudioMacPermissionDenied:
       'Unable to access computer audio. Check in System Settings whether System Audio Only and microphone permissions are enabled.',
-    systemAudioHelperMissing: 'A part that computer audio needs is missing. Please install the app again.',
+    systemAudioHelperMissing: 'A component needed for computer audio is missing. Please reinstall the app.',
     systemAudioSourceNotFound: 'No available system audio source found',
     systemAudioBrowserNotSupported:
       'This feature is not supported by your browser. Please use the latest version of Chrome.',
@@ -77,7 +77,7 @@ export default {
     settings: 'AI Assistant Settings',
   },
   auth: {
-    signedOutElsewhere: 'You signed out in another window. That ended the task here.',
+    signedOutElsewhere: 'You logged out in another window, so the task here has ended.',
     login: 'Login',
     pleaseLoginFirst: 'Please login first',
   },

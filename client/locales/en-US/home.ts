@@ -3,6 +3,7 @@ export default {
     uplinkSlow: 'Audio is uploading slowly. Translation may be delayed. Please check your connection.',
     speechMissed: 'Disconnected for {seconds} s. Some of what was said then may be missing here.',
     speechMissedSlowly: 'The connection was too slow. Some of what was said may be missing here.',
+    speechMissedInBreak: 'There was an interruption. Some of what was said may be missing here.',
     uplinkDropped:
       'Some audio could not be uploaded in time and may be missing from the translation. Please check your connection.',
     startRecording: 'Translation started',
@@ -39,11 +40,12 @@ export default {
     autoReconnectSuccess: 'Network restored, translation resumed',
     noAnswerYet: 'The service has not answered yet. Please check your connection.',
     endNotSent: 'No connection: the task has not ended yet. It ends as soon as the connection is back.',
-    endedWithLogin: 'Translation ended because your login expired. The text is in your meeting records.',
+    endedWithLogin:
+      'Translation was interrupted because your login expired. The text is in your meeting records.',
     recordOutOfReach:
-      'You can no longer open the record of this meeting. Its text stays here until you start another task.',
+      'You can no longer open the record of your last meeting. Copy its text if you still need it.',
     onlyCopyGoes:
-      'The text of your last meeting is only on the screen and will be lost. Copy it first if you still need it.',
+      'The text of your last meeting is only on the screen and will be lost if you continue. Copy it first if you still need it.',
     recordElsewhere: 'The record of this meeting is in “{name}”. Switched to that workspace.',
     discardTextTitle: 'Discard the text?',
     discardText: 'Discard',
@@ -312,7 +314,7 @@ export default {
     broadcasting: 'Broadcasting...',
     playbackTemporarilyUnavailable:
       'TTS playback is temporarily unavailable. Please try again later or choose a different voice.',
-    stillLoading: 'Voice playback is still loading. Nothing can be spoken yet.',
+    stillLoading: 'Voice playback is still loading, so nothing can be read aloud yet.',
     backlogJumpPrompt: 'Playback is {count} sentences behind',
     backlogJumpAction: 'Jump to latest',
     providerFallbackApplied:

@@ -237,7 +237,7 @@ export default {
       deviceLimit: 'You have used today’s free trials. You can skip the trial and continue.',
       busy: 'A trial is already active. Please retry shortly or skip the trial.',
       unavailable: 'The trial is temporarily unavailable. You can retry or skip it and continue.',
-      connectionLost: 'The connection was lost. You can retry or skip the trial and continue.',
+      connectionLost: 'Network connection lost. You can retry or skip the trial and continue.',
       lineTooSlow:
         'The connection is too slow for live translation. You can retry or skip the trial and continue.',
     },

@@ -14,7 +14,7 @@ export default {
     title: 'Usage Records',
     noRecords: 'No usage records',
     noRecordsHint: 'Each meeting appears here once it has ended.',
-    noRecordsInDatesHint: 'Meetings of the chosen dates appear here.',
+    noRecordsInDatesHint: 'Meetings from the chosen dates appear here.',
     rawDuration: 'Raw duration',
     billingMultiplier: 'Multiplier',
     status: 'Status',

@@ -45,10 +45,10 @@ export default {
     statusDenied: 'Denied',
     noData: 'No data',
     emptyHint: {
-      usage: 'Meetings that members hold on the chosen dates appear here.',
+      usage: 'Members’ meetings from the chosen dates appear here.',
       payments: 'Top-ups and charges appear here.',
       invoices: 'Paid top-ups appear here with their invoices.',
-      periods: 'The subscription periods of members appear here.',
+      periods: 'Members’ subscription periods appear here.',
       filtered: 'Choose other dates or filters to see more.',
     },
     roleSuperAdmin: 'Owner',

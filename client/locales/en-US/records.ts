@@ -218,7 +218,7 @@ export default {
       'Deleted records cannot be recovered, and AI will no longer use this record for personalized translation quality optimization. Please confirm.',
     meetingRunning: 'The record of a running meeting can’t be deleted. End the meeting first.',
     elsewhere: 'The record that was open here was deleted in another window.',
-    whileEdited: 'This record was deleted in another window. Your text stays here until you leave it.',
+    whileEdited: 'This record was deleted. Your edited text stays here until you leave.',
     confirm: 'Delete',
     success: 'Delete successful',
     failed: 'Delete failed',

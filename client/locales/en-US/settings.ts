@@ -194,7 +194,7 @@ export default {
     failed: 'Could not complete the storage operation. Please try again.',
     diskFull: 'Less than 1 GB of disk space remains. Free up some space to save recordings.',
     preferencesReset:
-      'The recording settings were damaged and have been reset. Please check whether recordings are saved.',
+      'The recording settings were damaged and have been reset. Please check whether “Save recordings” is on.',
     recordingFailed: 'Local recording could not be saved completely. Translation continues.',
     excluded:
       '{count} active or unavailable recording will be kept. | {count} active or unavailable recordings will be kept.',

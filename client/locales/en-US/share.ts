@@ -54,7 +54,7 @@ export default {
     linkUnavailable: 'Share link is unavailable',
     viewerConnectionError: 'Unable to connect to the live share right now.',
     viewerPlaybackUnavailable: 'Voice playback is temporarily unavailable. Please try again later.',
-    viewerDisconnected: 'Disconnected from the live share. Reconnecting…',
+    viewerDisconnected: 'Network unstable, reconnecting…',
     viewerSuspendedBanner:
       'The host has paused for a moment. This page will stay on standby and resume automatically when the host comes back.',
     viewerUnavailableTitle: 'Share unavailable',

@@ -26,8 +26,9 @@ export default {
       'You logged in with your Apple account. Please verify your Apple identity to delete your account',
     appleVerifySuccess: 'Apple identity verification successful',
     appleVerifyFailed: 'Apple identity verification failed',
-    appleLoginSdkLoadFailed: 'Apple sign-in could not be loaded. Please check your network and try again',
-    appleLoginSdkLoadTimeout: 'Apple sign-in took too long to load. Please check your network and try again',
+    appleLoginSdkLoadFailed: 'Apple sign-in could not be loaded. Please check your connection and try again',
+    appleLoginSdkLoadTimeout:
+      'Apple sign-in took too long to load. Please check your connection and try again',
     appleLoginSdkInitFailed: 'Apple sign-in could not be started. Please refresh and try again',
     appleVerifyButtonHint: 'Click to verify your Apple identity',
     appleDeleteReady: 'Identity verified, you can safely delete your account',
@@ -144,6 +145,7 @@ export default {
     global: 'Global',
     cnSubtitle: 'Recommended in mainland China',
     globalSubtitle: 'Recommended outside mainland China',
+    onlyThere: 'The page you opened is only available in the {region} region.',
   },
   deviceLimit: {
     title: 'Device limit reached',

@@ -22,7 +22,7 @@ export default {
         body: 'Cada persona habla y oye su propio idioma, con subtítulos en ambos lados.',
       },
     },
-    networkReconnecting: 'La conexión es inestable. Reconectando…',
+    networkReconnecting: 'Conexión inestable. Reconectando…',
     guestCloneUnavailable:
       'La clonación de voz no está disponible en este momento. Se usa la voz elegida en su lugar.',
     instantCloneDescription:
@@ -76,7 +76,7 @@ export default {
     errorSeatTaken: 'Otra persona ya se ha unido a esta llamada',
     errorActiveExists: 'Ya tienes una llamada en curso',
     returnToCall: 'Volver a la llamada',
-    returnMovesCall: 'Si esta llamada está abierta en otra pestaña o en otro dispositivo, pasará a este.',
+    returnMovesCall: 'Si esta llamada está abierta en otra pestaña o en otro dispositivo, continuará aquí.',
     movedElsewhere: 'Tu llamada continúa en otra pestaña o en otro dispositivo.',
     errorDisabled: 'La traducción de llamadas aún no está disponible',
     errorGeneric: 'Algo ha salido mal. Inténtalo más tarde.',

@@ -2,8 +2,9 @@ export default {
   transRecord: {
     uplinkSlow:
       'El audio se está enviando despacio y la traducción puede ir con retraso. Comprueba la conexión.',
-    speechMissed: 'Sin conexión durante {seconds} s. Aquí puede faltar parte de lo que se dijo.',
+    speechMissed: 'Sin conexión durante {seconds} s. Aquí puede faltar parte de lo que se dijo.',
     speechMissedSlowly: 'La conexión era demasiado lenta. Aquí puede faltar parte de lo que se dijo.',
+    speechMissedInBreak: 'Hubo una interrupción. Aquí puede faltar parte de lo que se dijo.',
     uplinkDropped:
       'Parte del audio no se ha podido enviar a tiempo y puede faltar en la traducción. Comprueba la conexión.',
     startRecording: 'Traducción iniciada',
@@ -12,8 +13,8 @@ export default {
     translationStopped: 'Traducción finalizada',
     unknownError: 'Se ha producido un error',
     noTaskIdToStop: 'No hay ninguna traducción que finalizar',
-    resumeFailedInvalidState: 'La traducción no se puede reanudar en su estado actual',
-    pauseFailedInvalidState: 'La traducción no se puede pausar en su estado actual',
+    resumeFailedInvalidState: 'Ahora no se puede reanudar la traducción',
+    pauseFailedInvalidState: 'Ahora no se puede pausar la traducción',
     audioInitFailed: 'No se ha podido iniciar el audio. Inténtalo de nuevo.',
     selectAudioSource: 'Elige antes una fuente de audio',
     taskAlreadyRunning: 'La traducción ya está en marcha',
@@ -42,12 +43,12 @@ export default {
     noAnswerYet: 'El servicio aún no ha respondido. Comprueba la conexión.',
     endNotSent: 'Sin conexión: la traducción aún no ha finalizado. Finalizará en cuanto vuelva la conexión.',
     endedWithLogin:
-      'La traducción terminó porque tu sesión caducó. El texto está en tus registros de reuniones.',
+      'La traducción se interrumpió porque tu sesión caducó. El texto está en tus registros de reuniones.',
     recordOutOfReach:
-      'Ya no se puede abrir el registro de esta reunión. El texto seguirá aquí hasta que empiece otra traducción.',
+      'Ya no se puede abrir el registro de tu última reunión. Copia el texto si todavía lo necesitas.',
     onlyCopyGoes:
       'El texto de tu última reunión solo está en la pantalla y se perderá. Cópialo antes si todavía lo necesitas.',
-    recordElsewhere: 'El registro de esta reunión está en «{name}». Se ha cambiado a ese espacio de trabajo.',
+    recordElsewhere: 'El registro de esta reunión está en «{name}». Ahora estás en ese espacio de trabajo.',
     discardTextTitle: '¿Descartar el texto?',
     discardText: 'Descartar',
     reconnectingBanner: 'Conexión inestable. Reconectando…',
@@ -438,7 +439,7 @@ export default {
       'Safari todavía no admite el audio del ordenador. Prueba con otro navegador.',
     loginCancelled: 'Has cancelado la operación',
     loginTryAgain: 'Algo ha fallado. Inténtalo de nuevo.',
-    loginTokenMissing: 'No se ha recibido la credencial. Inténtalo de nuevo.',
+    loginTokenMissing: 'No se han recibido los datos de inicio de sesión. Inténtalo de nuevo.',
     moveToFolderFailed: 'No se ha podido mover a la carpeta',
     starFailed: 'No se ha podido cambiar el destacado',
     moveBackFailed: 'No se ha podido devolver el registro a la lista',

@@ -218,8 +218,7 @@ export default {
       'El registro no se podrá recuperar y la IA dejará de usarlo para mejorar tus traducciones. ¿Quieres eliminarlo?',
     meetingRunning: 'No se puede eliminar el registro de una reunión en curso. Finaliza antes la reunión.',
     elsewhere: 'El registro que estaba abierto aquí se ha eliminado en otra ventana.',
-    whileEdited:
-      'Este registro se ha eliminado en otra ventana. Tu texto seguirá aquí hasta que salgas de él.',
+    whileEdited: 'Este registro se ha eliminado. Tu texto seguirá aquí hasta que cierres el registro.',
     confirm: 'Eliminar',
     success: 'Eliminado',
     failed: 'No se ha podido eliminar',

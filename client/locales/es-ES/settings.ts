@@ -195,7 +195,7 @@ export default {
     unavailable: 'Para guardar grabaciones en el dispositivo hace falta la app de Mac actualizada.',
     active: 'Grabación en curso. Los archivos en uso no se borrarán.',
     failed: 'No se ha podido completar la operación. Inténtalo de nuevo.',
-    diskFull: 'Queda menos de 1 GB de espacio en el disco. Libera espacio para guardar grabaciones.',
+    diskFull: 'Queda menos de 1 GB de espacio en el disco. Libera espacio para guardar grabaciones.',
     preferencesReset:
       'Los ajustes de grabación estaban dañados y se han restablecido. Comprueba si se guardan las grabaciones.',
     recordingFailed: 'No se ha podido guardar la grabación completa. La traducción continúa.',
@@ -245,7 +245,7 @@ export default {
     exitOrganizationMessage:
       '¿Seguro que quieres salir de la organización «{name}»? Dejarás de tener acceso a sus recursos.',
     exitEndsMeeting:
-      'Hay una traducción, una llamada o una presentación en curso en otra ventana. Si pertenece a esta organización, se finalizará cuando salgas.',
+      'Hay una traducción, una llamada o una presentación en curso en otra ventana. Si pertenece a esta organización, finalizará cuando salgas de ella.',
     exitSuccess: 'Has salido de la organización',
     interfaceSettings: 'Ajustes de la interfaz',
     interfaceLanguage: 'Idioma de la interfaz',
@@ -262,7 +262,7 @@ export default {
     switchRegionMessage:
       'La página se volverá a cargar y tendrás que iniciar sesión de nuevo. Cada región guarda sus cuentas y registros por separado.',
     switchRegionEndsMeeting:
-      'Hay una traducción, una llamada o una presentación en curso, aquí o en otra ventana. Se finalizará al cambiar de región.',
+      'Hay una traducción, una llamada o una presentación en curso, aquí o en otra ventana. Finalizará si cambias de región.',
     regionGlobal: 'Global',
     regionChina: 'China',
     rateApp: 'Valorar {product}',

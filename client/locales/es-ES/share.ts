@@ -55,7 +55,7 @@ export default {
     viewerConnectionError: 'No se puede conectar con la presentación en este momento.',
     viewerPlaybackUnavailable:
       'La lectura en voz alta no está disponible en este momento. Inténtalo más tarde.',
-    viewerDisconnected: 'Se ha perdido la conexión con la presentación. Reconectando…',
+    viewerDisconnected: 'Conexión inestable. Reconectando…',
     viewerSuspendedBanner:
       'El anfitrión ha hecho una pausa. Esta página seguirá a la espera y continuará automáticamente cuando vuelva.',
     viewerUnavailableTitle: 'Presentación no disponible',

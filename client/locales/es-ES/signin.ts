@@ -12,7 +12,7 @@ export default {
     logout: 'Cerrar sesión',
     logoutTitle: 'Cerrar sesión',
     logoutEndsMeeting:
-      'Hay una traducción, una llamada o una presentación en curso, aquí o en otra ventana. Se finalizará al cerrar sesión.',
+      'Hay una traducción, una llamada o una presentación en curso, aquí o en otra ventana. Finalizará si cierras sesión.',
     logoutMessage: 'No perderás ningún dato y podrás volver a entrar con esta cuenta cuando quieras.',
     exit: 'Cerrar sesión',
     deleteAccount: 'Eliminar',
@@ -21,7 +21,7 @@ export default {
     deleteAccountFinal:
       'Tu cuenta y sus registros se eliminarán para siempre. Esta acción no se puede deshacer.',
     deletionEndsMeeting:
-      'Hay una traducción, una llamada o una presentación en curso, aquí o en otra ventana. Se finalizará al eliminar la cuenta.',
+      'Hay una traducción, una llamada o una presentación en curso, aquí o en otra ventana. Finalizará si eliminas la cuenta.',
     deleteAccountSuccess: 'Cuenta eliminada',
     appleDeleteAccountHint:
       'Has iniciado sesión con tu cuenta de Apple. Verifica tu identidad con Apple para eliminar la cuenta.',
@@ -148,6 +148,7 @@ export default {
     global: 'Global',
     cnSubtitle: 'Recomendada en China continental',
     globalSubtitle: 'Recomendada fuera de China continental',
+    onlyThere: 'El contenido que has abierto solo está disponible en la región {region}.',
   },
   deviceLimit: {
     title: 'Límite de dispositivos alcanzado',

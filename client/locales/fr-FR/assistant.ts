@@ -40,7 +40,7 @@ export default {
     errorOccurred: 'Une erreur s’est produite',
     taskRunning: 'Un résumé est déjà en cours',
     beingWritten: 'Le résumé est en cours de rédaction…',
-    unfinished: 'Ce résumé est incomplet : sa rédaction s’est interrompue avant la fin.',
+    unfinished: 'Ce résumé est incomplet : sa rédaction s’est interrompue avant la fin.',
     connectionFailed: 'La connexion a échoué. Réessayez.',
     startTaskFailed: 'Impossible de lancer le résumé. Réessayez.',
     stopTaskFailed: 'L’arrêt a échoué. Réessayez.',

@@ -22,7 +22,7 @@ export default {
         body: 'Chacun parle et entend sa propre langue, avec des sous-titres des deux côtés.',
       },
     },
-    networkReconnecting: 'Le réseau est instable. Reconnexion…',
+    networkReconnecting: 'Réseau instable, reconnexion…',
     guestCloneUnavailable:
       'Le clonage vocal est indisponible pour le moment. La voix choisie est utilisée à la place.',
     instantCloneDescription:

@@ -2,8 +2,9 @@ export default {
   transRecord: {
     uplinkSlow:
       'L’envoi du son est lent. La traduction risque de prendre du retard. Vérifiez votre connexion.',
-    speechMissed: 'Connexion coupée pendant {seconds} s. Une partie de ce qui a été dit peut manquer ici.',
+    speechMissed: 'Connexion coupée pendant {seconds} s. Une partie de ce qui a été dit peut manquer ici.',
     speechMissedSlowly: 'Connexion trop lente. Une partie de ce qui a été dit peut manquer ici.',
+    speechMissedInBreak: 'Il y a eu une interruption. Une partie de ce qui a été dit peut manquer ici.',
     uplinkDropped:
       'Une partie du son n’a pas pu être envoyée à temps et peut manquer dans la traduction. Vérifiez votre connexion.',
     startRecording: 'Traduction lancée',
@@ -12,8 +13,8 @@ export default {
     translationStopped: 'Traduction terminée',
     unknownError: 'Une erreur s’est produite',
     noTaskIdToStop: 'Aucune traduction à terminer',
-    resumeFailedInvalidState: 'Impossible de reprendre la traduction dans son état actuel',
-    pauseFailedInvalidState: 'Impossible de mettre la traduction en pause dans son état actuel',
+    resumeFailedInvalidState: 'Impossible de reprendre la traduction pour le moment',
+    pauseFailedInvalidState: 'Impossible de mettre la traduction en pause pour le moment',
     audioInitFailed: 'Impossible de démarrer l’audio. Réessayez.',
     selectAudioSource: 'Choisissez d’abord une source audio',
     taskAlreadyRunning: 'Une traduction est déjà en cours',
@@ -41,17 +42,17 @@ export default {
     autoReconnectSuccess: 'Réseau rétabli, la traduction a repris',
     noAnswerYet: 'Le service n’a pas encore répondu. Vérifiez votre connexion.',
     endNotSent:
-      'Pas de connexion : la traduction n’est pas encore terminée. Elle le sera dès le retour de la connexion.',
+      'Pas de connexion : la traduction n’est pas encore terminée. Elle le sera dès le retour de la connexion.',
     endedWithLogin:
-      'La traduction s’est arrêtée, car votre session a expiré. Le texte se trouve dans vos comptes rendus.',
+      'La traduction a été interrompue, car votre session a expiré. Le texte se trouve dans vos comptes rendus.',
     recordOutOfReach:
-      'Le compte rendu de cette réunion n’est plus accessible. Son texte reste ici jusqu’à la prochaine traduction.',
+      'Le compte rendu de votre dernière réunion n’est plus accessible. Copiez son texte si vous en avez encore besoin.',
     onlyCopyGoes:
       'Le texte de votre dernière réunion n’existe plus qu’à l’écran et sera perdu. Copiez-le d’abord si vous en avez encore besoin.',
     recordElsewhere:
-      'Le compte rendu de cette réunion se trouve dans « {name} ». Vous êtes maintenant dans cet espace de travail.',
-    discardTextTitle: 'Abandonner le texte ?',
-    discardText: 'Abandonner',
+      'Le compte rendu de cette réunion se trouve dans « {name} ». Vous êtes maintenant dans cet espace de travail.',
+    discardTextTitle: 'Supprimer le texte ?',
+    discardText: 'Supprimer',
     reconnectingBanner: 'Réseau instable, reconnexion…',
     reconnectingBannerWithProgress: 'Réseau instable, reconnexion… (tentative {current}/{total})',
     reconnectFailedReason: 'Connexion au réseau perdue, la reconnexion automatique a échoué',
@@ -441,7 +442,7 @@ export default {
       'Safari ne permet pas encore de capter l’audio de l’ordinateur. Essayez un autre navigateur.',
     loginCancelled: 'La connexion a été annulée',
     loginTryAgain: 'Une erreur s’est produite. Réessayez.',
-    loginTokenMissing: 'Aucun identifiant n’a été reçu. Réessayez.',
+    loginTokenMissing: 'Aucune donnée de connexion n’a été reçue. Réessayez.',
     moveToFolderFailed: 'Impossible de déplacer vers le dossier',
     starFailed: 'Impossible de modifier les favoris',
     moveBackFailed: 'Impossible de remettre le compte rendu dans la liste',

@@ -179,7 +179,7 @@ export default {
     missing: 'Fichier manquant',
     unreadable: 'Fichier illisible',
     incomplete: 'Incomplet',
-    deleteHeld: 'Suppression impossible : le fichier est utilisé ou protégé',
+    deleteHeld: 'Suppression impossible : le fichier est utilisé ou protégé',
     active: 'Enregistrement en cours',
     more: 'Plus d’actions',
     finder: 'Afficher dans le Finder',
@@ -224,7 +224,7 @@ export default {
       'Le compte rendu d’une réunion en cours ne peut pas être supprimé. Terminez d’abord la réunion.',
     elsewhere: 'Le compte rendu ouvert ici a été supprimé dans une autre fenêtre.',
     whileEdited:
-      'Ce compte rendu a été supprimé dans une autre fenêtre. Votre texte reste ici jusqu’à ce que vous le quittiez.',
+      'Ce compte rendu a été supprimé. Votre texte reste ici tant que vous ne fermez pas ce compte rendu.',
     confirm: 'Supprimer',
     success: 'Suppression effectuée',
     failed: 'La suppression a échoué',

@@ -197,7 +197,7 @@ export default {
     active: 'Enregistrement en cours. Les fichiers utilisés ne sont pas supprimés.',
     failed: 'L’opération de stockage n’a pas pu aboutir. Réessayez.',
     diskFull:
-      'Il reste moins de 1 Go d’espace disque. Libérez de l’espace pour conserver les enregistrements.',
+      'Il reste moins de 1 Go d’espace disque. Libérez de l’espace pour conserver les enregistrements.',
     preferencesReset:
       'Les réglages d’enregistrement étaient endommagés et ont été réinitialisés. Vérifiez si les enregistrements sont conservés.',
     recordingFailed: 'L’enregistrement local n’a pas pu être conservé en entier. La traduction continue.',
@@ -247,7 +247,7 @@ export default {
     exitOrganizationMessage:
       'Voulez-vous vraiment quitter l’organisation « {name} » ? Vous n’aurez plus accès à ses ressources.',
     exitEndsMeeting:
-      'Une traduction, un appel ou une présentation est en cours dans une autre fenêtre. Si cette organisation est concernée, votre départ y mettra fin.',
+      'Une traduction, un appel ou une présentation est en cours dans une autre fenêtre. Ce qui est lié à cette organisation prendra fin quand vous la quitterez.',
     exitSuccess: 'Vous avez quitté l’organisation',
     interfaceSettings: 'Réglages de l’interface',
     interfaceLanguage: 'Langue de l’interface',
@@ -264,7 +264,7 @@ export default {
     switchRegionMessage:
       'La page va se recharger et vous devrez vous reconnecter. Chaque région a ses propres comptes et comptes rendus.',
     switchRegionEndsMeeting:
-      'Une traduction, un appel ou une présentation est en cours, ici ou dans une autre fenêtre. Le changement y mettra fin.',
+      'Une traduction, un appel ou une présentation est en cours, ici ou dans une autre fenêtre. Le changement de région y mettra fin.',
     regionGlobal: 'International',
     regionChina: 'Chine',
     rateApp: 'Noter {product}',
@@ -275,10 +275,10 @@ export default {
     nativeMacVoiceProcessingEnabledToast: 'Réduction de l’écho activée (traitement vocal de macOS)',
     nativeMacVoiceProcessingDisabledToast:
       'Réduction de l’écho désactivée, le micro du navigateur sera utilisé',
-    windowsSystemAudioExcludeSelf: 'Exclure {product} de l’audio du système',
+    windowsSystemAudioExcludeSelf: 'Exclure {product} de l’audio de l’ordinateur',
     windowsSystemAudioExcludeSelfDescription:
       'Exclut la lecture vocale de {product}. Le son de certaines applications de bureau, dont Teams, peut ne pas être capté.',
-    windowsSystemAudioExcludeSelfEnabledToast: '{product} est exclu de l’audio du système',
+    windowsSystemAudioExcludeSelfEnabledToast: '{product} est exclu de l’audio de l’ordinateur',
     windowsSystemAudioExcludeSelfDisabledToast:
       '{product} n’est plus exclu, la capture compatible est utilisée',
     contactCustomerService: 'Contacter le service client',

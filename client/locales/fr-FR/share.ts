@@ -55,7 +55,7 @@ export default {
     linkUnavailable: 'Le lien de partage est indisponible',
     viewerConnectionError: 'Impossible de se connecter à la présentation pour le moment.',
     viewerPlaybackUnavailable: 'La lecture vocale est momentanément indisponible. Réessayez plus tard.',
-    viewerDisconnected: 'La connexion à la présentation est coupée. Reconnexion…',
+    viewerDisconnected: 'Réseau instable, reconnexion…',
     viewerSuspendedBanner:
       'L’hôte fait une courte pause. Restez sur cette page : tout reprendra dès son retour.',
     viewerUnavailableTitle: 'Partage indisponible',

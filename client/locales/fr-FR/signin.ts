@@ -28,9 +28,9 @@ export default {
     appleVerifySuccess: 'Identité Apple confirmée',
     appleVerifyFailed: 'L’identité Apple n’a pas pu être confirmée',
     appleLoginSdkLoadFailed:
-      'Impossible de charger la connexion avec Apple. Vérifiez votre réseau et réessayez.',
+      'Impossible de charger la connexion avec Apple. Vérifiez votre connexion Internet et réessayez.',
     appleLoginSdkLoadTimeout:
-      'La connexion avec Apple met trop de temps à charger. Vérifiez votre réseau et réessayez.',
+      'La connexion avec Apple met trop de temps à charger. Vérifiez votre connexion Internet et réessayez.',
     appleLoginSdkInitFailed:
       'Impossible de démarrer la connexion avec Apple. Actualisez la page et réessayez.',
     appleVerifyButtonHint: 'Cliquez pour confirmer votre identité Apple',
@@ -150,6 +150,7 @@ export default {
     global: 'International',
     cnSubtitle: 'Recommandée en Chine continentale',
     globalSubtitle: 'Recommandée hors de Chine continentale',
+    onlyThere: 'Le contenu que vous avez ouvert n’est disponible que dans la région « {region} ».',
   },
   deviceLimit: {
     title: 'Limite d’appareils atteinte',

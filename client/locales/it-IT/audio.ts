@@ -28,7 +28,7 @@ export default {
     virtualMicNotDetected:
       'Il microfono virtuale non è ancora pronto. Completa la configurazione di macOS, poi ripeti il rilevamento.',
     virtualMicOpenSettingsFailed: 'Impossibile aprire le impostazioni audio del sistema',
-    virtualMicDisabledToast: 'Invio al microfono virtuale disattivato',
+    virtualMicDisabledToast: 'Microfono virtuale disattivato',
     virtualMicSetupCardTitle: 'Microfono virtuale',
     virtualMicSetupDescription: 'Nell’app per riunioni gli altri sentono solo la tua voce tradotta.',
     virtualMicSetupActive: 'Attiva',
@@ -156,7 +156,7 @@ export default {
     virtualMicOutputSelected: 'Uscita audio virtuale scelta',
     virtualMicRoutingUpdated: 'Percorso dell’audio aggiornato',
     virtualMicEnableMissing: 'Prima installa un dispositivo audio virtuale',
-    virtualMicEnabledToast: 'Invio al microfono virtuale attivato',
+    virtualMicEnabledToast: 'Microfono virtuale attivato',
     virtualMicSetupPermissionMockTitle: 'Consentire a Vavuze ZI di registrare l’audio di sistema?',
     virtualMicSetupPermissionMockDesc: 'Serve a trasmettere la tua voce tradotta alla riunione.',
     virtualMicSetupAllow: 'Consenti',

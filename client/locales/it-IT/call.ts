@@ -22,7 +22,7 @@ export default {
         body: 'Ognuno parla e ascolta nella propria lingua, con i sottotitoli per entrambi.',
       },
     },
-    networkReconnecting: 'La rete è instabile. Riconnessione…',
+    networkReconnecting: 'Rete instabile, riconnessione…',
     guestCloneUnavailable: 'La clonazione vocale non è disponibile al momento. Viene usata la voce scelta.',
     instantCloneDescription:
       'Durante questa chiamata la tua voce viene raccolta ed elaborata da un fornitore esterno di servizi vocali, per generare un parlato che suona come te. Serve solo a questa funzione e il profilo vocale creato per la chiamata viene eliminato quando finisce.',

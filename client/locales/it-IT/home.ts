@@ -3,8 +3,9 @@ export default {
     uplinkSlow:
       'L’audio viene inviato lentamente e la traduzione potrebbe arrivare in ritardo. Controlla la connessione.',
     speechMissed:
-      'Collegamento interrotto per {seconds} s. Qui può mancare una parte di ciò che è stato detto.',
-    speechMissedSlowly: 'Collegamento troppo lento. Qui può mancare una parte di ciò che è stato detto.',
+      'Connessione interrotta per {seconds} s. Qui può mancare una parte di ciò che è stato detto.',
+    speechMissedSlowly: 'Connessione troppo lenta. Qui può mancare una parte di ciò che è stato detto.',
+    speechMissedInBreak: 'C’è stata un’interruzione. Qui può mancare una parte di ciò che è stato detto.',
     uplinkDropped:
       'Una parte dell’audio non è stata inviata in tempo e potrebbe mancare dalla traduzione. Controlla la connessione.',
     startRecording: 'Traduzione avviata',
@@ -43,9 +44,10 @@ export default {
     noAnswerYet: 'Il servizio non ha ancora risposto. Controlla la connessione.',
     endNotSent:
       'Nessuna connessione: la sessione non è ancora terminata. Terminerà appena torna la connessione.',
-    endedWithLogin: 'La sessione è terminata perché l’accesso è scaduto. Il testo è nei tuoi resoconti.',
+    endedWithLogin:
+      'La sessione è stata interrotta perché l’accesso è scaduto. Il testo è nei tuoi resoconti.',
     recordOutOfReach:
-      'Il resoconto di questa riunione non è più accessibile. Il testo resta qui fino alla prossima sessione.',
+      'Il resoconto della tua ultima riunione non è più accessibile. Copia il testo, se ti serve ancora.',
     onlyCopyGoes:
       'Il testo della tua ultima riunione è solo sullo schermo e andrà perso. Copialo prima, se ti serve ancora.',
     recordElsewhere: 'Il resoconto di questa riunione è in «{name}». Ora sei in quello spazio di lavoro.',
@@ -402,7 +404,7 @@ export default {
     microphoneDeniedMessage:
       'Per tradurre la voce serve l’autorizzazione a usare il microfono. Attivala nelle impostazioni di sistema e riprova.',
     microphoneDeniedInBrowser:
-      'Per tradurre la voce serve il microfono. Fai clic sull’icona nella barra degli indirizzi, consenti il microfono e riprova.',
+      'Per tradurre la voce serve il microfono. Premi l’icona nella barra degli indirizzi, consenti il microfono e riprova.',
     microphonePermissionDenied:
       'L’accesso al microfono è stato negato. Puoi consentirlo nelle impostazioni del telefono.',
     microphoneStreamFailed: 'Impossibile ricevere l’audio del microfono',
@@ -440,7 +442,7 @@ export default {
     safariSystemAudioUnsupported: 'Safari non supporta ancora l’audio del computer. Prova un altro browser.',
     loginCancelled: 'L’accesso è stato annullato',
     loginTryAgain: 'Si è verificato un errore. Riprova.',
-    loginTokenMissing: 'Nessuna credenziale ricevuta. Riprova.',
+    loginTokenMissing: 'I dati di accesso non sono arrivati. Riprova.',
     moveToFolderFailed: 'Impossibile spostare nella cartella',
     starFailed: 'Impossibile modificare i preferiti',
     moveBackFailed: 'Impossibile riportare il resoconto nell’elenco',

@@ -203,7 +203,7 @@ export default {
     started: 'La registrazione viene salvata su questo dispositivo. Un’ora occupa circa 70–85 MB.',
   },
   drafts: {
-    unsaved: 'Le tue modifiche del {time} non sono ancora salvate.',
+    unsaved: 'Le tue modifiche non sono ancora salvate ({time}).',
     resume: 'Continua a modificare',
     changedMeanwhile: 'Nel frattempo questo testo è cambiato. Quale versione vuoi tenere?',
     keepMine: 'Tieni la mia',
@@ -220,8 +220,7 @@ export default {
       'Il resoconto non si potrà recuperare e l’IA non lo userà più per migliorare le tue traduzioni. Vuoi continuare?',
     meetingRunning: 'Non puoi eliminare il resoconto di una riunione in corso. Termina prima la riunione.',
     elsewhere: 'Il resoconto aperto qui è stato eliminato in un’altra finestra.',
-    whileEdited:
-      'Questo resoconto è stato eliminato in un’altra finestra. Il tuo testo resta qui finché non lo chiudi.',
+    whileEdited: 'Questo resoconto è stato eliminato. Il tuo testo resta qui finché non lo chiudi.',
     confirm: 'Elimina',
     success: 'Eliminazione riuscita',
     failed: 'Eliminazione non riuscita',

@@ -199,7 +199,7 @@ export default {
     failed: 'Impossibile completare l’operazione. Riprova.',
     diskFull: 'Resta meno di 1 GB di spazio su disco. Libera spazio per salvare le registrazioni.',
     preferencesReset:
-      'Le impostazioni di registrazione erano danneggiate e sono state ripristinate. Controlla se le registrazioni vengono salvate.',
+      'Le impostazioni di registrazione erano danneggiate e sono state reimpostate. Controlla se le registrazioni vengono salvate.',
     recordingFailed: 'La registrazione locale non è stata salvata per intero. La traduzione continua.',
     excluded:
       '{count} registrazione in uso o non disponibile viene conservata. | {count} registrazioni in uso o non disponibili vengono conservate.',
@@ -264,7 +264,7 @@ export default {
     switchRegionMessage:
       'La pagina verrà ricaricata e dovrai accedere di nuovo. Account e resoconti sono separati in ogni regione.',
     switchRegionEndsMeeting:
-      'Una sessione, una chiamata o una presentazione è ancora in corso, qui o in un’altra finestra. Cambiando regione terminerà.',
+      'Una sessione, una chiamata o una presentazione è ancora in corso, qui o in un’altra finestra. Se cambi regione, terminerà.',
     regionGlobal: 'Globale',
     regionChina: 'Cina',
     rateApp: 'Valuta {product}',
@@ -274,10 +274,10 @@ export default {
       'Di solito si usa il microfono web. Con questa opzione si passa all’elaborazione vocale di macOS: il microfono capta meno l’audio dell’altoparlante, ma in altre app il suo volume potrebbe abbassarsi. Attivala solo se serve.',
     nativeMacVoiceProcessingEnabledToast: 'Riduzione dell’eco attivata (elaborazione vocale di macOS)',
     nativeMacVoiceProcessingDisabledToast: 'Riduzione dell’eco disattivata: ora si usa il microfono web',
-    windowsSystemAudioExcludeSelf: 'Escludi {product} dall’audio di sistema',
+    windowsSystemAudioExcludeSelf: 'Escludi {product} dall’audio del computer',
     windowsSystemAudioExcludeSelfDescription:
       'Esclude ciò che {product} riproduce. Alcune app per computer, tra cui Teams, potrebbero non essere acquisite.',
-    windowsSystemAudioExcludeSelfEnabledToast: '{product} è escluso dall’audio di sistema',
+    windowsSystemAudioExcludeSelfEnabledToast: '{product} è escluso dall’audio del computer',
     windowsSystemAudioExcludeSelfDisabledToast:
       '{product} non è più escluso: ora si usa l’acquisizione compatibile',
     contactCustomerService: 'Contatta l’assistenza clienti',

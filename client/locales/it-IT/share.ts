@@ -55,7 +55,7 @@ export default {
     linkUnavailable: 'Il link di condivisione non è disponibile',
     viewerConnectionError: 'Impossibile collegarsi alla presentazione al momento.',
     viewerPlaybackUnavailable: 'La lettura vocale non è disponibile al momento. Riprova più tardi.',
-    viewerDisconnected: 'Collegamento alla presentazione interrotto. Riconnessione…',
+    viewerDisconnected: 'Rete instabile, riconnessione…',
     viewerSuspendedBanner:
       'L’organizzatore ha fatto una pausa. Questa pagina resta in attesa e riprende da sola quando torna.',
     viewerUnavailableTitle: 'Presentazione non disponibile',

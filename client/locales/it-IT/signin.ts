@@ -12,7 +12,7 @@ export default {
     logout: 'Disconnetti',
     logoutTitle: 'Vuoi uscire?',
     logoutEndsMeeting:
-      'Una sessione, una chiamata o una presentazione è ancora in corso, qui o in un’altra finestra. Uscendo terminerà.',
+      'Una sessione, una chiamata o una presentazione è ancora in corso, qui o in un’altra finestra. Se esci dall’account, terminerà.',
     logoutMessage: 'Non perderai alcun dato e potrai accedere di nuovo a questo account.',
     exit: 'Esci',
     deleteAccount: 'Elimina',
@@ -21,14 +21,15 @@ export default {
     deleteAccountFinal:
       'Il tuo account e i suoi resoconti verranno eliminati per sempre. L’operazione non si può annullare.',
     deletionEndsMeeting:
-      'Una sessione, una chiamata o una presentazione è ancora in corso, qui o in un’altra finestra. Eliminando l’account terminerà.',
+      'Una sessione, una chiamata o una presentazione è ancora in corso, qui o in un’altra finestra. Se elimini l’account, terminerà.',
     deleteAccountSuccess: 'Account eliminato',
     appleDeleteAccountHint:
       'Hai effettuato l’accesso con il tuo account Apple. Per eliminare l’account, verifica la tua identità con Apple.',
     appleVerifySuccess: 'Identità verificata con Apple',
     appleVerifyFailed: 'Verifica dell’identità con Apple non riuscita',
-    appleLoginSdkLoadFailed: 'Impossibile caricare l’accesso con Apple. Controlla la rete e riprova.',
-    appleLoginSdkLoadTimeout: 'L’accesso con Apple ha impiegato troppo tempo. Controlla la rete e riprova.',
+    appleLoginSdkLoadFailed: 'Impossibile caricare l’accesso con Apple. Controlla la connessione e riprova.',
+    appleLoginSdkLoadTimeout:
+      'L’accesso con Apple ha impiegato troppo tempo. Controlla la connessione e riprova.',
     appleLoginSdkInitFailed: 'Impossibile avviare l’accesso con Apple. Ricarica la pagina e riprova.',
     appleVerifyButtonHint: 'Premi per verificare la tua identità con Apple',
     appleDeleteReady: 'Identità verificata: ora puoi eliminare l’account',
@@ -145,6 +146,7 @@ export default {
     global: 'Globale',
     cnSubtitle: 'Consigliata nella Cina continentale',
     globalSubtitle: 'Consigliata fuori dalla Cina continentale',
+    onlyThere: 'Il contenuto che hai aperto è disponibile solo nella regione {region}.',
   },
   deviceLimit: {
     title: 'Limite di dispositivi raggiunto',

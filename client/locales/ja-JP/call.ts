@@ -55,7 +55,7 @@ export default {
     endCall: '通話を終了',
     endingCall: '通話を終了しています…',
     endDelayed:
-      '接続がありません。あなたの声はもう誰にも聞こえません。通話は、接続が回復するとすぐに終了します。',
+      '接続が切れています。あなたの声はもう誰にも聞こえていません。接続が回復すると、通話は終了します。',
     loading: '読み込み中…',
     openInBrowser:
       'WeChat 内ではマイクが使えない場合があります。右上のメニューから、このページをブラウザで開いてください。',
@@ -75,7 +75,7 @@ export default {
     errorActiveExists: '進行中の通話がすでにあります',
     returnToCall: '通話に戻る',
     returnMovesCall: 'この通話が別のタブやデバイスで開いている場合は、こちらに移ります。',
-    movedElsewhere: '通話は別のタブまたはデバイスで続いています。',
+    movedElsewhere: '通話は別のタブまたはデバイスで続いています',
     errorDisabled: '通話の翻訳はまだ利用できません',
     errorGeneric: '問題が発生しました。しばらくしてからもう一度お試しください。',
     setupTitle: 'お互いが自分の言語で会話できます。',

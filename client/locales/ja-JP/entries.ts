@@ -77,7 +77,7 @@ export default {
     settings: 'AI アシスタントの設定',
   },
   auth: {
-    signedOutElsewhere: '別のウィンドウでログアウトしたため、ここでの翻訳は終了しました。',
+    signedOutElsewhere: '別のウィンドウでログアウトしたため、ここで進行中だったタスクは終了しました',
     login: 'ログイン',
     pleaseLoginFirst: '先にログインしてください',
   },

@@ -3,6 +3,7 @@ export default {
     uplinkSlow: '音声の送信に時間がかかっています。翻訳が遅れる場合があります。接続を確認してください。',
     speechMissed: '{seconds} 秒間、接続が切れていました。その間の発言の一部が抜けている可能性があります。',
     speechMissedSlowly: '接続が遅かったため、発言の一部が抜けている可能性があります。',
+    speechMissedInBreak: '途中で中断があったため、発言の一部が抜けている可能性があります。',
     uplinkDropped:
       '一部の音声を時間内に送信できず、翻訳から抜けている可能性があります。接続を確認してください。',
     startRecording: '翻訳を開始しました',
@@ -38,12 +39,12 @@ export default {
     connectionFailedDuringStart: '開始時に接続できませんでした［コード：{code}］{reason}',
     autoReconnectSuccess: 'ネットワークが復旧し、翻訳を再開しました',
     noAnswerYet: 'サービスからまだ応答がありません。接続を確認してください。',
-    endNotSent: '接続がないため、タスクはまだ終了していません。接続が戻りしだい終了します。',
-    endedWithLogin: 'ログインの有効期限が切れたため、タスクは終了しました。テキストは会議の記録にあります。',
-    recordOutOfReach:
-      'この会議の記録は開けなくなりました。テキストは次のタスクを開始するまでここに残ります。',
+    endNotSent: '接続が切れているため、タスクはまだ終了していません。接続が回復すると終了します。',
+    endedWithLogin:
+      'ログインの有効期限が切れたため、タスクが中断されました。テキストは会議の記録にあります。',
+    recordOutOfReach: '前回の会議の記録は開けなくなりました。必要な場合は、テキストをコピーしてください。',
     onlyCopyGoes:
-      '前回の会議のテキストはこの画面にしか残っておらず、失われます。必要な場合は先にコピーしてください。',
+      '前回の会議のテキストは画面上にしか残っていないため、続けると失われます。必要な場合は、先にコピーしてください。',
     recordElsewhere: 'この会議の記録は「{name}」にあります。そのワークスペースに切り替えました。',
     discardTextTitle: 'テキストを破棄しますか？',
     discardText: '破棄',
@@ -305,7 +306,7 @@ export default {
     broadcasting: '読み上げ中…',
     playbackTemporarilyUnavailable:
       '読み上げは一時的に利用できません。しばらくしてからもう一度試すか、別の声を選んでください。',
-    stillLoading: '読み上げを読み込んでいます。まだ読み上げはできません。',
+    stillLoading: '読み上げの準備中です。準備ができるまで音声は流れません。',
     backlogJumpPrompt: '読み上げが {count} 文遅れています',
     backlogJumpAction: '最新へ移動',
     providerFallbackApplied:
@@ -392,7 +393,7 @@ export default {
     microphoneDeniedMessage:
       '音声の翻訳にはマイクの使用許可が必要です。システム設定でマイクを許可して、もう一度お試しください。',
     microphoneDeniedInBrowser:
-      '音声の翻訳にはマイクが必要です。アドレスバーのアイコンをクリックしてマイクを許可し、もう一度お試しください。',
+      '音声の翻訳にはマイクの使用許可が必要です。アドレスバーのアイコンをクリックしてマイクを許可し、もう一度お試しください。',
     microphonePermissionDenied: 'マイクの使用が許可されませんでした。スマホの設定で許可できます。',
     microphoneStreamFailed: 'マイクの音声を取得できませんでした',
     microphoneDeniedTitle: 'マイクの使用が許可されていません',

@@ -54,7 +54,7 @@ export default {
       ISSUED: '発行済み',
       INVALIDATED: '無効化済み',
     },
-    title: '請求書を取得',
+    title: '請求書を申請',
     responseTime: '返信の目安：24～48 時間（営業日）',
     selfService: {
       views: {

@@ -55,7 +55,7 @@ export default {
     previous: '前の {count} か月',
     next: '次の {count} か月',
     meetings: '会議 {count} 件',
-    costTable: '会議ごとの利用時間',
+    costTable: '会議ごとの使用時間',
     meeting: '会議',
     date: '日付',
     translationUsage: '翻訳の使用時間',
@@ -195,7 +195,7 @@ export default {
     failed: 'ストレージの操作を完了できませんでした。もう一度お試しください。',
     diskFull: 'ディスクの空き容量が 1 GB 未満です。録音を保存するには、空き容量を増やしてください。',
     preferencesReset:
-      '録音の設定が壊れていたため、初期設定に戻しました。録音を保存する設定になっているか確認してください。',
+      '録音の設定が壊れていたため、初期設定に戻しました。「録音を保存」がオンになっているか確認してください。',
     recordingFailed: '録音を最後まで保存できませんでした。翻訳は続いています。',
     excluded: '使用中または利用できない録音 {count} 件は残ります。',
     count: '録音 {count} 件',

@@ -54,7 +54,7 @@ export default {
     linkUnavailable: '共有リンクを利用できません',
     viewerConnectionError: '現在、ライブ共有に接続できません',
     viewerPlaybackUnavailable: '読み上げは一時的に利用できません。しばらくしてからもう一度お試しください。',
-    viewerDisconnected: 'ライブ共有との接続が切れました。再接続しています…',
+    viewerDisconnected: 'ネットワークが不安定です。再接続しています…',
     viewerSuspendedBanner:
       'ホストが一時停止しています。このままお待ちください。再開すると、自動的に続きが表示されます。',
     viewerUnavailableTitle: '共有を利用できません',

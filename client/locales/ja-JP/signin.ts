@@ -27,9 +27,9 @@ export default {
     appleVerifySuccess: 'Apple で本人確認ができました',
     appleVerifyFailed: 'Apple で本人確認ができませんでした',
     appleLoginSdkLoadFailed:
-      'Apple でのログインを読み込めませんでした。ネットワークを確認して、もう一度お試しください。',
+      'Apple でのログインを読み込めませんでした。接続を確認して、もう一度お試しください。',
     appleLoginSdkLoadTimeout:
-      'Apple でのログインの読み込みに時間がかかりすぎました。ネットワークを確認して、もう一度お試しください。',
+      'Apple でのログインの読み込みに時間がかかりすぎました。接続を確認して、もう一度お試しください。',
     appleLoginSdkInitFailed:
       'Apple でのログインを開始できませんでした。ページを再読み込みして、もう一度お試しください。',
     appleVerifyButtonHint: 'クリックして Apple で本人確認',
@@ -133,7 +133,7 @@ export default {
     title: '別のリージョンにアカウントがあります',
     switch: 'リージョンを切り替える',
     confirm: 'このまま続ける',
-    detected: '別のサービスリージョンにもアカウントをお持ちです。',
+    detected: '別のリージョンにもアカウントがあります。',
     cn: '中国',
     global: 'グローバル',
     current: '現在',
@@ -148,6 +148,7 @@ export default {
     global: 'グローバル',
     cnSubtitle: '中国本土の方におすすめ',
     globalSubtitle: '中国本土以外の方におすすめ',
+    onlyThere: '開いたページは{region}リージョンでのみ利用できます。',
   },
   deviceLimit: {
     title: 'デバイス数が上限に達しました',

@@ -75,7 +75,7 @@ export default {
     settings: 'AI 어시스턴트 설정',
   },
   auth: {
-    signedOutElsewhere: '다른 창에서 로그아웃하여 여기서 진행하던 번역이 종료되었습니다.',
+    signedOutElsewhere: '다른 창에서 로그아웃하여 여기서 진행하던 작업이 종료되었습니다.',
     login: '로그인',
     pleaseLoginFirst: '먼저 로그인하세요',
   },

@@ -1,8 +1,9 @@
 export default {
   transRecord: {
     uplinkSlow: '오디오 전송이 느려 번역이 지연될 수 있습니다. 네트워크 연결을 확인하세요.',
-    speechMissed: '{seconds}초 동안 연결이 끊겼습니다. 그동안 나온 말이 일부 빠졌을 수 있습니다.',
-    speechMissedSlowly: '연결이 느려 여기서 나온 말이 일부 빠졌을 수 있습니다.',
+    speechMissed: '{seconds}초 동안 연결이 끊겼습니다. 그동안 말한 내용이 일부 빠졌을 수 있습니다.',
+    speechMissedSlowly: '연결이 느려 말한 내용이 일부 빠졌을 수 있습니다.',
+    speechMissedInBreak: '중간에 중단되어 말한 내용이 일부 빠졌을 수 있습니다.',
     uplinkDropped: '일부 오디오를 제때 전송하지 못해 번역에서 빠질 수 있습니다. 네트워크 연결을 확인하세요.',
     startRecording: '번역을 시작했습니다',
     resumeRecording: '번역을 재개했습니다',
@@ -38,10 +39,9 @@ export default {
     autoReconnectSuccess: '네트워크가 복구되어 번역을 재개했습니다',
     noAnswerYet: '서비스가 아직 응답하지 않습니다. 네트워크 연결을 확인하세요.',
     endNotSent: '연결이 끊겨 작업이 아직 종료되지 않았습니다. 연결이 복구되면 바로 종료됩니다.',
-    endedWithLogin: '로그인이 만료되어 작업이 종료되었습니다. 텍스트는 회의 기록에 있습니다.',
-    recordOutOfReach:
-      '이 회의의 기록은 더 이상 열 수 없습니다. 텍스트는 다음 작업을 시작할 때까지 여기에 남아 있습니다.',
-    onlyCopyGoes: '지난 회의의 텍스트는 화면에만 남아 있으며 사라집니다. 필요하면 먼저 복사하세요.',
+    endedWithLogin: '로그인이 만료되어 작업이 중단되었습니다. 텍스트는 회의 기록에 있습니다.',
+    recordOutOfReach: '지난 회의의 기록은 더 이상 열 수 없습니다. 필요하면 텍스트를 복사하세요.',
+    onlyCopyGoes: '지난 회의의 텍스트는 화면에만 남아 있어 계속하면 사라집니다. 필요하면 먼저 복사하세요.',
     recordElsewhere: '이 회의의 기록은 “{name}”에 있습니다. 해당 워크스페이스로 전환했습니다.',
     discardTextTitle: '텍스트를 버릴까요?',
     discardText: '버리기',
@@ -302,7 +302,7 @@ export default {
     broadcasting: '음성 재생 중…',
     playbackTemporarilyUnavailable:
       '지금은 음성을 재생할 수 없습니다. 잠시 후 다시 시도하거나 다른 음성을 선택하세요.',
-    stillLoading: '음성 재생을 불러오는 중입니다. 아직 음성을 재생할 수 없습니다.',
+    stillLoading: '음성 재생을 준비하는 중입니다. 준비될 때까지 음성이 나오지 않습니다.',
     backlogJumpPrompt: '재생이 {count}문장 밀려 있습니다',
     backlogJumpAction: '최신으로 이동',
     providerFallbackApplied:
@@ -387,7 +387,7 @@ export default {
     microphoneDeniedMessage:
       '음성을 번역하려면 마이크 권한이 필요합니다. 시스템 설정에서 마이크 권한을 켜고 다시 시도하세요.',
     microphoneDeniedInBrowser:
-      '음성을 번역하려면 마이크가 필요합니다. 주소창의 아이콘을 눌러 마이크를 허용한 다음 다시 시도하세요.',
+      '음성을 번역하려면 마이크 권한이 필요합니다. 주소창의 아이콘을 눌러 마이크를 허용한 다음 다시 시도하세요.',
     microphonePermissionDenied: '마이크 권한이 거부되었습니다. 휴대폰 설정에서 직접 권한을 켤 수 있습니다.',
     microphoneStreamFailed: '마이크의 소리를 가져오지 못했습니다',
     microphoneDeniedTitle: '마이크 권한이 거부되었습니다',

@@ -54,7 +54,7 @@ export default {
       ISSUED: '발행됨',
       INVALIDATED: '인보이스 무효화됨',
     },
-    title: '인보이스 받기',
+    title: '인보이스 신청',
     responseTime: '응답 시간: 영업일 기준 24~48시간',
     selfService: {
       views: {

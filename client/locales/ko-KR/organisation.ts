@@ -45,8 +45,8 @@ export default {
     statusDenied: '거절됨',
     noData: '항목이 없습니다',
     emptyHint: {
-      usage: '선택한 기간에 멤버가 연 회의가 여기에 표시됩니다.',
-      payments: '충전과 사용 내역이 여기에 표시됩니다.',
+      usage: '선택한 기간에 멤버가 진행한 회의가 여기에 표시됩니다.',
+      payments: '충전, 이용 요금 등의 거래가 여기에 표시됩니다.',
       invoices: '결제한 충전과 인보이스가 여기에 표시됩니다.',
       periods: '멤버의 구독 기간이 여기에 표시됩니다.',
       filtered: '다른 기간이나 필터를 선택해 보세요.',

@@ -53,7 +53,7 @@ export default {
     linkUnavailable: '공유 링크를 사용할 수 없습니다',
     viewerConnectionError: '지금은 발표에 연결할 수 없습니다.',
     viewerPlaybackUnavailable: '지금은 음성을 재생할 수 없습니다. 잠시 후 다시 시도하세요.',
-    viewerDisconnected: '발표 연결이 끊겼습니다. 다시 연결하는 중…',
+    viewerDisconnected: '네트워크가 불안정합니다. 다시 연결하는 중…',
     viewerSuspendedBanner:
       '호스트가 잠시 멈췄습니다. 이 페이지를 열어 두면 호스트가 돌아올 때 자동으로 이어집니다.',
     viewerUnavailableTitle: '공유를 볼 수 없습니다',

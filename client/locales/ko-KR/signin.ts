@@ -24,9 +24,9 @@ export default {
     appleDeleteAccountHint: 'Apple 계정으로 로그인했습니다. 계정을 삭제하려면 Apple로 본인 확인을 해 주세요.',
     appleVerifySuccess: 'Apple로 본인 확인을 완료했습니다',
     appleVerifyFailed: 'Apple로 본인 확인을 하지 못했습니다',
-    appleLoginSdkLoadFailed: 'Apple 로그인을 불러오지 못했습니다. 네트워크를 확인하고 다시 시도하세요.',
+    appleLoginSdkLoadFailed: 'Apple 로그인을 불러오지 못했습니다. 네트워크 연결을 확인하고 다시 시도하세요.',
     appleLoginSdkLoadTimeout:
-      'Apple 로그인을 불러오는 데 너무 오래 걸립니다. 네트워크를 확인하고 다시 시도하세요.',
+      'Apple 로그인을 불러오는 데 너무 오래 걸립니다. 네트워크 연결을 확인하고 다시 시도하세요.',
     appleLoginSdkInitFailed: 'Apple 로그인을 시작하지 못했습니다. 새로 고친 후 다시 시도하세요.',
     appleVerifyButtonHint: '클릭해서 Apple로 본인 확인을 하세요',
     appleDeleteReady: '본인 확인이 끝났습니다. 이제 계정을 삭제할 수 있습니다.',
@@ -129,7 +129,7 @@ export default {
     title: '다른 지역에 계정이 있습니다',
     switch: '지역 전환',
     confirm: '여기에 머물기',
-    detected: '다른 서비스 지역에도 계정이 있습니다.',
+    detected: '다른 지역에도 계정이 있습니다.',
     cn: '중국',
     global: '글로벌',
     current: '현재',
@@ -143,6 +143,7 @@ export default {
     global: '글로벌',
     cnSubtitle: '중국 본토에서 권장',
     globalSubtitle: '중국 본토 이외 지역에서 권장',
+    onlyThere: '방금 연 페이지는 {region} 지역에서만 볼 수 있습니다.',
   },
   deviceLimit: {
     title: '기기 한도에 도달했습니다',

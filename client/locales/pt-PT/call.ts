@@ -22,7 +22,7 @@ export default {
         body: 'Cada pessoa fala e ouve o seu próprio idioma, com legendas dos dois lados.',
       },
     },
-    networkReconnecting: 'A rede está instável. A restabelecer a ligação…',
+    networkReconnecting: 'Rede instável, a restabelecer a ligação…',
     guestCloneUnavailable: 'A clonagem de voz está indisponível neste momento. É usada a voz escolhida.',
     instantCloneDescription:
       'A sua voz é recolhida durante esta chamada e tratada por um fornecedor externo de serviços de voz, para gerar fala semelhante à sua. É usada apenas nesta funcionalidade, e o perfil de voz criado é eliminado quando a chamada termina.',
@@ -74,8 +74,7 @@ export default {
     errorSeatTaken: 'Já entrou outra pessoa nesta chamada',
     errorActiveExists: 'Já tem uma chamada em curso',
     returnToCall: 'Voltar à chamada',
-    returnMovesCall:
-      'Se esta chamada estiver aberta noutro separador ou noutro dispositivo, passa para aqui.',
+    returnMovesCall: 'Se esta chamada estiver aberta noutro separador ou noutro dispositivo, continua aqui.',
     movedElsewhere: 'A sua chamada continua noutro separador ou noutro dispositivo.',
     errorDisabled: 'As chamadas com tradução ainda não estão disponíveis',
     errorGeneric: 'Algo correu mal. Tente novamente mais tarde.',

@@ -1,8 +1,9 @@
 export default {
   transRecord: {
     uplinkSlow: 'O envio do áudio está lento e a tradução pode atrasar-se. Verifique a sua ligação.',
-    speechMissed: 'Sem ligação durante {seconds} s. Pode faltar aqui parte do que foi dito.',
-    speechMissedSlowly: 'A ligação esteve demasiado lenta. Pode faltar aqui parte do que foi dito.',
+    speechMissed: 'Sem ligação durante {seconds} s. Pode faltar aqui parte do que foi dito.',
+    speechMissedSlowly: 'A ligação estava demasiado lenta. Pode faltar aqui parte do que foi dito.',
+    speechMissedInBreak: 'Houve uma interrupção. Pode faltar aqui parte do que foi dito.',
     uplinkDropped:
       'Parte do áudio não foi enviada a tempo e pode faltar na tradução. Verifique a sua ligação.',
     startRecording: 'Tradução iniciada',
@@ -41,14 +42,14 @@ export default {
     noAnswerYet: 'O serviço ainda não respondeu. Verifique a sua ligação.',
     endNotSent: 'Sem ligação: a tradução ainda não terminou. Termina assim que a ligação voltar.',
     endedWithLogin:
-      'A tradução terminou porque a sua sessão expirou. O texto está nos seus registos de reuniões.',
+      'A tradução foi interrompida porque a sua sessão expirou. O texto está nos seus registos de reuniões.',
     recordOutOfReach:
-      'O registo desta reunião já não está acessível. O texto fica aqui até começar outra tradução.',
+      'O registo da sua última reunião já não está acessível. Copie o texto, se ainda precisar dele.',
     onlyCopyGoes:
       'O texto da sua última reunião só está no ecrã e vai perder-se. Copie-o antes, se ainda precisar dele.',
-    recordElsewhere: 'O registo desta reunião está em «{name}». Mudou para esse espaço de trabalho.',
-    discardTextTitle: 'Rejeitar o texto?',
-    discardText: 'Rejeitar',
+    recordElsewhere: 'O registo desta reunião está em «{name}». Está agora nesse espaço de trabalho.',
+    discardTextTitle: 'Eliminar o texto?',
+    discardText: 'Eliminar',
     reconnectingBanner: 'Rede instável, a restabelecer a ligação…',
     reconnectingBannerWithProgress: 'Rede instável, a restabelecer a ligação… (tentativa {current}/{total})',
     reconnectFailedReason: 'A ligação à rede perdeu-se e não foi possível restabelecê-la',
@@ -435,7 +436,7 @@ export default {
       'O Safari ainda não permite captar o áudio do computador. Experimente outro navegador.',
     loginCancelled: 'Operação cancelada',
     loginTryAgain: 'Ocorreu um erro. Tente novamente.',
-    loginTokenMissing: 'Não foram recebidas credenciais. Tente novamente.',
+    loginTokenMissing: 'Os dados de início de sessão não chegaram. Tente novamente.',
     moveToFolderFailed: 'Não foi possível mover para a pasta',
     starFailed: 'Não foi possível alterar os favoritos',
     moveBackFailed: 'Não foi possível devolver o registo à lista',

@@ -221,7 +221,7 @@ export default {
       'Depois de eliminado, o registo não pode ser recuperado e a IA deixa de o usar para melhorar as suas traduções. Pretende eliminá-lo?',
     meetingRunning: 'Não é possível eliminar o registo de uma reunião em curso. Termine primeiro a reunião.',
     elsewhere: 'O registo que estava aberto aqui foi eliminado noutra janela.',
-    whileEdited: 'Este registo foi eliminado noutra janela. O seu texto fica aqui até sair dele.',
+    whileEdited: 'Este registo foi eliminado. O seu texto fica aqui até fechar o registo.',
     confirm: 'Eliminar',
     success: 'Eliminado',
     failed: 'Não foi possível eliminar',

@@ -195,7 +195,7 @@ export default {
     unavailable: 'Para guardar gravações neste dispositivo, é preciso a app para Mac atualizada.',
     active: 'Gravação em curso. Os ficheiros em uso não são eliminados.',
     failed: 'Não foi possível concluir a operação. Tente novamente.',
-    diskFull: 'Resta menos de 1 GB de espaço no disco. Liberte espaço para guardar gravações.',
+    diskFull: 'Resta menos de 1 GB de espaço no disco. Liberte espaço para guardar gravações.',
     preferencesReset:
       'As definições de gravação estavam danificadas e foram repostas. Confirme se as gravações são guardadas.',
     recordingFailed: 'A gravação local não ficou completa. A tradução continua.',
@@ -245,7 +245,7 @@ export default {
     exitOrganizationMessage:
       'Tem a certeza de que pretende sair da organização «{name}»? Deixará de ter acesso aos respetivos recursos.',
     exitEndsMeeting:
-      'Há uma tradução, uma chamada ou uma apresentação em curso noutra janela. Se pertencer a esta organização, termina quando sair.',
+      'Há uma tradução, uma chamada ou uma apresentação em curso noutra janela. Se pertencer a esta organização, será encerrada quando sair.',
     exitSuccess: 'Saiu da organização',
     interfaceSettings: 'Definições da interface',
     interfaceLanguage: 'Idioma da interface',
@@ -262,7 +262,7 @@ export default {
     switchRegionMessage:
       'A página recarrega e terá de iniciar sessão novamente. Cada região tem as suas próprias contas e registos.',
     switchRegionEndsMeeting:
-      'Há uma tradução, uma chamada ou uma apresentação em curso, aqui ou noutra janela. Termina ao mudar de região.',
+      'Há uma tradução, uma chamada ou uma apresentação em curso, aqui ou noutra janela. Será encerrada se mudar de região.',
     regionGlobal: 'Global',
     regionChina: 'China',
     rateApp: 'Avaliar o {product}',

@@ -13,7 +13,7 @@ export default {
     joinRoomScanQr: 'ou leia o código QR',
     joinRoomInvalid: 'Introduza um ID de sala válido',
     joinRoomNotFound: 'Este ID de sala não existe. Verifique-o e tente novamente.',
-    viewerJoining: 'A entrar na reunião…',
+    viewerJoining: 'A entrar na apresentação…',
     peakMultiplierLabel: 'Multiplicador por pico de participantes',
     multiplierHoverTip: 'O multiplicador depende do maior número de participantes presentes ao mesmo tempo.',
     presentationMultiplierLabel: 'Multiplicador da apresentação',
@@ -56,7 +56,7 @@ export default {
     viewerConnectionError: 'De momento, não é possível ligar à apresentação',
     viewerPlaybackUnavailable:
       'A leitura em voz alta está temporariamente indisponível. Tente novamente mais tarde.',
-    viewerDisconnected: 'A ligação à apresentação perdeu-se. A restabelecer…',
+    viewerDisconnected: 'Rede instável, a restabelecer a ligação…',
     viewerSuspendedBanner:
       'O anfitrião fez uma pausa. Esta página fica à espera e continua automaticamente quando a apresentação recomeçar.',
     viewerUnavailableTitle: 'Apresentação indisponível',

@@ -12,7 +12,7 @@ export default {
     logout: 'Terminar sessão',
     logoutTitle: 'Terminar sessão',
     logoutEndsMeeting:
-      'Há uma tradução, uma chamada ou uma apresentação em curso, aqui ou noutra janela. Termina ao terminar a sessão.',
+      'Há uma tradução, uma chamada ou uma apresentação em curso, aqui ou noutra janela. Será encerrada se terminar a sessão.',
     logoutMessage: 'Não perde nenhum dado e pode voltar a iniciar sessão nesta conta.',
     exit: 'Terminar',
     deleteAccount: 'Eliminar',
@@ -21,16 +21,16 @@ export default {
     deleteAccountFinal:
       'A sua conta e os respetivos registos serão eliminados definitivamente. Esta ação não pode ser anulada.',
     deletionEndsMeeting:
-      'Há uma tradução, uma chamada ou uma apresentação em curso, aqui ou noutra janela. Termina ao eliminar a conta.',
+      'Há uma tradução, uma chamada ou uma apresentação em curso, aqui ou noutra janela. Será encerrada se eliminar a conta.',
     deleteAccountSuccess: 'Conta eliminada',
     appleDeleteAccountHint:
       'Iniciou sessão com a conta Apple. Para eliminar a sua conta, verifique a sua identidade com a Apple.',
     appleVerifySuccess: 'Identidade verificada com a Apple',
     appleVerifyFailed: 'Não foi possível verificar a identidade com a Apple',
     appleLoginSdkLoadFailed:
-      'Não foi possível carregar o início de sessão com a Apple. Verifique a rede e tente novamente.',
+      'Não foi possível carregar o início de sessão com a Apple. Verifique a sua ligação e tente novamente.',
     appleLoginSdkLoadTimeout:
-      'O início de sessão com a Apple demorou demasiado a carregar. Verifique a rede e tente novamente.',
+      'O início de sessão com a Apple demorou demasiado a carregar. Verifique a sua ligação e tente novamente.',
     appleLoginSdkInitFailed:
       'Não foi possível abrir o início de sessão com a Apple. Atualize a página e tente novamente.',
     appleVerifyButtonHint: 'Clique para verificar a sua identidade com a Apple',
@@ -134,7 +134,7 @@ export default {
     title: 'Conta encontrada noutra região',
     switch: 'Mudar de região',
     confirm: 'Ficar nesta',
-    detected: 'Também tem uma conta noutra região do serviço.',
+    detected: 'Também tem uma conta noutra região.',
     cn: 'China',
     global: 'Global',
     current: 'Atual',
@@ -148,6 +148,7 @@ export default {
     global: 'Global',
     cnSubtitle: 'Recomendada na China continental',
     globalSubtitle: 'Recomendada fora da China continental',
+    onlyThere: 'O conteúdo que abriu só está disponível na região {region}.',
   },
   deviceLimit: {
     title: 'Limite de dispositivos atingido',

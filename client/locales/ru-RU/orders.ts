@@ -58,8 +58,8 @@ export default {
     responseTime: 'Ответим за 24–48 часов в рабочие дни',
     selfService: {
       views: {
-        select: 'Запросить счёт',
-        form: 'Запросить счёт',
+        select: 'Запрос счёта',
+        form: 'Запрос счёта',
         headerPicker: 'Получатель счёта',
         addHeader: 'Новый получатель',
         editHeader: 'Данные получателя',

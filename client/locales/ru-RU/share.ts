@@ -55,7 +55,7 @@ export default {
     linkUnavailable: 'Ссылка недоступна',
     viewerConnectionError: 'Сейчас не удаётся подключиться к презентации',
     viewerPlaybackUnavailable: 'Озвучка временно недоступна. Повторите попытку позже.',
-    viewerDisconnected: 'Связь с презентацией прервалась. Переподключаемся…',
+    viewerDisconnected: 'Сеть нестабильна, переподключаемся…',
     viewerSuspendedBanner:
       'Ведущий сделал паузу. Не закрывайте страницу: перевод продолжится сам, как только ведущий вернётся.',
     viewerUnavailableTitle: 'Презентация недоступна',

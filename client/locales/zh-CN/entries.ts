@@ -16,7 +16,7 @@ export default {
       '无法获取电脑音频。请允许共享音频或屏幕，或在浏览器、系统设置中开启相应权限，然后重试。',
     systemAudioMacPermissionDenied:
       '无法获取电脑音频。请在“系统设置”中检查“仅系统录音”和麦克风权限是否已开启。',
-    systemAudioHelperMissing: '当前安装缺少采集电脑音频的组件，请重新安装应用',
+    systemAudioHelperMissing: '缺少采集电脑音频所需的组件，请重新安装应用',
     systemAudioSourceNotFound: '没有找到可用的电脑音频',
     systemAudioBrowserNotSupported: '你的浏览器不支持此功能，请使用最新版 Chrome',
   },
@@ -70,7 +70,7 @@ export default {
     settings: 'AI 助手设置',
   },
   auth: {
-    signedOutElsewhere: '你已在其他窗口退出登录，此处的翻译已随之结束。',
+    signedOutElsewhere: '你已在其他窗口退出登录，这里的任务已随之结束',
     login: '登录',
     pleaseLoginFirst: '请先登录',
   },

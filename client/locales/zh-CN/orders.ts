@@ -54,7 +54,7 @@ export default {
       ISSUED: '已开具',
       INVALIDATED: '发票已作废',
     },
-    title: '开具发票',
+    title: '申请发票',
     responseTime: '响应时间：工作日 24–48 小时内',
     selfService: {
       views: {

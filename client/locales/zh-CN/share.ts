@@ -53,7 +53,7 @@ export default {
     linkUnavailable: '分享链接不可用',
     viewerConnectionError: '暂时无法连接到实时分享',
     viewerPlaybackUnavailable: '语音播报暂时不可用，请稍后再试',
-    viewerDisconnected: '与实时分享的连接已断开，正在重新连接…',
+    viewerDisconnected: '网络不稳定，正在重新连接…',
     viewerSuspendedBanner: '主讲人已暂停。此页面会保持等待，主讲人继续后自动恢复。',
     viewerUnavailableTitle: '分享不可用',
     viewerUnavailableBody: '此演讲当前不可用。',

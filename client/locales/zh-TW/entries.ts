@@ -16,7 +16,7 @@ export default {
       '無法取得電腦音訊。請允許分享音訊或螢幕，或在瀏覽器、系統設定中開啟相關權限，然後再試一次。',
     systemAudioMacPermissionDenied:
       '無法取得電腦音訊。請到「系統設定」檢查「僅限系統錄音」和麥克風權限是否已開啟。',
-    systemAudioHelperMissing: '目前安裝的版本缺少擷取電腦音訊的元件，請重新安裝 App',
+    systemAudioHelperMissing: '缺少擷取電腦音訊所需的元件，請重新安裝 App',
     systemAudioSourceNotFound: '找不到可用的電腦音訊',
     systemAudioBrowserNotSupported: '你的瀏覽器不支援這項功能，請使用最新版 Chrome',
   },
@@ -70,7 +70,7 @@ export default {
     settings: 'AI 助理設定',
   },
   auth: {
-    signedOutElsewhere: '你已在其他視窗登出，這裡的翻譯也隨之結束。',
+    signedOutElsewhere: '你已在其他視窗登出，這裡的任務也隨之結束',
     login: '登入',
     pleaseLoginFirst: '請先登入',
   },

@@ -54,7 +54,7 @@ export default {
       ISSUED: '已開立',
       INVALIDATED: '發票已作廢',
     },
-    title: '索取發票',
+    title: '申請發票',
     responseTime: '回覆時間：工作日 24–48 小時內',
     selfService: {
       views: {

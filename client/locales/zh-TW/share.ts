@@ -53,7 +53,7 @@ export default {
     linkUnavailable: '分享連結無法使用',
     viewerConnectionError: '目前無法連線到即時分享',
     viewerPlaybackUnavailable: '語音播報暫時無法使用，請稍後再試',
-    viewerDisconnected: '與即時分享的連線中斷，正在重新連線…',
+    viewerDisconnected: '網路不穩，正在重新連線…',
     viewerSuspendedBanner: '主講人已暫停。這個頁面會保持等待，主講人繼續後就會自動恢復。',
     viewerUnavailableTitle: '無法觀看分享',
     viewerUnavailableBody: '這場演講目前無法觀看。',

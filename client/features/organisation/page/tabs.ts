@@ -1,8 +1,8 @@
-/** The tabs of the administration. Each is fetched when it is first shown. */
+/** The tabs of the administration. */
 import type { Component } from 'vue'
 import type { EnterpriseAccountId } from '@/core/account'
 import { type IconName } from '@/kit'
-import { loadLater } from '@/kit/loadLater'
+import { loadSection } from '@/kit/loadSection'
 import type { MessageKey } from '@/locales'
 import type { OrganisationGlyph } from '../widgets/glyphs'
 
@@ -43,14 +43,14 @@ export const TABS: Record<OrganizationTab, TabEntry> = {
 }
 
 export const TAB_VIEWS: Record<OrganizationTab, Component> = {
-  dashboard: loadLater(() => import('../dashboard/DashboardTab.vue')),
-  members: loadLater(() => import('../members/MembersTab.vue')),
-  invoice: loadLater(() => import('../invoices/InvoiceTab.vue')),
-  costTable: loadLater(() => import('../costs/CostTableTab.vue')),
-  knowledgeBase: loadLater(() => import('../knowledge/KnowledgeBaseTab.vue')),
-  security: loadLater(() => import('../security/SecurityTab.vue')),
-  support: loadLater(() => import('./SupportTab.vue')),
-  settings: loadLater(() => import('../settings/SettingsTab.vue')),
+  dashboard: loadSection(() => import('../dashboard/DashboardTab.vue')),
+  members: loadSection(() => import('../members/MembersTab.vue')),
+  invoice: loadSection(() => import('../invoices/InvoiceTab.vue')),
+  costTable: loadSection(() => import('../costs/CostTableTab.vue')),
+  knowledgeBase: loadSection(() => import('../knowledge/KnowledgeBaseTab.vue')),
+  security: loadSection(() => import('../security/SecurityTab.vue')),
+  support: loadSection(() => import('./SupportTab.vue')),
+  settings: loadSection(() => import('../settings/SettingsTab.vue')),
 }
 
 export const TAB_SECTIONS: readonly { title: MessageKey; tabs: readonly OrganizationTab[] }[] = [

@@ -6,7 +6,7 @@ import { t } from '@/locales'
 import { DEFAULT_REALTIME_SPEAKER_ID } from '@/realtime/speakers'
 import { transTaskApi } from '../api/transTaskApi'
 import { transTaskSpeakerProfileApi } from '../detail/detailApi'
-import { failureText } from '../detail/failureText'
+import { failureText, isGone } from '../detail/failureText'
 import { profileOf, withProfiles } from '../detail/speakerProfiles'
 import type { RecordContent } from '../detail/useRecordContent'
 import type { RecordSpeakers } from '../detail/useRecordSpeakers'
@@ -30,6 +30,8 @@ export function useRecordEditing({ content, speakers, filters }: Edited) {
   const texts = useDraftTexts(content)
   const isEditing = ref(false)
   const isSaving = ref(false)
+  /** Found out by a save: the record was deleted on another device. */
+  const isRecordGone = ref(false)
   /** The field that should take the focus; without a draft, the first one. */
   const focusRequest = shallowRef<{ draft?: ParagraphDraft }>()
 
@@ -166,6 +168,7 @@ export function useRecordEditing({ content, speakers, filters }: Edited) {
       await save()
     } catch (error) {
       toast.error(failureText(error, 'transTaskPage.paragraphEditSaveFailed'))
+      isRecordGone.value = isGone(error)
     } finally {
       isSaving.value = false
     }
@@ -175,6 +178,7 @@ export function useRecordEditing({ content, speakers, filters }: Edited) {
     texts,
     isEditing,
     isSaving,
+    isRecordGone,
     hasChanges,
     isUnsaved: computed(() => Object.keys(changes.value).length > 0),
     offer,

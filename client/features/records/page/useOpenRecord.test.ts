@@ -40,7 +40,8 @@ it('leaves the record that another window deletes, unless it is being corrected'
   const told = vi.spyOn(toast, 'info').mockReturnValue(undefined as never)
   const scope = effectScope()
   const isUnsaved = ref(true)
-  const record = scope.run(() => useOpenRecord(shallowRef({ isUnsaved } as unknown as WatchedEdit)))!
+  const edit = { isUnsaved, isRecordGone: ref(false) } as unknown as WatchedEdit
+  const record = scope.run(() => useOpenRecord(shallowRef(edit)))!
   const state = () => [record.detail.value?.taskId, record.isDeleted.value, told.mock.calls.length]
   await record.open(ownedLocator(7))
   deleteElsewhere(8)

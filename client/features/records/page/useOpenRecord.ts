@@ -1,5 +1,5 @@
 /** The record that the page shows: choosing one, its title, and what follows its deletion. */
-import { computed, onScopeDispose, ref, type ShallowRef, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref, type ShallowRef, shallowRef, watch } from 'vue'
 import { toast } from '@/kit/toast'
 import { type MessageKey, t } from '@/locales'
 import { isUnanswered } from '../detail/failureText'
@@ -108,6 +108,14 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
   }
   deletedNotice.listen(({ taskIds }) => forgetUnlessEdited(taskIds.map(ownedLocator)))
   sharedDeletedNotice.listen(({ grantId }) => forgetUnlessEdited([sharedLocator(grantId)]))
+  watch(
+    () => edit.value?.isRecordGone.value,
+    (isGone) => {
+      if (!isGone || !detail.value) return
+      tasks.forgetTasks([detail.value.taskId])
+      forgetUnlessEdited([locatorOf(detail.value)])
+    },
+  )
 
   return {
     detail,

@@ -4,6 +4,7 @@ import { type LocationQuery, useRoute, useRouter } from 'vue-router'
 import { createLatest } from '@shared/util/latest'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { getCurrentRegion } from '@/core/region'
+import { describeContent } from '@/core/wantedPage'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import type { TransTaskManager } from '../list/useTransTaskManager'
@@ -74,10 +75,20 @@ export function useRecordsEntry(manager: TransTaskManager, record: OpenRecord) {
     initialisation = Promise.resolve().then(() => (isCurrent() ? enter(null, grantId) : undefined))
   })
 
+  const currentTab = ref<RecordTab>(firstValue(tab) === 'summary' ? 'summary' : 'original')
+  describeContent(() => {
+    const { selectedTaskId, selectedSharedGrantId } = record.selection.value
+    return {
+      ...(selectedTaskId && { id: String(selectedTaskId) }),
+      ...(selectedSharedGrantId && { sharedGrantId: String(selectedSharedGrantId) }),
+      tab: currentTab.value,
+    }
+  })
+
   return {
     entryLoading,
     isFromEntry: ['settings', 'translation-end'].includes(firstValue(route.query.from) ?? ''),
-    currentTab: ref<RecordTab>(firstValue(tab) === 'summary' ? 'summary' : 'original'),
+    currentTab,
     /** Resolves when the list of the current owner has been asked for and has answered. */
     whenInitialised: (): Promise<void> => initialisation,
     goHome,

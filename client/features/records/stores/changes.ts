@@ -133,5 +133,13 @@ export function createChanges(options: ChangeOptions) {
     await reloadLoadedViews()
   }
 
-  return { renameTask, toggleStar, batchToggleStar, deleteTasks, handleFolderDeleted }
+  return {
+    renameTask,
+    toggleStar,
+    batchToggleStar,
+    deleteTasks,
+    /** They were deleted elsewhere. */
+    forgetTasks: forget,
+    handleFolderDeleted,
+  }
 }

@@ -10,7 +10,7 @@ import { useUsageHistory } from './history/useUsageHistory'
 const context = reactive({ isEnterpriseContext: false, currentEnterpriseAccountId: null as number | null })
 const library = reactive({ refreshTrigger: 0 })
 vi.mock('@/core/account', () => ({
-  useAuthStore: () => ({ token: 'token', user: { id: 1 } }),
+  useAuthStore: () => ({ token: 'token', isAuthenticated: true, user: { id: 1 } }),
   useAccountContextStore: () => context,
 }))
 vi.mock('@/features/records', () => ({ useTransTaskStore: () => library }))

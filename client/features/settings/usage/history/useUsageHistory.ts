@@ -18,7 +18,7 @@ export function useUsageHistory() {
   let filter: [start?: number, end?: number] = []
 
   async function load(): Promise<void> {
-    if (loading.value || !hasMore.value) return
+    if (loading.value || !hasMore.value || !auth.isAuthenticated) return
     const isCurrent = latest.hold()
     loading.value = true
     failed.value = false

@@ -1,0 +1,32 @@
+import { onBeforeUnmount, onMounted } from 'vue'
+import { watchServiceReturn } from '@/core/http'
+import { retryNow } from '@/core/retryLoading'
+
+const ASK_AFTER_MS = 2000
+const ASK_AGAIN_MS = 10_000
+
+/**
+ * For as long as somebody waits for something: they are told when the line is why, and parts of the client that
+ * couldn't be had are fetched as soon as it is back. What comes in time costs no question.
+ */
+export function watchLineWhileWaiting(): () => void {
+  let stopWatching: (() => void) | undefined
+  function ask(): void {
+    stopWatching?.()
+    stopWatching = watchServiceReturn(retryNow)
+    // A line that stood a moment ago may be lost by now.
+    timer = setTimeout(ask, ASK_AGAIN_MS)
+  }
+  let timer = setTimeout(ask, ASK_AFTER_MS)
+  return () => {
+    clearTimeout(timer)
+    stopWatching?.()
+  }
+}
+
+/** For a component that stands where something is on its way. */
+export function useLineWatch(): void {
+  let stopWatching: (() => void) | undefined
+  onMounted(() => (stopWatching = watchLineWhileWaiting()))
+  onBeforeUnmount(() => stopWatching?.())
+}
