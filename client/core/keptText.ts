@@ -70,13 +70,15 @@ export function createKeptText<Meeting extends EndedMeeting>() {
     if (id === null || account.contexts.length === 0) return null
     return !account.enterpriseContexts.some((one) => isSameId(one.enterpriseAccountId, id))
   })
+  function keepFor(keptFor: KeptText['keptFor']): void {
+    if (ended.value) ended.value = { ...ended.value, keptFor }
+  }
   watch(
     isOutOfReach,
     (isLost) => {
-      const mayBeKept = kept.value !== null || Date.now() < settledAt
-      if (isLost && ended.value && mayBeKept) ended.value = { ...ended.value, keptFor: 'no-record' }
-      // The record can be had again.
-      else if (isLost === false && isOnlyCopy.value) forget()
+      if (isLost && (kept.value || Date.now() < settledAt)) keepFor('no-record')
+      // The record can be had again. Or so says the list of another window, until the service has answered.
+      else if (isLost === false && isOnlyCopy.value) keepFor(null)
     },
     { flush: 'sync' },
   )
@@ -89,8 +91,8 @@ export function createKeptText<Meeting extends EndedMeeting>() {
     isOnlyCopy,
     /** The latest meeting is that of the person who is here, also while their session has expired. */
     isOwn,
-    begin(): void {
-      origin.accountId = account.isEnterpriseContext ? account.currentEnterpriseAccountId : null
+    begin(accountId = account.isEnterpriseContext ? account.currentEnterpriseAccountId : null): void {
+      origin.accountId = accountId
       origin.owner = auth.ownerKey
       if (!kept.value) forget()
     },
@@ -105,6 +107,10 @@ export function createKeptText<Meeting extends EndedMeeting>() {
       // A workspace that another window chose during the meeting takes over now.
       await nextTick()
       if (accountId !== null && auth.isAuthenticated) await account.fetchAccountContexts()
+    },
+    /** The session has expired since the end. */
+    waitForSignIn(): void {
+      if (!kept.value && isOwn()) keepFor('sign-in')
     },
     forget,
     /** True when nothing is lost with the text, or the person has given it up. */

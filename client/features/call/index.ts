@@ -1,13 +1,14 @@
 /** Translated calls. The first screen imports this, so all but the switch of the mode is fetched later. */
-import { loadLater } from '@/kit/loadLater'
+import { loadDialog, loadLater } from '@/kit/loadLater'
+import { loadInPlace } from '@/kit/loadSection'
 
 export { parseCallLinkInvite } from './api/links'
 export { usePhoneModeGuideStore } from './mode/guide'
 export { usePhoneModeStore } from './mode/phoneMode'
 
 /** Stands in place of the transcript panels in call mode. */
-export const PhoneModePanel = loadLater(() => import('./host/panel/PhoneModePanel.vue'))
+export const PhoneModePanel = loadInPlace(() => import('./host/panel/PhoneModePanel.vue'))
 /** Mute and end, for the header. */
 export const HostCallControls = loadLater(() => import('./host/HostCallControls.vue'))
 /** For whoever has a hang-up button of their own. */
-export const HostEndConfirmDialog = loadLater(() => import('./host/HostEndConfirmDialog.vue'))
+export const HostEndConfirmDialog = loadDialog(() => import('./host/HostEndConfirmDialog.vue'))

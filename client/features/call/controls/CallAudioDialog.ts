@@ -1,4 +1,4 @@
-import { loadLater } from '@/kit/loadLater'
+import { loadDialog } from '@/kit/loadLater'
 
 /** The choice of microphone and speaker. A guest's form does not wait for it. */
-export const CallAudioDialog = loadLater(() => import('@/audio/dialog/AudioSourceDialog.vue'))
+export const CallAudioDialog = loadDialog(() => import('@/audio/dialog/AudioSourceDialog.vue'))

@@ -333,3 +333,17 @@ it('applies a microphone that is picked while another is opening, and marks none
   await pass(100)
   expect(picker.value).toBe('__unavailable__')
 })
+
+it('leaves the text of an ended call to its guest, until somebody else may be there', async () => {
+  const { connect, service } = createCallFixture()
+  const { runtime, phase } = await connect()
+  service.tell(service.call().guest, 'asr', { text: 'Good morning' })
+  await pass(100)
+  service.end()
+  await pass(100)
+  const read = () => [phase.value, ...runtime.lines.map(({ source }) => source)]
+  const atTheEnd = read()
+  signInAs(null)
+  await pass(100)
+  expect([atTheEnd, read()]).toEqual([['ended', 'Good morning'], ['ended']])
+})

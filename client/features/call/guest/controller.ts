@@ -82,6 +82,12 @@ export function useGuestCall(link: GuestLink) {
     guest.steps.cancel()
     guest.apply(joining.isInFlight() ? 'settle' : 'back')
   })
+  // What a signed-in guest has read is for nobody else. Who signs in afterwards is still the same guest.
+  watch(
+    () => auth.ownerKey,
+    (_owner, before) => before !== null && guest.isAt('ended') && guest.runtime.reset(),
+    { flush: 'sync' },
+  )
   const requestJoin = createJoinRequest(guest, joining, questions)
 
   async function open(): Promise<void> {

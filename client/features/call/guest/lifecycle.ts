@@ -51,6 +51,11 @@ export function createLifecycle(
     runtime.playHangupSound()
     finalSeconds.value = secondsSince(runtime.callStartedAt, Date.now())
   })
+  // The text stays, and must not go on showing the host as present.
+  guest.during(['ended'], () => {
+    runtime.terminalState ??= 'ended'
+    runtime.started = false
+  })
   // Whatever becomes of the line, nobody hears the guest once these are left.
   guest.during(['joining', 'waiting', 'call'], () => () => {
     guest.steps.cancel()

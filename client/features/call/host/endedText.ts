@@ -2,16 +2,23 @@
  * What becomes of the text when a call has ended. Usually the record is opened. Where it can't be, the text stays on
  * the screen for the person whose call it was, and for nobody else.
  */
-import { ref, shallowRef } from 'vue'
+import { ref, shallowRef, watch } from 'vue'
 import { createLatest, type IsCurrent } from '@shared/util/latest'
 import { withinTime } from '@shared/util/time'
 import { isSameId, useAuthStore } from '@/core/account'
 import { createKeptText } from '@/core/keptText'
-import { t } from '@/locales'
+import { readTabText, writeTabMark } from '@/core/platform'
 import { ANSWER_LIMIT_MS } from '../api/callLinkApi'
 import { logFailure } from '../api/failures'
-import type { CallTranscriptLine } from '../runtime/lines'
+import { toPlainText } from '../runtime/plainText'
+import { CALL_PHASES, ENDED_PHASES } from './phases'
 import type { HostState } from './state'
+
+/**
+ * The latest call, and the workspace in which it began and which has its record. A host who returns to the call,
+ * maybe after a reload, may have left that workspace.
+ */
+const ORIGIN_KEY = 'rovuze_call_origin'
 
 export function createEndedText(host: HostState) {
   const { runtime, workspace } = host
@@ -23,14 +30,9 @@ export function createEndedText(host: HostState) {
 
   const hasOwnText = (): boolean => runtime.lines.length > 0 && text.isOwn() && !auth.isSigningOut
 
-  const textOf = ({ speaker, source, translation }: CallTranscriptLine): string =>
-    [speaker === 'me' ? t('callLink.speakerMe') : host.guestName.value, source, translation]
-      .filter((part) => part.trim() !== '')
-      .join('\n')
-
   async function findRecord(isCurrent: IsCurrent): Promise<void> {
     const { lines, taskId } = runtime
-    const call = hasOwnText() ? { taskId, text: () => lines.map(textOf).join('\n\n') } : null
+    const call = hasOwnText() ? { taskId, text: () => toPlainText(lines, host.guestName.value) } : null
     isFindingRecord.value = call !== null && text.accountId() !== null
     try {
       await withinTime(ANSWER_LIMIT_MS, text.end(call))
@@ -42,15 +44,28 @@ export function createEndedText(host: HostState) {
     isFindingRecord.value = false
   }
 
-  host.during(['creating'], text.begin)
-  host.during(['ended'], () => {
+  host.during(CALL_PHASES, () => {
+    const callCode = host.session.value?.callCode ?? ''
+    const [knownCode, accountId] = readTabText(ORIGIN_KEY)?.split('/') ?? []
+    if (knownCode === callCode) return text.begin(accountId || null)
+    text.begin()
+    writeTabMark(ORIGIN_KEY, `${callCode}/${text.accountId() ?? ''}`)
+  })
+  host.during(ENDED_PHASES, () => {
     const visit = createLatest()
     // The screen must not go on showing the other side as present, or a line as being spoken.
     runtime.terminalState ??= 'ended'
     runtime.started = false
+    // The search for the record may be the first to show that the session has expired.
+    const stopWatching = watch(
+      () => auth.isAuthenticated,
+      (isSignedIn) => isSignedIn || text.waitForSignIn(),
+      { flush: 'sync' },
+    )
     void findRecord(visit.hold())
     return () => {
       visit.cancel()
+      stopWatching()
       text.forget()
       isFindingRecord.value = false
       recordToOpen.value = null

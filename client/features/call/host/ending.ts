@@ -3,8 +3,9 @@ import { nextTick, watch } from 'vue'
 import type { ServiceCallOptions } from '@/core/http'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
+import { useUserTimeCreditStore } from '@/realtime/usage'
 import type { EndedText } from './endedText'
-import { CALL_PHASES, type CallLinkStage } from './phases'
+import { CALL_PHASES, type CallLinkStage, ENDED_PHASES } from './phases'
 import type { ServiceEnd } from './serviceEnd'
 import type { HostState } from './state'
 
@@ -14,12 +15,14 @@ export function createEnding(host: HostState, { tellEnd, tellEndAs }: ServiceEnd
   const { runtime, session, stage } = host
 
   // Whatever becomes of the line, from here on nobody hears the host. The transcript and the session stay.
-  host.during(['ending', 'ended'], () => {
+  host.during(['ending', ...ENDED_PHASES], () => {
     runtime.playHangupSound()
     runtime.seal()
     runtime.retireSocket(SOCKET_LINGERS_MS)
   })
-  host.during(['creating', ...CALL_PHASES], () => () => {
+  // What the call has cost is known now.
+  host.during(ENDED_PHASES, () => void useUserTimeCreditStore().getUserCreditStatistics({ showError: false }))
+  host.during(['creating', 'reopening', ...CALL_PHASES], () => () => {
     host.actions.cancel()
     host.inviteVisible.value = false
     runtime.stopPlayback()

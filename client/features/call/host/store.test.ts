@@ -537,6 +537,84 @@ describe('the text of a call that the host did not end, or whose record is lost'
     expect([host.stage, host.runtime.lines.map(({ source }) => source)]).toEqual(left)
   })
 
+  it('stays when the search for its record shows that the session has expired', async () => {
+    const fixture = await talk(5)
+    vi.spyOn(UserApi, 'getAccountContexts').mockImplementation(async () => {
+      expireSession()
+      throw new Error('unauthorized')
+    })
+    fixture.service.end()
+    await pass(300)
+    expect(onScreen(fixture)).toEqual([true, 'ended', 'sign-in', ['Good morning']])
+  })
+
+  /** Without a line and a sign-in that holds, the service hears of no end, and keeps the call. */
+  function cutOff({ service }: CallFixture, change: () => unknown): void {
+    const refusal = new BusinessError('', { businessCode: 403 })
+    vi.mocked(callLinkApi.endCurrentSession).mockRejectedValueOnce(refusal)
+    service.call().host!.closes(4401)
+    change()
+  }
+
+  /** The host is here again. */
+  async function goOn(fixture: CallFixture, words: string): Promise<void> {
+    const { host, service } = fixture
+    void host.findCallInTheWay()
+    await pass(100)
+    void host.returnToCall()
+    await pass(3000)
+    service.tell(service.call().host, 'asr', { text: words, requestId: 'anew' })
+    await pass(100)
+  }
+
+  it('stays, with what is said from then on, when the host returns to the call from beside it', async () => {
+    const fixture = await talk()
+    cutOff(fixture, expireSession)
+    signInAs(7)
+    await pass(100)
+    await goOn(fixture, 'Here again')
+    expect(onScreen(fixture)).toEqual([true, 'live', undefined, ['Good morning', 'Here again']])
+  })
+
+  it('stays when the way back leads to no call any more', async () => {
+    const fixture = await talk(5)
+    const { host, service, devices } = fixture
+    answerWorkspaces([])
+    cutOff(fixture, leaveWorkspace)
+    await pass(300)
+    void host.findCallInTheWay()
+    await pass(100)
+    service.end()
+    void host.returnToCall()
+    await pass(300)
+    expect(onScreen(fixture)).toEqual([true, 'ended', 'no-record', ['Good morning']])
+    expect([host.errorKey, host.callInTheWay, devices.openTracks()]).toEqual([
+      'callLink.errorEnded',
+      null,
+      [],
+    ])
+  })
+
+  it.each([
+    ['the setup', (host: CallLinkHostStore) => host],
+    ['a reload', () => loadAnew()],
+  ])('is the only copy after a return to the call by way of %s, too', async (_way, enter) => {
+    const fixture = await talk(5)
+    answerWorkspaces([])
+    cutOff(fixture, leaveWorkspace)
+    await pass(300)
+    fixture.host.backToSetup()
+    const host = enter(fixture.host)
+    await goOn({ ...fixture, host }, 'Here again')
+    void host.hangUp()
+    await pass(300)
+    expect([host.stage, host.keptText?.keptFor, host.keptText?.text()]).toEqual([
+      'ended',
+      'no-record',
+      'You\nHere again',
+    ])
+  })
+
   it('does not call a call ended that the service keeps', async () => {
     const { host } = await talk()
     vi.mocked(callLinkApi.endCurrentSession).mockRejectedValue(new BusinessError('', { businessCode: 2199 }))

@@ -49,7 +49,7 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
     guestName: host.guestName,
     inviteVisible: host.inviteVisible,
     /** A call is being created. */
-    busyAction: computed(() => host.isAt('creating')),
+    busyAction: computed(() => host.isAt('creating', 'reopening')),
     errorKey: host.errorKey,
     callInTheWay: host.callInTheWay,
     isOutOfReach: host.isOutOfReach,
@@ -82,7 +82,7 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
     ...microphone,
     ...voices.exposed,
 
-    ...createCreation(host, serviceEnd, ending, () => microphone.setupMicrophoneId.value),
+    ...createCreation(host, serviceEnd, ending, endedText, () => microphone.setupMicrophoneId.value),
     findCallInTheWay: createDiscovery(host, serviceEnd),
     answer: createAnswering(host, connect, ending),
     cancelCall: () => ending.endFrom('waiting'),

@@ -34,11 +34,13 @@ it('says one thing of the line at a time, and blames it for no silence of a mute
   const steps = [
     {},
     { localConnectionState: 'reconnecting' },
-    { localConnectionState: 'connected', micMuted: true },
+    { localConnectionState: 'connected', connectionState: 'peer_left' },
+    { connectionState: 'live', micMuted: true },
   ]
   expect(steps.map((step) => (Object.assign(call, step), notice.value?.text))).toEqual([
     t('transRecord.uplinkDropped'),
     t('callLink.networkReconnecting'),
+    t('callLink.peerGone'),
     undefined,
   ])
 })

@@ -69,10 +69,7 @@ it.each(SEEDS)('keeps a viewer at the presentation through storm %i', async (see
     return !isSignedOut
   }
 
-  function enter(): void {
-    share.heard.clear()
-    void viewer.connect('ROOM')
-  }
+  const enter = (): unknown => viewer.connect('ROOM')
   const comeOnline = (): boolean => window.dispatchEvent(new Event('online'))
 
   const events: Record<string, () => void> = {

@@ -16,6 +16,9 @@ import { createViewerSpeech } from './speech/viewerSpeech'
 import { createViewerSpeakers } from './transcript/viewerSpeakers'
 import { createViewerTranscript } from './transcript/viewerTranscript'
 
+/** What is said in so short an outage, the presenter's client sends once its line is back. */
+const STILL_SENT_MS = 10_000
+
 export function useSpeechShareViewer() {
   const socket = useWebsocket({ connectionRole: VIEWER_ROLE })
   const state = createViewerState()
@@ -54,12 +57,14 @@ export function useSpeechShareViewer() {
   function disconnect(): void {
     state.endVisit()
     connection.close('speech-share-viewer-leave')
-    speakers.reset()
+    speakers.stopAsking()
   }
 
   function reset(): void {
     disconnect()
     state.clear()
+    transcript.reset()
+    speakers.reset()
   }
 
   function beginVisit(shareCode: string): Visit {
@@ -69,7 +74,7 @@ export function useSpeechShareViewer() {
     return state.beginVisit(shareCode)
   }
 
-  /** A share that was left and is entered again keeps its languages, and with them the viewer's choice. */
+  /** A share that was left and is entered again keeps its text and its languages, and with them the viewer's choice. */
   function findVisit(shareCode: string): Visit {
     const { value: current } = state.visit
     if (current?.shareCode === shareCode) return current
@@ -90,8 +95,6 @@ export function useSpeechShareViewer() {
     const visit = findVisit(shareCode)
     if (visit === previewed && session.value) visit.trustLook()
     connection.close('speech-share-viewer-enter')
-    transcript.reset()
-    speakers.reset()
     connectionError.value = ''
     // Before any wait: the player is prepared while the user's click still counts.
     viewerEntered.value = true
@@ -121,7 +124,14 @@ export function useSpeechShareViewer() {
     { flush: 'sync' },
   )
   /** The presenter has paused, or their line has failed, maybe long before: nobody tells which, or since when. */
-  watch(status, (_now, before) => before === 'suspended' && transcript.noteGap(null), { flush: 'sync' })
+  watch(
+    status,
+    (_now, before) => {
+      const silentMs = Date.now() - transcript.heardAt()
+      if (before === 'suspended' && silentMs > STILL_SENT_MS) transcript.noteGap(null)
+    },
+    { flush: 'sync' },
+  )
   watch(
     () => invalidShare.value || status.value === 'closed',
     (isOver) => isOver && connection.close('speech-share-viewer-session-ended'),
@@ -145,6 +155,7 @@ export function useSpeechShareViewer() {
     ...speech.controls,
     sentenceList: transcript.sentenceList,
     textMap: transcript.textMap,
+    hasText: computed(() => transcript.textMap.value.size > 0),
     viewerSpeakers: speakers.list,
     viewerSpeakerLabelsEnabled,
     loadPublicSession,

@@ -3,7 +3,7 @@ import { useTimeoutFn } from '@vueuse/core'
 import { computed, onScopeDispose, type Ref, ref, watch } from 'vue'
 import { useAudioStreamStore } from '@/audio'
 import { useAuthStore } from '@/core/account'
-import { credentialIdentityKey } from '@/core/credentials'
+import { watchServiceReturn } from '@/core/http'
 import { useUiStore } from '@/core/ui'
 import { useVersionStore } from '@/core/versions'
 import { usePhoneModeStore } from '@/features/call'
@@ -72,7 +72,21 @@ export function useViewerEntry({ viewer, shareCode, goHome }: ViewerEntryOptions
     if (phase.value === 'decided' && viewer.session.value) phase.value = 'choosing'
   }
 
-  watch([shareCode, () => credentialIdentityKey(auth.token)], start, { immediate: true })
+  /** Whose session has expired reads on, and follows the presentation again once they have signed in. */
+  function follow([code, owner]: unknown[], [codeBefore, ownerBefore]: unknown[]): void {
+    const isSameReader = code === codeBefore && owner !== null && owner === ownerBefore
+    if (!isSameReader || !viewer.hasText.value) void start()
+    else if (auth.isAuthenticated) enter()
+    else {
+      phase.value = 'decided'
+      viewer.disconnect()
+    }
+  }
+
+  watch([shareCode, () => auth.ownerKey, () => auth.identityKey], follow, { immediate: true })
+  watch(phase, (now, _before, onCleanup) => {
+    if (now === 'failed') onCleanup(watchServiceReturn(() => void start()))
+  })
   onScopeDispose(registerBrowserAppHandoffHandler(leaveForApp))
   // The page only plays sound, and has no use for the microphone.
   void audio.setIdleMicrophoneRecoveryBlocked(true)
@@ -81,7 +95,9 @@ export function useViewerEntry({ viewer, shareCode, goHome }: ViewerEntryOptions
   return {
     phase,
     /** Comes back when the sign-in dialog is closed without a sign-in. */
-    asksForSignIn: computed(() => !auth.isAuthenticated && !ui.showLoginModal),
+    asksForSignIn: computed(() => !auth.isAuthenticated && !viewer.hasText.value && !ui.showLoginModal),
+    /** Said beside the text, which a dialog would cover. */
+    hasExpired: computed(() => !auth.isAuthenticated && viewer.hasText.value),
     signIn: (): void => void (ui.showLoginModal = true),
     start,
     enter,

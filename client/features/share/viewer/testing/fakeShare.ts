@@ -27,7 +27,7 @@ export function createFakeShare() {
   let pendingTimers = 0
   let http: () => FakeAnswer | Promise<FakeAnswer> | null = () => null
   const sockets = new Set<ShareSocket>()
-  /** What has reached the viewer since they entered. */
+  /** What has reached the viewer. */
   const heard = new Map<number, string>()
 
   const never = (): Promise<never> => new Promise(() => {})

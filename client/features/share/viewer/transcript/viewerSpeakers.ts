@@ -57,6 +57,8 @@ export function createViewerSpeakers({ socket, transcript, isEnabled }: ViewerSp
       change(reduceShareSpeakerState(state.value, message))
       if (message.kind === 'snapshot') askAboutAllSentences()
     },
+    /** The names that are known stay with the text. */
+    stopAsking: sync.stop,
     reset(): void {
       forgetChanges()
       seenIds.clear()

@@ -52,6 +52,7 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
   let missed: MissedSpeech | undefined
   /** Until the next sentence, which tells of it. */
   let untold: MissedSpeech | undefined
+  let heardAt = 0
 
   function listOf(pair: string): SentenceRecord[] {
     const { lists } = content.value
@@ -62,6 +63,7 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
   /** Recognition has the last word on who spoke and when; a translation only fills in. */
   function note(segment: ResultSegment, isRecognition: boolean): HeardSentence | undefined {
     const { sentenceId, segmentIndex, startMs = 0 } = segment
+    heardAt = Date.now()
     if (sentenceId === undefined) return undefined
     const refKey = buildRealtimeSentenceRefKey(sentenceId, segmentIndex)
     const { sentences } = content.value
@@ -175,6 +177,8 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
     /** Of the selected language. Readers follow the list's revision log. */
     sentenceList: computed<readonly SentenceRecord[]>(() => listOf(viewerPairOf(selectedTargetLang.value))),
     textMap: computed(() => content.value.textMap),
+    /** When the latest words came. */
+    heardAt: (): number => heardAt,
     sentences: (): HeardSentence[] => [...content.value.sentences.values()],
     applyViewerAsr,
     applyViewerTranslation,
