@@ -139,6 +139,8 @@ it('outlasts cut lines, a server move, a reload and a second tab', { timeout: LO
 
   await guest.page.reload()
   await host.page.getByText('Disconnected').waitFor()
+  await host.page.getByText('The call goes on until you end it').waitFor()
+  await expectAccessible(host.page, 'a call without its guest')
   await askToJoin(guest.page, 'Li')
   await expectFlowing(call.guest)
 
@@ -154,6 +156,7 @@ it('outlasts cut lines, a server move, a reload and a second tab', { timeout: LO
   await expectFlowing(call.guest)
   await hangUp(guest.page)
   await seeHeading(host.page, 'Meeting Records')
+  await host.page.getByText('The other person ended the call').waitFor()
   expect([call.endReason, world.tasks.size, (await guest.microphones()).open]).toEqual(['guest_ended', 1, 0])
 })
 

@@ -1,4 +1,5 @@
 import type { IncomingHttpHeaders } from 'node:http'
+import { productNameIn } from '../../src/shared/productName'
 import { browserOf } from './browser'
 import { text } from './http'
 import type { TokenClaims } from './tokens'
@@ -19,7 +20,7 @@ export function deviceOf(headers: IncomingHttpHeaders): Device {
     name: header('x-device-model') || osName,
     osName,
     osVersion: header('x-os-version'),
-    clientName: 'Rovuze',
+    clientName: productNameIn(header('accept-language')),
     clientVersion: header('x-platform-version') || header('x-web-version'),
   }
 }

@@ -64,8 +64,13 @@ export function soundDelayMs(record: Readonly<PingRecord>, now: number): number 
 const ASK_AGAIN_MS = 3000
 /** Sound waits for the answer, so it is asked for sooner, but only once. */
 const ASK_AGAIN_MS_WITH_SOUND = 2000
-/** A service that leaves out so many answers in a row, but speaks on, gives none. That isn't the line's fault. */
-const MOST_UNANSWERED = 3
+/** A service that has never answered, but speaks, knows no pings. That isn't the line's fault. */
+const MOST_UNANSWERED_FROM_START = 3
+/**
+ * Nor is it when one that did answer speaks on for so long without. A thin line needs most of this time for the
+ * sound that is ahead of the question, while the service speaks of what arrives.
+ */
+const GIVES_NO_ANSWER_AFTER_MS = 60_000
 /** Sound that pauses for less is still the same stream: it may only wait for the line to catch up. */
 const SOUND_LASTS_MS = 10_000
 
@@ -113,6 +118,11 @@ export function createPings({ rules, timers, now, send, onLost, onChange }: Ping
     onChange?.(record)
   }
 
+  const givesNoAnswer = (): boolean =>
+    record.answered === 0
+      ? open >= MOST_UNANSWERED_FROM_START
+      : unansweredMs(record, now()) >= GIVES_NO_ANSWER_AFTER_MS
+
   /** Until the next answer. */
   function stopJudging(): void {
     Object.assign(record, { askedAt: null, roundTripMs: null })
@@ -131,7 +141,7 @@ export function createPings({ rules, timers, now, send, onLost, onChange }: Ping
     if (silentMs >= rules.lostAfterMs) return onLost()
     const isAnswerDue = open > 0 && now() - (record.lastSentAt ?? 0) < patienceMs()
     if (!isAnswerDue) {
-      if (open >= MOST_UNANSWERED && silentMs < ASK_AGAIN_MS) stopJudging()
+      if (givesNoAnswer() && silentMs < ASK_AGAIN_MS) stopJudging()
       ask()
     }
     schedule(interval())

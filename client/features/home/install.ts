@@ -20,6 +20,7 @@ export function installHome(): void {
     name: 'task',
     pages: ACCOUNT_PAGES,
     isWanted: () => !useOnboardingStore().isOpening,
+    flags: ['showStopTransConfirmModal', 'showMultiTargetStartConfirmModal'],
     load: () => import('./dialogs/TaskDialogs.vue'),
   })
   // The text is still held while the person watches a presentation, or is a guest in somebody else's call.

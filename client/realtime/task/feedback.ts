@@ -44,10 +44,7 @@ export function createTaskNotices(queue: Pick<TaskNotifications, 'notify' | 'tok
 export function createTaskDialogs() {
   const auth = useAuthStore()
   const ui = useUiStore()
-  /** Past the task's own notices, which go with the user whom they were for. */
-  const sayLoginExpired = (): void => void toast.warning(t('utils.request.loginExpired'))
   return {
-    sayLoginExpired,
     askMultiTargetConfirmation(): void {
       ui.showMultiTargetStartConfirmModal = true
     },
@@ -67,14 +64,18 @@ export function createTaskDialogs() {
     closePauseReasons(): void {
       ui.showAudioConflictModal = false
       ui.showAutoPauseModal = false
+      ui.showAutoPauseModalInfo = null
     },
     closeStopConfirmation(): void {
       ui.showStopTransConfirmModal = false
     },
-    /** Who has signed out in another window is only told what it did here. */
+    /**
+     * Who has signed out in another window is only told what it did here. This goes past the task's own notices,
+     * which go with the user whom they were for.
+     */
     askToSignInAgain(): void {
       if (auth.ownerKey === null) return void toast.info(t('auth.signedOutElsewhere'))
-      sayLoginExpired()
+      toast.warning(t('utils.request.loginExpired'))
       ui.showLoginModal = true
     },
     /** Resolves for "continue"; rejects with "cancel" or "close". */

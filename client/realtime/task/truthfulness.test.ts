@@ -164,6 +164,26 @@ describe.each(['1.1', '1.0'])('with model %s', (model) => {
     expect(await readMark()).toBeGreaterThan(60_000)
   })
 
+  it.each([null, 8])('what was lost is no news for whoever is there next: %s', async (next) => {
+    cutLine(60_000)
+    await fixture.run(3000)
+    store.abortAutoReconnect()
+    await fixture.run(1000)
+    fixture.signInAs(next)
+    await fixture.run(1000)
+    expect(said()).not.toContainEqual(SPEECH_LOST)
+  })
+
+  it('a pause by the person is no outage, also when the line was lost before it', async () => {
+    cutLine(60_000)
+    await fixture.run(3000)
+    await store.pauseTransTask()
+    await fixture.run(600_000)
+    await fixture.resume()
+    await fixture.run(1000)
+    expect(await readMark()).toBeCloseTo(3000, -3)
+  })
+
   it.each([
     [
       'only lacks a microphone',
@@ -306,9 +326,18 @@ describe('a running task', () => {
 
   it.each([
     ['the service refuses the token', () => service.last.closes(4401), LOGIN_EXPIRED],
+    [
+      'it does so while sound still waits',
+      async () => {
+        service.last.bufferedAmount = 20_000
+        await fixture.run(2500)
+        service.last.closes(4401)
+      },
+      LOGIN_EXPIRED,
+    ],
     ['another window signs out', () => fixture.signInAs(null), SIGNED_OUT],
   ])('says why it ended, and offers an expired login again, when %s', async (_name, revoke, reason) => {
-    revoke()
+    await revoke()
     await fixture.run(5000)
     expect(store.taskStatus).toBe('idle')
     expect(said()).toEqual([reason])
@@ -327,7 +356,7 @@ describe('a running task', () => {
     expect(said()).toEqual([])
     // From the floating window, which leaves the dialog behind it open.
     await fixture.resume()
-    expect(isExplained()).toBe(false)
+    expect([isExplained(), fixture.ui.showAutoPauseModalInfo]).toEqual([false, null])
   })
 
   it('names only the expired login when the token is refused at a resume', async () => {

@@ -3,13 +3,13 @@ import type { Timers } from '@shared/util/timers'
 
 export type UplinkHealthState = 'healthy' | 'slow' | 'dropped'
 
-const SLOW_BACKLOG_MS = 3000
+const SLOW_MS = 3000
 const SLOW_HOLD_MS = 3000
-const RECOVERED_BACKLOG_MS = 500
+const RECOVERED_MS = 500
 const RECOVERY_DELAY_MS = 5000
 const RECOVERY_AFTER_DROP_MS = 10000
 
-/** Judges the backlog: slow to complain, slower to forgive, so that the warning does not flicker. */
+/** Judges how late sound arrives: slow to complain, slower to forgive, so that the warning does not flicker. */
 export function createUplinkHealth(
   onChange: ((state: UplinkHealthState) => void) | undefined,
   now: () => number,
@@ -41,20 +41,20 @@ export function createUplinkHealth(
     enter('healthy')
   }
 
-  function sample(backlogMs: number, dropped = false): void {
+  function sample(latenessMs: number, dropped = false): void {
     if (!onChange) return
     if (dropped) {
       lastDropAt = now()
       cancelRecovery()
       enter('dropped')
     }
-    if (backlogMs >= SLOW_BACKLOG_MS) {
+    if (latenessMs >= SLOW_MS) {
       slowSince ??= now()
       if (state === 'healthy' && now() - slowSince >= SLOW_HOLD_MS) enter('slow')
     } else {
       slowSince = null
     }
-    if (backlogMs > RECOVERED_BACKLOG_MS) {
+    if (latenessMs > RECOVERED_MS) {
       cancelRecovery()
     } else if (state !== 'healthy' && !callOffRecovery) {
       const delay = Math.max(RECOVERY_DELAY_MS, lastDropAt + RECOVERY_AFTER_DROP_MS - now())

@@ -93,6 +93,8 @@ export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers 
   let isDisposed = false
 
   const backlogMs = (): number => audioMs(backlogBytes)
+  /** What has left the queue may still stand on the way. */
+  const latenessMs = (): number => backlogMs() + Math.max(0, transport.soundDelayMs())
   const rate = (): number => Math.max(LIVE_SOUND_PACE, sendRate(backlogMs()))
 
   /** An observer's fault must not stop the sound. */
@@ -169,7 +171,7 @@ export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers 
     gauge.sent(size)
     items.shift()
     backlogBytes -= size
-    health.sample(backlogMs())
+    health.sample(latenessMs())
     credit = Math.max(0, credit - frameMs(item))
     totalSentFrames += 1
     lastSentSeq = item.seq
@@ -235,7 +237,7 @@ export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers 
     }
     const dropped = items.splice(0, droppedFrames)
     backlogBytes -= droppedBytes
-    health.sample(backlogMs(), true)
+    health.sample(latenessMs(), true)
     totalDroppedFrames += droppedFrames
     gauge.dropped(droppedBytes)
     tell(options.onDrop, {
@@ -256,7 +258,7 @@ export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers 
     items.push(item)
     backlogBytes += item.data.byteLength
     // Sound that waits for a connection says nothing about the speed of the line.
-    if (transport.isConnected()) health.sample(backlogMs())
+    if (transport.isConnected()) health.sample(latenessMs())
     dropOldest()
     tell(options.onEnqueue, { sequence: item.seq, queuedAudioMs: backlogMs() })
     pumpNow()

@@ -359,13 +359,16 @@ describe('a line', () => {
   }
 
   it.each([
+    [0.9, 13_000, 3000],
     [0.7, 13_000, 3000],
     [0.5, 16_000, 6000],
+    [0.125, 50_000, 25_000],
   ])('that carries %f of the sound is called slow and kept up with', async (pace, mostMs, afterDropMs) => {
     const socket = Object.assign(startTask(), { pace }) as ReadingSocket
     await talk(socket, 20)
-    expect(postedOf('uplink-health').map(({ state }) => state)).toContain('slow')
     const ages = await talk(socket, 400)
+    // Never well in between, until the line is.
+    expect(postedOf('uplink-health').map(({ state }) => state)).toEqual(['healthy', 'slow', 'dropped'])
     expect(Math.max(...ages)).toBeLessThan(mostMs)
     const afterDrops = ages.filter((age, index) => index > 0 && ages[index - 1]! - age > 5000)
     expect(afterDrops.length).toBeGreaterThan(1)
@@ -385,14 +388,22 @@ describe('a line', () => {
     expect(postedOf('uplink-health').filter(({ state }) => state !== 'healthy')).toEqual([])
   })
 
-  it('that still speaks, but answers no pings any more, is held up once and loses nothing', async () => {
+  it('of a service that speaks, but knows no pings, loses nothing', async () => {
+    const socket = Object.assign(startTask(), { pongsToSkip: Number.POSITIVE_INFINITY }) as ReadingSocket
+    const ages = [...(await talk(socket, 30)), ...(await talk(socket, 60))]
+    expect(ages).toHaveLength(frames)
+    expect(Math.max(...ages)).toBeLessThan(10_000)
+    expect(Math.max(...ages.slice(-100))).toBeLessThan(100)
+  })
+
+  it('that still speaks, but answers no pings any more, is held up once, and not for good', async () => {
     const socket = startTask() as ReadingSocket
     await talk(socket, 10)
     socket.pongsToSkip = Number.POSITIVE_INFINITY
-    const ages = [...(await talk(socket, 20)), ...(await talk(socket, 60))]
-    expect(Math.max(...ages)).toBeLessThan(8000)
+    await talk(socket, 90)
+    const ages = await talk(socket, 300)
+    expect(ages.length).toBeGreaterThan(2300)
     expect(Math.max(...ages.slice(-100))).toBeLessThan(100)
-    expect(postedOf('audio-uplink-drop')).toEqual([])
     expect(socket.closedWith).toEqual([])
   })
 

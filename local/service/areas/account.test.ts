@@ -98,7 +98,7 @@ describe('devices', () => {
   })
 
   it('lowers the limit only as far as devices are signed out', async () => {
-    const token = await client.signIn()
+    const token = await client.signIn('ada@example.com', { 'x-platform': 'mac' })
     await client.signIn()
     const lower = () => client.call('PATCH', '/api/user/session-settings', { body: { maxDevices: 1 }, token })
     expect((await lower()).envelope).toMatchObject({
@@ -108,7 +108,7 @@ describe('devices', () => {
     await client.call('POST', '/api/user/sessions/revoke-others', { token })
     expect((await lower()).envelope.data).toMatchObject({ activeCount: 1, maxDevices: 1 })
     expect((await client.call('GET', '/api/user/sessions', { token })).envelope.data).toMatchObject({
-      sessions: [{ isCurrent: true, canRevoke: false }],
+      sessions: [{ clientName: 'Vavuze ZI', isCurrent: true, canRevoke: false }],
       currentSessionId: readToken(token)!.sid,
     })
   })

@@ -18,12 +18,14 @@ export interface Listener {
   onSentence(turn: Turn): void
 }
 
-/**
- * Speaks its way through the script for as long as it hears something: time is the time of the sound
- * that arrived, so missing sound is missing text.
- */
+/** Speaks its way through the script for as long as it hears something: missing sound is missing text. */
 export class Recogniser {
+  /** Of sound that arrived. */
   audioMs = 0
+  /** Sentences are stamped by it. Sound that is lost on the way has taken its time all the same. */
+  private meetingMs = 0
+  /** When the meeting would have begun without its breaks. Null where only sound counts. */
+  private begunAt: number | null = null
   private sentence = 0
   private voicedMs = 0
   private quietMs = 0
@@ -38,15 +40,18 @@ export class Recogniser {
     private readonly script: readonly Turn[] = SCRIPT,
   ) {}
 
-  hear(pcm: Buffer): void {
+  /** `startsClock`: the meeting begins with this, or goes on after a break. */
+  hear(pcm: Buffer, startsClock = false): void {
     const ms = pcm.length / BYTES_PER_MS
+    if (startsClock) this.begunAt = Date.now() - Math.max(this.meetingMs, this.audioMs) - ms
     this.audioMs += ms
+    this.meetingMs = Math.max(this.audioMs, this.begunAt === null ? 0 : Date.now() - this.begunAt)
     if (loudness(pcm) < SPEECH_LEVEL) {
       this.quietMs += ms
       if (this.said > 0 && this.quietMs >= SENTENCE_PAUSE_MS) this.finish()
       return
     }
-    if (this.voicedMs === 0) this.startMs = this.audioMs - ms
+    if (this.voicedMs === 0) this.startMs = Math.max(0, this.meetingMs - ms)
     this.quietMs = 0
     this.voicedMs += ms
     this.speak()
@@ -102,7 +107,7 @@ export class Recogniser {
         lang: action === 'asr' ? side.lang : target,
         sentenceEnd: isFinal,
         startMs: Math.round(this.startMs),
-        endMs: Math.round(this.audioMs),
+        endMs: Math.round(this.meetingMs),
         speaker: this.knowsSpeakers ? this.current().turn.speaker : '1',
       },
     })

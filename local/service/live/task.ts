@@ -38,6 +38,7 @@ export class LiveTask {
   readonly isPresentation: boolean
   private readonly pieces: Buffer[] = []
   private readonly recogniser: Recogniser
+  private heardOn: Connection | null = null
   private forgetting: NodeJS.Timeout | undefined
 
   constructor(
@@ -86,7 +87,9 @@ export class LiveTask {
       return false
     }
     this.pieces.push(pcm)
-    this.recogniser.hear(pcm)
+    // A pause and a lost line both end the connection, and the meeting's clock stands until there is another.
+    this.recogniser.hear(pcm, this.heardOn !== this.connection)
+    this.heardOn = this.connection
     return true
   }
 

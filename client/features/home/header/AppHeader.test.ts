@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { tokenOf } from '@/core/http/testing/fakeService'
 import { useUserTimeCreditStore } from '@/realtime/usage'
-import { fakeTask, resetTask } from '../testing/fakeTask'
+import { fakeTask, moveTo, resetTask } from '../testing/fakeTask'
 import { draw, type Screen, settle } from '../testing/screen'
 import AppHeader from './AppHeader.vue'
 
@@ -20,6 +20,7 @@ beforeEach(async () => {
 })
 afterEach(() => {
   screen.close()
+  vi.useRealTimers()
   vi.restoreAllMocks()
 })
 
@@ -41,4 +42,19 @@ it('asks anew what is left when another account or workspace takes over', async 
   })
   await settle()
   expect(ask).toHaveBeenCalledTimes(3)
+})
+
+it('keeps what is left true while a meeting uses it up', async () => {
+  const ask = vi.fn<() => Promise<boolean>>(async () => true)
+  Object.assign(useUserTimeCreditStore(), { getUserCreditStatistics: ask })
+  await become(1)
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const askedWhile = async (status: 'running' | 'idle'): Promise<number> => {
+    ask.mockClear()
+    moveTo(status)
+    await settle()
+    vi.advanceTimersByTime(10 * 60_000)
+    return ask.mock.calls.length
+  }
+  expect([await askedWhile('running'), await askedWhile('idle')]).toEqual([10, 0])
 })

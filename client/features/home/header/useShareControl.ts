@@ -1,11 +1,11 @@
 import { computed, ref } from 'vue'
-import { loadLater } from '@/kit/loadLater'
+import { loadDialog } from '@/kit/loadLater'
 import { usePhoneModeStore } from '@/features/call'
 import { t } from '@/locales'
 import { useTransRecordStore } from '@/realtime/task'
 import { presentationPort } from '../ports'
 
-export const JoinRoomDialog = loadLater(() =>
+export const JoinRoomDialog = loadDialog(() =>
   import('@/features/share').then(({ SpeechShareJoinRoomDialog }) => SpeechShareJoinRoomDialog),
 )
 

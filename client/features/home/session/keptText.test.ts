@@ -59,6 +59,7 @@ beforeEach(async () => {
 
 it.each<[string, (() => void)[], boolean]>([
   ['of a task in an organisation that was left', [leave], true],
+  ['of an organisation that another window still knew', [leave, () => belongTo(1, 2), leave], true],
   ['of a task in an organisation that is still open', [() => belongTo(1)], false],
   ['of an organisation that was left much later', [() => vi.advanceTimersByTime(60_000), leave], false],
   ['whose session has expired', [leave, expire], true],

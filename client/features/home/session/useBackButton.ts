@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue'
+import { takeBackOpening } from '@/kit'
 import { toast } from '@/kit/toast'
 import { PHONE_PLUGIN, type PhoneListenerHandle, phonePlugin } from '@/core/platform'
 import { t } from '@/locales'
@@ -22,7 +23,7 @@ export function useBackButton(): void {
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function onPress({ canGoBack }: { canGoBack?: boolean }): void {
-    if (settingsPort.back()) return
+    if (takeBackOpening() || settingsPort.back()) return
     if (canGoBack || history.length > 1) return history.back()
     if (isLeaving) return void app?.exitApp()
     isLeaving = true

@@ -35,11 +35,12 @@ export function followUser(
       if (!before || isSamePerson(before, now)) return
       const isCutOff = !now && session.task.taskStatus.value !== 'idle' && !auth.isSigningOut
       resetSession()
-      if (auth.isSigningOut) sound.loss.forget()
-      if (!isCutOff) return
-      // What was said may be kept in sight, with a way to the sign-in beside it. A dialog would cover it.
-      if (results.transcript.sentenceList.value.length > 0) session.dialogs.sayLoginExpired()
-      else session.dialogs.askToSignInAgain()
+      const isOwnerHere = !now && auth.ownerKey !== null
+      // A task that is cut off has one reason. Whose session expires later may still want to know what it lost.
+      if (isCutOff || !isOwnerHere) sound.loss.forget()
+      // A text that stays in sight has the reason and the way to the sign-in beside it. A dialog would cover it.
+      const isTextKept = isOwnerHere && results.transcript.sentenceList.value.length > 0
+      if (isCutOff && !isTextKept) session.dialogs.askToSignInAgain()
     },
     { flush: 'sync' },
   )

@@ -57,7 +57,10 @@ export function createPause(
     if (request.reason !== SOURCE_SWITCH) await phone.abortPendingStart()
     cancelAutoReconnect()
     const answer = answerTo('pause', task.taskStatus.value)
-    if (answer === 'done') return true
+    if (answer === 'done') {
+      sound.loss.endOutage()
+      return true
+    }
     if (answer !== 'go') throw taskError(TransErrorType.STATE_ERROR, answer)
     if (request.reason === SOURCE_SWITCH) keywords.suspend()
     else keywords.endInteraction()

@@ -36,6 +36,11 @@ export function createSpeechLoss({ task, notices, dialogs }: TaskSession, stuckM
     return missed
   }
 
+  function endOutage(): void {
+    if (lostAt !== null) disconnectedMs += Date.now() - lostAt
+    lostAt = null
+  }
+
   /** Answers whether there was a loss to tell. */
   function tell(): boolean {
     if (!isUntold.value) return false
@@ -53,11 +58,11 @@ export function createSpeechLoss({ task, notices, dialogs }: TaskSession, stuckM
       if (gate === 'expecting') wasOpen = false
       if (gate === 'holding') lostAt ??= Date.now()
       // Where no try has brought the line back, the task has waited for the person since.
-      if (gate === 'open' && lostAt !== null) disconnectedMs += Date.now() - lostAt
+      if (gate === 'open') endOutage()
+      if (task.taskStatus.value !== 'starting') return
       // The text of the last task is gone.
-      const isNew = task.taskStatus.value === 'starting'
-      if (isNew) takeMissedSpeech()
-      if (isNew || gate === 'open') lostAt = null
+      takeMissedSpeech()
+      lostAt = null
     },
     { flush: 'sync' },
   )
@@ -77,7 +82,9 @@ export function createSpeechLoss({ task, notices, dialogs }: TaskSession, stuckM
     note,
     tell,
     takeMissedSpeech,
-    /** Who signs out has ended the task: what was still on its way is no news, now or a moment later. */
+    /** The line is back, or the person wants a pause: then nothing more is missed. */
+    endOutage,
+    /** The person has gone, and the task with them: what it lost is no news, now or a moment later. */
     forget(): void {
       isUntold.value = false
       wasOpen = false

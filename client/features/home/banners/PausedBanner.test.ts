@@ -1,0 +1,31 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { useUiStore } from '@/core/ui'
+import { fakeTask, moveTo, resetTask } from '../testing/fakeTask'
+import { draw, type Screen, settle } from '../testing/screen'
+import PausedBanner from './PausedBanner.vue'
+
+vi.mock(import('@/realtime/task'), async (original) => ({
+  ...(await original()),
+  useTransRecordStore: (() => fakeTask) as never,
+}))
+
+let screen: Screen
+beforeEach(async () => {
+  resetTask()
+  screen = await draw(PausedBanner)
+})
+afterEach(() => screen.close())
+
+it('stays when the dialog that explained the pause is closed, and leads on', async () => {
+  const ui = useUiStore()
+  const offers = async (): Promise<string[]> => (await settle(), screen.buttons())
+  // One that the person has asked for needs no warning.
+  moveTo('paused')
+  expect(await offers()).toEqual([])
+  ui.$patch({ showAutoPauseModal: true, showAutoPauseModalInfo: 'No network' })
+  expect(await offers()).toEqual([])
+  ui.showAutoPauseModal = false
+  expect(await offers()).toEqual(['Resume Translation'])
+  await screen.press('Resume Translation')
+  expect(fakeTask.resumeTransTask).toHaveBeenCalledOnce()
+})

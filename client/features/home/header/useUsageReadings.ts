@@ -1,0 +1,24 @@
+import { useIntervalFn } from '@vueuse/core'
+import { watch } from 'vue'
+import { useAccountContextStore, useAuthStore } from '@/core/account'
+import { useUserTimeCreditStore } from '@/realtime/usage'
+
+const READ_EVERY_MS = 60_000
+
+/** Keeps true what is left of the time, also while a meeting or a call of hours uses it up. */
+export function useUsageReadings(isInUse: () => boolean): void {
+  const auth = useAuthStore()
+  const account = useAccountContextStore()
+  const usage = useUserTimeCreditStore()
+
+  // Each workspace has time of its own, and an answer for another one is dropped.
+  const workspace = (): unknown => account.isEnterpriseContext && account.currentEnterpriseAccountId
+  watch([() => auth.identityKey, workspace], ([user]) => user && void usage.getUserCreditStatistics())
+
+  const { pause, resume } = useIntervalFn(
+    () => auth.isAuthenticated && void usage.getUserCreditStatistics({ showError: false }),
+    READ_EVERY_MS,
+    { immediate: false },
+  )
+  watch(isInUse, (isUsed) => (isUsed ? resume() : pause()), { immediate: true })
+}
