@@ -1,10 +1,10 @@
 /** Paid orders and their invoices. */
-import { loadLater } from '@/kit/loadLater'
+import { loadDialog } from '@/kit/loadLater'
 import { loadSection } from '@/kit/loadSection'
 
 export { formatCurrencyAmount } from './currency'
 export { isSafeInvoiceFileUrl } from './fileUrl'
 export type { InvoiceView } from './invoice/session'
 
-export const InvoiceApplyModal = loadLater(() => import('./invoice/InvoiceApplyModal.vue'))
+export const InvoiceApplyModal = loadDialog(() => import('./invoice/InvoiceApplyModal.vue'))
 export const OrderRecords = loadSection(() => import('./history/OrderRecords.vue'))

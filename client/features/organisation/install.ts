@@ -11,13 +11,15 @@ export function installOrganisation(): void {
   addGlobalDialog({
     name: 'invitations',
     pages: [RouteName.HOME],
-    isWanted: () => useUiStore().showEnterpriseInvitationModal || useUiStore().showSwitchEnterpriseDialog,
+    flags: ['showSwitchEnterpriseDialog'],
+    // An invitation is offered unasked, so nobody waits for it.
+    isWanted: () => useUiStore().showEnterpriseInvitationModal,
     load: () => import('./invitations/InvitationDialogs.vue'),
   })
   addGlobalDialog({
     name: 'createOrganisation',
     pages: [RouteName.HOME],
-    isWanted: () => useUiStore().showCreateOrganizationModal,
+    flags: ['showCreateOrganizationModal'],
     load: () => import('./create/CreateOrganizationHost.vue'),
   })
 }

@@ -2,7 +2,6 @@ import { ref } from 'vue'
 import { useAuthStore } from '@/core/account'
 import { deferSetup } from '@/core/deferredSetup'
 import { RouteName } from '@/core/routes'
-import { useUiStore } from '@/core/ui'
 import { addGlobalDialog } from '@/kit/dialog/globalDialogs'
 import { installUsage } from './usage/install'
 
@@ -13,14 +12,14 @@ export function installSettings(): void {
     name: 'settings',
     pages: [RouteName.HOME],
     // Fetched before the click, so that it opens at once.
-    isWanted: () =>
-      (isFirstScreenDone.value && useAuthStore().isAuthenticated) || useUiStore().showUserProfileModal,
+    isWanted: () => isFirstScreenDone.value && useAuthStore().isAuthenticated,
+    flags: ['showUserProfileModal', 'shouldOpenUsagePanel'],
     load: () => import('./SettingsDialog.vue'),
   })
   addGlobalDialog({
     name: 'deleteAccount',
     pages: [RouteName.HOME],
-    isWanted: () => useUiStore().showDeleteAccountModal,
+    flags: ['showDeleteAccountModal'],
     load: () => import('./deletion/DeleteAccountDialog.vue'),
   })
   deferSetup('settings', async () => {

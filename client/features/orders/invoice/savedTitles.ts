@@ -29,9 +29,13 @@ export function createSavedTitles({ accountType }: InvoiceSession) {
     readAll,
     update: send,
     /** Nobody can take away what was added twice, so a title that arrived without an answer is found again. */
-    async add(title: TitleDraft, buyerKind: BuyerKind): Promise<InvoiceTitleEntry> {
-      const findIn = (all: InvoiceTitleEntry[]) => all.find((one) => isSameTitle(one, title))
-      const earlier = findIn(await readAll())
+    async add(
+      title: TitleDraft,
+      buyerKind: BuyerKind,
+      known: readonly InvoiceTitleEntry[],
+    ): Promise<InvoiceTitleEntry> {
+      const findIn = (all: readonly InvoiceTitleEntry[]) => all.find((one) => isSameTitle(one, title))
+      const earlier = findIn(known)
       if (earlier) return earlier
       try {
         return await send(title, buyerKind)

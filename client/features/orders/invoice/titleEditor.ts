@@ -132,10 +132,10 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
     let changes: EditedTitle = { saw, mine: { ...draft.value } }
     saving.value = true
     try {
-      const all = old && (await saved.readAll())
+      const all = await saved.readAll()
       if (whose() !== owner) return
       // The service says best why one that is gone can't be saved.
-      const newest = all && (all.find(({ id }) => id === old.id) ?? old)
+      const newest = old && (all.find(({ id }) => id === old.id) ?? old)
       // The fields stay open meanwhile.
       if (isSameEdit()) changes = { saw, mine: { ...draft.value } }
       const merged = newest ? mergeTitle(changes, fieldsOf(newest)) : { ...changes, newer: {} }
@@ -150,7 +150,7 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
       }
       const answer = await (newest
         ? saved.update(title, title.buyerKind, newest.id)
-        : saved.add(title, title.buyerKind))
+        : saved.add(title, title.buyerKind, all))
       typed?.clear()
       if (!isCurrent()) return
       kept = undefined

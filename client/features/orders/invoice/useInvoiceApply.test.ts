@@ -344,15 +344,20 @@ it.each([
   expect(editor.draft.value).toMatchObject({ invoiceType: 'vat', address: 'Quay 1', bank })
 })
 
-it('saves no title for whoever takes over while it is read again', async () => {
-  const { editor, props, titles } = await openForm()
-  editor.edit(titles.chosen.value!, 'headerPicker')
-  editor.draft.value.address = 'Quay 1'
-  const saved = editor.save()
-  props.accountType = 'enterprise'
-  await saved
-  expect(updateTitle).not.toHaveBeenCalled()
-})
+it.each(['new', 'saved'])(
+  'leaves no %s title to whoever takes over while titles are read again',
+  async (kind) => {
+    const { editor, props, titles, view } = await openForm()
+    if (kind === 'new') view.value = 'addHeader'
+    else editor.edit(titles.chosen.value!, 'headerPicker')
+    Object.assign(editor.draft.value, { name: 'Harbour', taxNumber: '91310000MA1FL8XW2K' })
+    const create = vi.spyOn(invoiceApi, 'createTitle').mockClear().mockResolvedValue(title(4))
+    const saved = editor.save()
+    props.accountType = 'enterprise'
+    await saved
+    expect([updateTitle.mock.calls, create.mock.calls]).toEqual([[], []])
+  },
+)
 
 it('shows nothing of a former owner, not even an answer that was on its way', async () => {
   const { application, orders, props, titles, view } = await openForm()

@@ -5,6 +5,15 @@ import { type FakeAnswer, fakeService, ok, refused } from '@/core/http/testing/f
 import { SETUP_TASKS } from './setupTasks'
 import { useEnterpriseSetupProgress } from './useEnterpriseSetupProgress'
 
+const waiting = vi.hoisted(() => new Set<() => void>())
+vi.mock(import('@/core/http/serviceReturn'), async (original) => ({
+  ...(await original()),
+  watchServiceReturn(onReturn) {
+    waiting.add(onReturn)
+    return () => void waiting.delete(onReturn)
+  },
+}))
+
 const done = (...completedTasks: string[]) => ok({ completedTasks })
 const accountId = ref(501)
 let scope: ReturnType<typeof effectScope>
@@ -55,4 +64,13 @@ it('reports a step once, and not into the next organisation', async () => {
   answer(done('viewUsage'))
   expect([await twice, progress.completed.value]).toEqual([[false, false], []])
   expect(service.calls.map(({ method }) => method)).toEqual(['get', 'put', 'get'])
+})
+
+it('comes by itself once the service can be reached again', async () => {
+  fakeService({ status: 503 }, done('viewUsage'))
+  const progress = track()
+  await vi.waitUntil(() => waiting.size > 0)
+  for (const goOn of waiting) goOn()
+  await vi.waitFor(() => expect(progress.completed.value).toEqual(['viewUsage']))
+  expect(waiting.size).toBe(0)
 })

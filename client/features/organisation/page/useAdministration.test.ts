@@ -1,8 +1,10 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
-import { fakeService } from '@/core/http/testing/fakeService'
+import { useAccountContextStore, useAuthStore } from '@/core/account'
+import { fakeService, ok, tokenOf } from '@/core/http/testing/fakeService'
 import { toast } from '@/kit/toast'
+import { EnterpriseMemberRole } from '../membership/membership'
 import { useAdministration } from './useAdministration'
 
 const visited: unknown[] = []
@@ -21,5 +23,32 @@ it('asks a guest to sign in first', async () => {
   app.mount(document.createElement('div'))
   await vi.waitUntil(() => visited.length > 0)
   expect([visited, warning.mock.calls]).toEqual([['home'], [['Please login first']]])
+  app.unmount()
+})
+
+it.each([
+  ['the first organisation', 'the personal workspace', null, 5],
+  ['the organisation that was chosen', 'a workspace whose details are not loaded yet', 6, 6],
+])('shows %s to whoever comes from %s', async (_shown, _from, chosen, shown) => {
+  useAuthStore().syncCredentials({ version: 1, token: tokenOf({ id: 7 }), userId: '7', region: 'global' })
+  const account = useAccountContextStore()
+  if (chosen) account.switchToEnterprise(chosen)
+  const role = EnterpriseMemberRole.ADMIN
+  const organisations = [5, 6].map((id) => ({
+    contextType: 'enterprise',
+    enterpriseAccountId: id,
+    enterpriseId: id,
+    role,
+  }))
+  const contexts = [{ contextType: 'personal' }, ...organisations]
+  fakeService(ok({ currentContextType: 'personal', hasEnterpriseAccount: true, contexts }))
+  let administration!: ReturnType<typeof useAdministration>
+  const app = createApp({
+    setup: () => void (administration = useAdministration()),
+    render: () => null,
+  })
+  app.mount(document.createElement('div'))
+  await vi.waitUntil(() => administration.pageReady.value)
+  expect(administration.enterpriseId.value).toBe(shown)
   app.unmount()
 })

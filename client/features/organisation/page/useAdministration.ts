@@ -32,6 +32,8 @@ export function useAdministration() {
   async function enterFirstOrganisation(): Promise<void> {
     try {
       const { hasEnterpriseAccount, contexts } = await account.fetchAccountContexts()
+      // It was chosen before, and only its details were missing, as after a sign-in that leads back here.
+      if (account.isEnterpriseContext) return
       const first = contexts.find(
         (one) => one.contextType === 'enterprise' && one.enterpriseAccountId != null,
       )

@@ -48,6 +48,9 @@ export function useRecordContent(detail: RecordDetail, title: () => RecordTitleS
     takeAnswer(answer: TransTask): void {
       serverCopy.value = answer
       transcript.value = transcriptOf(answer)
+      // The record may be opened again from what is at hand, while the service is out of reach.
+      const { paragraphs: paragraphList, translations: multiTargetParagraphList } = transcript.value
+      Object.assign(detail, { paragraphList, multiTargetParagraphList, ownedTask: answer })
     },
   }
 }

@@ -1,30 +1,34 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, it, vi } from 'vitest'
-import { effectScope, ref, shallowRef } from 'vue'
+import { effectScope, nextTick, ref, shallowRef } from 'vue'
 import { BusinessError } from '@/core/http'
 import { toast } from '@/kit/toast'
+import { TransTaskStatus } from '@/realtime/speakers'
 import { sharedRecordApi } from '../api/sharedRecordApi'
 import { transTaskApi } from '../api/transTaskApi'
 import { storedTask } from '../detail/testing/records'
 import type { WatchedEdit } from '../editing/editWatch'
 import { ownedLocator, sharedLocator } from '../stores/titles'
+import { useTransTaskStore } from '../stores/transTaskStore'
 import { useOpenRecord } from './useOpenRecord'
 
 afterEach(() => vi.restoreAllMocks())
 
+const unreachable = () => Object.assign(new Error('Network Error'), { code: 'ERR_NETWORK' })
+
 it.each([
-  [new BusinessError('gone', { businessCode: 404 }), 'speechShare.sharedRecordUnavailable'],
-  [Object.assign(new Error('Network Error'), { code: 'ERR_NETWORK' }), 'utils.request.networkError'],
+  [new BusinessError('gone', { businessCode: 404 }), 'withdrawn'],
+  [unreachable(), 'not-loaded'],
 ])(
   'blames the host for a shared record that is missing only on the service’s word (%s)',
-  async (error, key) => {
+  async (error, absence) => {
     setActivePinia(createPinia())
     vi.spyOn(console, 'error').mockReturnValue()
     vi.spyOn(sharedRecordApi, 'getSharedRecord').mockRejectedValue(error)
     const scope = effectScope()
     const record = scope.run(() => useOpenRecord(shallowRef(null)))!
     await record.open(sharedLocator(3))
-    expect(record.sharedFailure.value).toBe(key)
+    expect(record.absence.value).toBe(absence)
     scope.stop()
   },
 )
@@ -54,5 +58,52 @@ it('leaves the record that another window deletes, unless it is being corrected'
   isUnsaved.value = false
   deleteElsewhere(9)
   expect(state()).toEqual([undefined, false, 1])
+  scope.stop()
+})
+
+it('shows the whole of a meeting that was open before its end, once no correction is lost by it', async () => {
+  setActivePinia(createPinia())
+  const load = vi.spyOn(transTaskApi, 'getTransTaskById')
+  load.mockResolvedValue(storedTask({ status: TransTaskStatus.RUNNING, paragraphList: [] }))
+  const scope = effectScope()
+  const isUnsaved = ref(true)
+  const edit = { isUnsaved, isRecordGone: ref(false) } as unknown as WatchedEdit
+  const record = scope.run(() => useOpenRecord(shallowRef(edit)))!
+  await record.open(ownedLocator(7))
+  load.mockResolvedValue(storedTask())
+  useTransTaskStore().patchTask(7, { status: TransTaskStatus.COMPLETED })
+  await nextTick()
+  expect(load).toHaveBeenCalledTimes(1)
+  isUnsaved.value = false
+  await vi.waitFor(() => expect(record.detail.value?.paragraphList).toHaveLength(3))
+  scope.stop()
+})
+
+it('loads a record that was out of reach when asked again, and gives the one before it back meanwhile', async () => {
+  setActivePinia(createPinia())
+  vi.spyOn(console, 'error').mockReturnValue()
+  const answer = vi
+    .spyOn(transTaskApi, 'getTransTaskById')
+    .mockImplementation(async (id) => storedTask({ id }))
+  const scope = effectScope()
+  const record = scope.run(() => useOpenRecord(shallowRef(null)))!
+  const state = () => [
+    record.selection.value.selectedTaskId,
+    record.detail.value?.taskId,
+    record.absence.value,
+  ]
+  await record.open(ownedLocator(7))
+  answer.mockRejectedValue(unreachable())
+  await record.open(ownedLocator(8))
+  expect(state()).toEqual([8, undefined, 'not-loaded'])
+  await record.open(ownedLocator(7))
+  expect(state()).toEqual([7, 7, null])
+  await record.open(ownedLocator(8))
+  answer.mockImplementation(async (id) => storedTask({ id }))
+  await record.retry()
+  expect(state()).toEqual([8, 8, null])
+  answer.mockRejectedValue(new BusinessError('gone', { businessCode: 404 }))
+  await record.open(ownedLocator(9))
+  expect(state()).toEqual([9, undefined, null])
   scope.stop()
 })

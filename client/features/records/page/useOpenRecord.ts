@@ -1,10 +1,11 @@
 /** The record that the page shows: choosing one, its title, and what follows its deletion. */
 import { computed, onScopeDispose, ref, type ShallowRef, shallowRef, watch } from 'vue'
 import { toast } from '@/kit/toast'
-import { type MessageKey, t } from '@/locales'
-import { isUnanswered } from '../detail/failureText'
+import { t } from '@/locales'
+import { TransTaskStatus } from '@/realtime/speakers'
+import { isGone, isUnanswered } from '../detail/failureText'
 import type { WatchedEdit } from '../editing/editWatch'
-import { locatorOf, type RecordDetail, recordSelectionFromLocator } from '../stores/recordDetail'
+import { isGrowing, locatorOf, type RecordDetail, recordSelectionFromLocator } from '../stores/recordDetail'
 import { useSharedRecordStore } from '../stores/sharedRecordStore'
 import { ownedLocator, type RecordLocator, sharedLocator, titleStateOf } from '../stores/titles'
 import { useTransTaskStore } from '../stores/transTaskStore'
@@ -65,6 +66,24 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
     return loaded
   }
 
+  async function refresh(): Promise<void> {
+    if (!detail.value || !isGrowing(detail.value)) return
+    const loaded = await loader.refresh(locatorOf(detail.value))
+    if (loaded) keepInStore(loaded)
+  }
+  /** The lists hear of the end of a meeting first. */
+  const hasMeetingEnded = computed(
+    () => tasks.getTaskById(selection.value.selectedTaskId ?? 0)?.status === TransTaskStatus.COMPLETED,
+  )
+  watch(
+    // The record's view is made anew, and would lose a correction that is being typed.
+    () => hasMeetingEnded.value && !edit.value?.isUnsaved.value,
+    (mayRefresh) => {
+      if (!mayRefresh) return
+      refresh().catch((error: unknown) => console.error('[TransTask] the record was not refreshed:', error))
+    },
+  )
+
   function isOpen(asked: RecordLocator): boolean {
     const { selectedTaskId, selectedSharedGrantId } = selection.value
     return asked.accessType === 'owned_task'
@@ -78,6 +97,10 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
     await load(wanted).catch((error: unknown) =>
       console.error('[TransTask] the record was not loaded:', error),
     )
+  }
+
+  async function retry(): Promise<void> {
+    if (locator.value) await open(locator.value)
   }
 
   /** Shows the record that the store has selected, unless the person has chosen one. */
@@ -123,16 +146,19 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
     loading,
     selection,
     isDeleted,
-    /** Why a shared record doesn't show. An owned one's request has told that by itself. */
-    sharedFailure: computed((): MessageKey | null => {
-      if (selection.value.selectedSharedGrantId === null || !loader.error.value) return null
-      return isUnanswered(loader.failure.value)
-        ? 'utils.request.networkError'
-        : 'speechShare.sharedRecordUnavailable'
+    /** Why it doesn't show. One that didn't load may come with the next attempt. */
+    absence: computed((): 'withdrawn' | 'not-loaded' | null => {
+      if (!loader.error.value) return null
+      const { failure } = loader
+      if (selection.value.selectedSharedGrantId !== null)
+        return isUnanswered(failure.value) ? 'not-loaded' : 'withdrawn'
+      // The call itself has told that there is no such record.
+      return isGone(failure.value) ? null : 'not-loaded'
     }),
     isOpen,
     load,
     open,
+    retry,
     openSelected,
     close,
     forget,

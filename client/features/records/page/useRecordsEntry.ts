@@ -11,6 +11,7 @@ import type { TransTaskManager } from '../list/useTransTaskManager'
 import { useRecordOwner } from '../stores/owner'
 import { useSharedRecordStore } from '../stores/sharedRecordStore'
 import { ownedLocator, sharedLocator } from '../stores/titles'
+import { useTransTaskStore } from '../stores/transTaskStore'
 import type { OpenRecord } from './useOpenRecord'
 
 export type RecordTab = 'original' | 'summary'
@@ -29,6 +30,8 @@ export function useRecordsEntry(manager: TransTaskManager, record: OpenRecord) {
   const account = useAccountContextStore()
   const shared = useSharedRecordStore()
   const { id, sharedGrantId, tab, ...lastingQuery } = route.query
+  const taskId = idOf(id)
+  const origin = firstValue(route.query.from) ?? ''
 
   const entryLoading = ref(true)
   const entries = createLatest()
@@ -65,7 +68,9 @@ export function useRecordsEntry(manager: TransTaskManager, record: OpenRecord) {
 
   if ([id, sharedGrantId, tab].some((value) => value !== undefined))
     void router.replace({ query: lastingQuery })
-  void enter(idOf(id), idOf(sharedGrantId))
+  void enter(taskId, idOf(sharedGrantId))
+  // What has just ended gets its title in a moment, a call as well as a meeting.
+  if (taskId && origin === 'translation-end') useTransTaskStore().startTaskAutoTitlePolling(taskId)
 
   useRecordOwner().onChange(() => {
     const grantId = followedGrantId
@@ -87,7 +92,7 @@ export function useRecordsEntry(manager: TransTaskManager, record: OpenRecord) {
 
   return {
     entryLoading,
-    isFromEntry: ['settings', 'translation-end'].includes(firstValue(route.query.from) ?? ''),
+    isFromEntry: ['settings', 'translation-end'].includes(origin),
     currentTab,
     /** Resolves when the list of the current owner has been asked for and has answered. */
     whenInitialised: (): Promise<void> => initialisation,

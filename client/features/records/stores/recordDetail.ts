@@ -121,8 +121,17 @@ export function normaliseSharedRecordDetail(record: SharedRecord): RecordDetail 
   }
 }
 
+/** Its meeting still runs, so more may be said than it holds. */
+export const isGrowing = ({ ownedTask }: RecordDetail): boolean =>
+  ownedTask?.status === TransTaskStatus.WAIT || ownedTask?.status === TransTaskStatus.RUNNING
+
 export const locatorOf = (detail: RecordDetail): RecordLocator =>
   detail.accessType === 'owned_task' ? ownedLocator(detail.taskId) : sharedLocator(detail.grantId)
+
+export const isRecordAt = (locator: RecordLocator, detail: RecordDetail): boolean =>
+  locator.accessType === 'owned_task'
+    ? detail.accessType === 'owned_task' && detail.taskId === locator.taskId
+    : detail.grantId === locator.grantId
 
 export function recordDetailToTask(detail: RecordDetail, title: RecordTitleState): TransTask {
   const { paragraphList, multiTargetParagraphList, targetLangList } = detail

@@ -2,7 +2,13 @@ import { computed, ref, shallowRef } from 'vue'
 import { createLatest } from '@shared/util/latest'
 import { sharedRecordApi } from '../api/sharedRecordApi'
 import { transTaskApi } from '../api/transTaskApi'
-import { normaliseOwnedTaskDetail, normaliseSharedRecordDetail, type RecordDetail } from './recordDetail'
+import { isUnanswered } from '../detail/failureText'
+import {
+  isRecordAt,
+  normaliseOwnedTaskDetail,
+  normaliseSharedRecordDetail,
+  type RecordDetail,
+} from './recordDetail'
 import type { RecordLocator } from './titles'
 
 const fetchDetail = async (locator: RecordLocator): Promise<RecordDetail> =>
@@ -21,20 +27,34 @@ export function useRecordDetail() {
     return failure.value instanceof Error ? failure.value.message : 'load failed'
   })
   const loads = createLatest()
+  /** The one that was shown before. It can still be read while the service is out of reach. */
+  let former: RecordDetail | null = null
 
   function clear(): void {
     loads.cancel()
+    former = null
     detail.value = null
     failure.value = undefined
     loading.value = false
   }
 
+  async function fetchOrRecall(locator: RecordLocator, known: RecordDetail | null): Promise<RecordDetail> {
+    try {
+      return await fetchDetail(locator)
+    } catch (reason) {
+      if (known && isUnanswered(reason) && isRecordAt(locator, known)) return known
+      throw reason
+    }
+  }
+
   async function load(locator: RecordLocator): Promise<RecordDetail> {
+    const known = detail.value ?? former
     clear()
+    former = known
     const isCurrent = loads.hold()
     loading.value = true
     try {
-      const loaded = await fetchDetail(locator)
+      const loaded = await fetchOrRecall(locator, known)
       if (isCurrent()) detail.value = loaded
       return loaded
     } catch (reason) {
@@ -45,5 +65,14 @@ export function useRecordDetail() {
     }
   }
 
-  return { detail, loading, failure, error, load, clear }
+  /** Keeps showing the record as it was until the newer answer is there. Answers null when it came too late. */
+  async function refresh(locator: RecordLocator): Promise<RecordDetail | null> {
+    const isCurrent = loads.hold()
+    const loaded = await fetchDetail(locator)
+    if (!isCurrent()) return null
+    detail.value = loaded
+    return loaded
+  }
+
+  return { detail, loading, failure, error, load, refresh, clear }
 }

@@ -115,3 +115,23 @@ it('claims no invitations that never arrived', async () => {
     [['Request failed']],
   ])
 })
+
+it('says who is a member already, though the answer to an earlier list was lost', async () => {
+  const { invitation, isOpen, show } = load(1)
+  await show(true)
+  invitation.discard()
+  invitation.add(['ann@b.co'])
+  const conflicts = [{ recipient: 'bo@b.co', reason: 'ALREADY_MEMBER' }]
+  vi.spyOn(enterpriseApi, 'inviteMembers')
+    .mockRejectedValueOnce(new Error('network'))
+    .mockRejectedValue(new BusinessError('Refused', { businessCode: 5014, responseData: { conflicts } }))
+  const records = [{ enterpriseAccountId: 5, email: 'bo@b.co' } as EnterpriseMember]
+  vi.spyOn(enterpriseApi, 'getMemberPage').mockResolvedValue({ records, total: 1 })
+  const confirm = () => invitation.goOn().then(invitation.goOn)
+  await confirm()
+  invitation.step.value = 1
+  invitation.remove(0)
+  invitation.add(['bo@b.co'])
+  await confirm()
+  expect([isOpen.value, invitation.conflictCount.value]).toEqual([true, 1])
+})

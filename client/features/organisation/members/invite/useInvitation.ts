@@ -41,8 +41,8 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
   /** When the list was typed that an earlier visit left unsent. */
   const resumedFrom = ref<number | null>(null)
   let draft: Draft | undefined
-  /** An answer was lost. Whoever was invited then is refused now. */
-  let mayHaveArrived = false
+  /** The list to which the answer was lost. Whoever was invited by it is refused when it is sent again. */
+  let unanswered = ''
 
   // At once, so that it can't take away what is said about this very text.
   watch(typed, () => (typingError.value = ''), { flush: 'sync' })
@@ -101,8 +101,9 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
   /** The service may have done what it was asked although nobody here has heard of it. */
   async function haveArrived(failure: unknown): Promise<boolean> {
     const id = enterpriseId()
-    mayHaveArrived ||= describeFailure(failure).businessCode === undefined
-    return mayHaveArrived && id !== null && areInvited(id, recipients.value).catch(() => false)
+    const list = [id, ...recipients.value.map(recipientKey)].join('\n')
+    if (describeFailure(failure).businessCode === undefined) unanswered = list
+    return list === unanswered && id !== null && areInvited(id, recipients.value).catch(() => false)
   }
 
   async function invite(accountId: EnterpriseAccountId): Promise<void> {
@@ -123,7 +124,7 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
     isSubmitting.value = true
     try {
       await invite(workspace.enterpriseAccountId)
-      mayHaveArrived = false
+      unanswered = ''
       sent?.clear()
       if (!isCurrent()) return
       draft = undefined
