@@ -107,9 +107,10 @@ it('holds a dialog back until its texts are there', async () => {
   await page.getByRole('button', { name: 'Sign Up/In' }).click()
   await line.triedAgain()
   await page.waitForLoadState('networkidle')
-  expect(await page.getByRole('dialog').count()).toBe(0)
+  const dialog = page.getByRole('dialog', { name: 'Select server region' })
+  expect(await dialog.count()).toBe(0)
   line.mend()
-  await page.getByRole('dialog', { name: 'Select server region' }).waitFor()
+  await dialog.waitFor()
 })
 
 it('says in its place that a section could not be loaded, and brings it once somebody tries again', async () => {
@@ -121,6 +122,37 @@ it('says in its place that a section could not be loaded, and brings it once som
   line.mend()
   await settings.getByRole('button', { name: 'Retry' }).click()
   await settings.getByRole('heading', { name: 'Daily usage' }).waitFor()
+})
+
+it('opens nothing that somebody has stopped waiting for', async () => {
+  const line = await cutOff(isLaterScript)
+  await comeBack(page, stage)
+  const coming = page.getByRole('dialog', { name: 'Loading' })
+  const profile = page.getByRole('button', { name: 'Profile', exact: true })
+  await profile.click()
+  await coming.waitFor()
+  await expectAccessible(page, 'a dialog on its way')
+  await page.keyboard.press('Escape')
+  await coming.waitFor({ state: 'detached' })
+  expect(await profile.evaluate((button) => button === document.activeElement)).toBe(true)
+
+  await page.getByRole('button', { name: 'AI Assistant' }).click()
+  line.mend()
+  await page.getByRole('dialog', { name: 'AI Assistant' }).waitFor()
+  await page.waitForLoadState('networkidle')
+  expect(await page.getByRole('dialog').count()).toBe(1)
+})
+
+it('says in the place of call mode that it could not be loaded, and brings it once somebody tries again', async () => {
+  const line = await cutOff(isLaterScript)
+  await comeBack(page, stage)
+  await page.getByRole('button', { name: 'Call mode', exact: true }).click()
+  const place = page.getByRole('main')
+  await place.getByText('Failed to load').waitFor()
+  await expectAccessible(page, 'a mode that could not be loaded')
+  line.mend()
+  await place.getByRole('button', { name: 'Retry' }).click()
+  await place.getByRole('button', { name: 'Start call' }).waitFor()
 })
 
 it('runs a whole task without a reload after all later script had failed', async () => {

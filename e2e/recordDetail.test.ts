@@ -5,6 +5,7 @@ import { applyFaults, type Faults } from '../local/service/faults'
 import { saveProfile } from '../local/service/records/edits'
 import { allGrants } from '../local/service/records/grants'
 import { changeRecord } from '../local/service/records/record'
+import { samplesOf } from '../local/service/records/meetings'
 import { seedRecords } from '../local/service/records/samples'
 import { storeSummary, summariesOf } from '../local/service/records/summaries'
 import { expectAccessible } from './support/accessibility'
@@ -197,6 +198,22 @@ describe('a record', { timeout: 120_000 }, () => {
     await expect.poll(() => summariesOf(stage.service.world, ids[0]!)).toHaveLength(2)
     await openRecord()
     await summary().getByRole('heading', { name: 'In closing' }).waitFor()
+  })
+
+  it('is summarised only once its meeting has ended', async () => {
+    await arrive()
+    const meeting = samplesOf(stage.service.world).get(ids[0]!)!
+    const { endedAt } = meeting
+    meeting.endedAt = 0
+    await openRecord()
+    await summary().getByText('Available once the meeting has ended').waitFor()
+    await expectAccessible(page, 'the record of a meeting that runs')
+    expect(await summary().getByRole('button', { name: 'Start Summary' }).count()).toBe(0)
+    meeting.endedAt = endedAt
+    const otherWindow = await visitor.context.newPage()
+    await otherWindow.goto(stage.client.url)
+    await otherWindow.evaluate(() => localStorage.setItem('transTaskRefresh', String(Date.now())))
+    await summary().getByRole('button', { name: 'Start Summary' }).waitFor()
   })
 
   it('is downloaded in every format', async () => {

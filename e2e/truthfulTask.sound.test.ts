@@ -138,10 +138,10 @@ it('keeps what was said when the login is revoked during a task, and leads to th
   await cause(stage.service, { revokeSessions: true })
   const notice = page.getByText('The text is in your meeting records.')
   await notice.waitFor()
-  await expect.poll(() => told).toContain('Login expired, please login again')
-  expect(await theTask()).toMatchObject({ connected: false })
+  await expect.poll(theTask).toMatchObject({ connected: false })
   await readUntil(page, 0, 'Good morning')
   await expectAccessible(page, 'the text of an expired session')
+  expect(told).toEqual([expect.stringContaining('no longer logged in')])
 
   await page.getByRole('button', { name: 'Login', exact: true }).click()
   await answerSignIn(page, { again: true })

@@ -5,7 +5,8 @@ import { FIRST_SCREEN } from './firstScreenScript'
 import { linksOf } from './rooms'
 
 /** What is imported inside one of these calls arrives together with the remaining texts. */
-const WAITING_CALL = /\b(?:loadLater|loadSoon|addPage|addGlobalDialog|deferSetup|withAllTexts)(?:<[^(]*>)?\(/g
+const WAITING_CALL =
+  /\b(?:loadLater|loadSoon|loadDialog|loadInPlace|loadSection|addPage|addGlobalDialog|deferSetup|withAllTexts)(?:<[^(]*>)?\(/g
 /** A dotted name in quotes, or the fixed start of one in a template. */
 const KEY = /['`](\w+\.[\w.-]*)(\$\{|['`])/g
 

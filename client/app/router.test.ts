@@ -5,6 +5,7 @@ import { connectPort } from '@/core/port'
 import { switchRegion } from '@/core/region'
 import { addPage, RouteName } from '@/core/routes'
 import { useUiStore } from '@/core/ui'
+import { takeBackOpening } from '@/kit'
 import { toast } from '@/kit/toast'
 import { addRoutes, router } from './router'
 
@@ -87,11 +88,25 @@ it('stays on the open page and says so when another can’t be fetched, and open
   onTestFinished(() => told.mockRestore())
   await router.push('/cn')
   loadOrders.mockRejectedValue(new TypeError('Failed to fetch'))
-  await expect(router.push('/cn/order')).rejects.toThrow('Failed to fetch')
+  await router.push('/cn/order').catch(() => undefined)
   expect(here()).toBe('/cn')
   expect(told).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/network/i))
 
   loadOrders.mockReset()
   await router.push('/cn/order')
   expect(here()).toBe('/cn/order')
+})
+
+it('opens no page that somebody has stopped waiting for, and the next one at once', async () => {
+  let arrive = (): void => undefined
+  const loadUsage = () => new Promise((resolve) => (arrive = () => resolve({ render: () => null })))
+  addPage({ name: RouteName.USAGE, path: 'usage', load: loadUsage as typeof loadOrders })
+  addRoutes()
+  await router.push('/cn')
+  const isOver = router.push('/cn/usage')
+  await expect.poll(takeBackOpening).toBe(true)
+  await isOver
+  arrive()
+  await expect(router.push('/cn/usage?again')).resolves.toBeUndefined()
+  expect(here()).toBe('/cn/usage?again')
 })

@@ -1,6 +1,7 @@
 import {
   createRouter,
   createWebHistory,
+  loadRouteLocation,
   type RouteLocationNormalized,
   type RouteLocationRaw,
   START_LOCATION,
@@ -9,6 +10,7 @@ import { meetingPort } from '@/core/meeting'
 import { getCurrentRegion, isRegionLeftBehind, isSupportedRegion } from '@/core/region'
 import { ATTEMPTS_WHILE_WAITING, retryLoading } from '@/core/retryLoading'
 import { addedPages, type Page, RouteName } from '@/core/routes'
+import { waitToOpen } from '@/kit/opening/opening'
 import { toast } from '@/kit/toast'
 import { watchLineWhileWaiting } from '@/kit/watchLine'
 import { t, withAllTexts, withGuestTexts } from '@/locales'
@@ -95,3 +97,6 @@ router.beforeEach((to, from): RouteLocationRaw | boolean | Promise<RouteLocation
   }
   return to.params.region === getCurrentRegion() || enterOtherRegion(to, from)
 })
+
+// A page that somebody no longer waits for must not open minutes later, when the line is back.
+router.beforeEach((to, from) => from === START_LOCATION || waitToOpen(loadRouteLocation(to)))

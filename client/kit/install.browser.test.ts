@@ -37,3 +37,18 @@ it('tells of one failure once, in the words of whoever made the call if it has a
   await fail().catch(() => undefined)
   await expect.poll(shown).toEqual(['Rename failed', 'Network error'])
 })
+
+it('tells of one outage once, however many calls it fails and whatever they say', async () => {
+  const since = performance.now()
+  const fail = (message: string, unansweredSince: number): void =>
+    toastPort.error(message, { onboardingLight: false, unansweredSince })
+  fail('Check your status', since)
+  fail('Check your status', since)
+  await expect.poll(shown).toEqual(['Check your status'])
+  fail('Check your connection', since)
+  await still()
+  expect(shown()).toEqual(['Check your status'])
+
+  fail('Check your connection', performance.now())
+  await expect.poll(shown).toEqual(['Check your status', 'Check your connection'])
+})

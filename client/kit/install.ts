@@ -3,23 +3,27 @@ import { watch } from 'vue'
 import { accountPort, createOnboardingLightMessage } from '@/core/account'
 import { isServiceLost, loadingPort, toastPort } from '@/core/http'
 import { connectPort } from '@/core/port'
-import { useUiStore } from '@/core/ui'
 import { t } from '@/locales'
 import { addGlobalDialog } from './dialog/globalDialogs'
-import { tellUnlessWorded, toast } from './toast'
+import { tellOutageOnce, tellUnlessWorded, toast } from './toast'
+
+/** What has been told within this time was about the same outage. */
+const LOST_WITHIN_MS = 10_000
 
 export function installKit(): void {
   // Asked only while somebody waits in vain, so they learn why, and once for an outage.
   watch(isServiceLost, (isLost) => {
-    if (isLost) tellUnlessWorded(() => toast.error(t('utils.request.networkError')))
+    const since = performance.now() - LOST_WITHIN_MS
+    if (isLost) tellOutageOnce(since, () => toast.error(t('utils.request.networkError')))
   })
   connectPort(accountPort, { toast: (type, content) => void toast[type](content) })
   connectPort(toastPort, {
     // A page that loads through many calls would otherwise report one outage as many times.
-    error(message, { onboardingLight, isGeneral }) {
+    error(message, { onboardingLight, isGeneral, unansweredSince }) {
       const tell = (): void =>
         createOnboardingLightMessage(onboardingLight).error({ message, grouping: true })
-      if (isGeneral) tellUnlessWorded(tell)
+      if (unansweredSince !== undefined) tellOutageOnce(unansweredSince, tell)
+      else if (isGeneral) tellUnlessWorded(tell)
       else tell()
     },
   })
@@ -42,12 +46,12 @@ export function installKit(): void {
   })
   addGlobalDialog({
     name: 'SupportDialog',
-    isWanted: () => useUiStore().showHelpModal,
+    flags: ['showHelpModal'],
     load: () => import('./support/SupportDialog.vue'),
   })
   addGlobalDialog({
     name: 'InvoiceDialog',
-    isWanted: () => useUiStore().showInvoiceModal,
+    flags: ['showInvoiceModal'],
     load: () => import('./support/InvoiceDialog.vue'),
   })
 }

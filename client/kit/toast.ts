@@ -49,6 +49,22 @@ export function noteWorded(): void {
   generalWords = []
 }
 
+let outageToldAt = Number.NEGATIVE_INFINITY
+
+/** Somebody who reads that the line is gone knows why all that they had asked for until then doesn't come. */
+export function noteOutageTold(): void {
+  outageToldAt = performance.now()
+}
+
+/** An outage fails call after call, each at its own time and in words of its own. */
+export function tellOutageOnce(since: number, tell: () => void): void {
+  tellUnlessWorded(() => {
+    if (since < outageToldAt) return
+    noteOutageTold()
+    tell()
+  })
+}
+
 /** Short notices at the top of the window. The handle closes one before its time. */
 export const toast = {
   success: kind('success'),

@@ -3,7 +3,7 @@ import { watchServiceReturn } from '@/core/http'
 import { retryNow } from '@/core/retryLoading'
 
 const ASK_AFTER_MS = 2000
-const ASK_AGAIN_MS = 10_000
+const LONGEST_PAUSE_MS = 60_000
 
 /**
  * For as long as somebody waits for something: they are told when the line is why, and parts of the client that
@@ -11,11 +11,13 @@ const ASK_AGAIN_MS = 10_000
  */
 export function watchLineWhileWaiting(): () => void {
   let stopWatching: (() => void) | undefined
+  let pauseMs = ASK_AFTER_MS
   function ask(): void {
     stopWatching?.()
     stopWatching = watchServiceReturn(retryNow)
-    // A line that stood a moment ago may be lost by now.
-    timer = setTimeout(ask, ASK_AGAIN_MS)
+    // A line that stood a moment ago may be lost by now. But some things stay away for hours on a fine one.
+    pauseMs = Math.min(4 * pauseMs, LONGEST_PAUSE_MS)
+    timer = setTimeout(ask, pauseMs)
   }
   let timer = setTimeout(ask, ASK_AFTER_MS)
   return () => {

@@ -6,6 +6,8 @@ import { isAccountPage, RouteName } from '@/core/routes'
 import { useUiStore } from '@/core/ui'
 import { describedContent, readWantedPage, regionBoundTo, takeWantedPage, wantPage } from '@/core/wantedPage'
 import { useOnboardingStore } from '@/features/onboarding'
+import { toast } from '@/kit/toast'
+import { t } from '@/locales'
 
 const needsSignIn = ({ name }: RouteLocationNormalized): boolean =>
   isAccountPage(name) && name !== RouteName.HOME
@@ -33,6 +35,8 @@ export function returnAfterSignIn(router: Router): void {
       const query = { ...page.query, ...describedContent() }
       const { fullPath: path } = router.resolve({ path: page.path, query })
       wantPage({ path, left: { owner, workspace: account.currentEnterpriseAccountId } })
+      // Not every call that learns of it may show a notice.
+      toast.warning(t('utils.request.loginExpired'))
       ui.showLoginModal = true
     },
     { flush: 'sync' },

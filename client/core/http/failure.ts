@@ -17,8 +17,12 @@ const MESSAGE_OF_STATUS: Record<number, MessageKey> = {
   500: 'utils.request.serverError',
 }
 
-function showError(call: PreparedCall, message: string, isGeneral = false): void {
-  if (call.showError) toastPort.error(message, { onboardingLight: call.onboardingLight === true, isGeneral })
+function showError(
+  call: PreparedCall,
+  message: string,
+  kind: { isGeneral?: boolean; unansweredSince?: number | undefined } = {},
+): void {
+  if (call.showError) toastPort.error(message, { onboardingLight: call.onboardingLight === true, ...kind })
 }
 
 function describeForUser(error: AxiosError): string {
@@ -67,11 +71,12 @@ function informUser(error: AxiosError, call: PreparedCall): void {
   }
   if (error.code === 'ERR_NETWORK' && !error.response) {
     requestDiagnosticsPort.reportRequestNetworkError(error, call)
-    showError(call, t('utils.request.networkError'), true)
+    showError(call, t('utils.request.networkError'), { unansweredSince: call.askedAt })
     return
   }
   const text = describeForUser(error)
-  showError(call, text, text !== msg)
+  const isUnanswered = error.request && !error.response
+  showError(call, text, isUnanswered ? { unansweredSince: call.askedAt } : { isGeneral: text !== msg })
 }
 
 function copyServiceWords(error: AxiosError & ServiceFailure): void {

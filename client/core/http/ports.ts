@@ -3,9 +3,16 @@ import { definePort } from '../port'
 import type { LoadingOverlay } from './callProgress'
 import type { LoadingSettings, RequestOptions } from './types'
 
+interface ErrorToastOptions {
+  onboardingLight: boolean
+  /** The words say only that a call failed. They are left out where its caller has words of its own. */
+  isGeneral?: boolean
+  /** For a call that got no answer: when it was made. */
+  unansweredSince?: number | undefined
+}
+
 export interface ToastPort {
-  /** General words say only that a call failed. They are left out where its caller has words of its own. */
-  error(message: string, options: { onboardingLight: boolean; isGeneral?: boolean }): void
+  error(message: string, options: ErrorToastOptions): void
 }
 
 export const toastPort = definePort<ToastPort>({ error: () => undefined })

@@ -83,6 +83,7 @@ function coverWindow({ progress, loadingInstance, onboardingLight }: PreparedCal
 
 export async function prepareCall(call: PreparedCall): Promise<PreparedCall> {
   const { headers } = call
+  call.askedAt = performance.now()
   call.onboardingLight ??= onboardingPort.isOnboardingLightActive()
   call.showError ??= true
   await optional(() => addExperiment(call))

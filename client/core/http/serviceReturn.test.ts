@@ -4,6 +4,19 @@ import { sleep } from '@shared/util/time'
 import { watchServiceReturn } from './serviceReturn'
 import { fakeService, refused } from './testing/fakeService'
 
+type Arrival = { responseStatus: number; deliveryType: string }
+const files = vi.hoisted(() => {
+  const observers: ((list: { getEntries(): Arrival[] }) => void)[] = []
+  class FakeObserver {
+    constructor(heard: (typeof observers)[number]) {
+      observers.push(heard)
+    }
+    observe(): void {}
+  }
+  vi.stubGlobal('PerformanceObserver', FakeObserver)
+  return { arrive: (file: Arrival) => observers.forEach((heard) => heard({ getEntries: () => [file] })) }
+})
+
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
   vi.useRealTimers()
@@ -48,5 +61,19 @@ it('takes a hidden page for no outage, and asks nothing for it', async () => {
   isHidden.mockReturnValue(false)
   await vi.advanceTimersByTimeAsync(60_000)
   expect([calls.length, goOn.mock.calls.length]).toEqual([1, 0])
+  stop()
+})
+
+it.each([
+  ['the network', '', 1],
+  ['the browser’s own store', 'cache', 2],
+])('takes a file from %s for what it is, when an answer is late', async (_from, deliveryType, questions) => {
+  const { calls } = fakeService(() => {
+    files.arrive({ responseStatus: 200, deliveryType })
+    throw new AxiosError('timeout', AxiosError.ECONNABORTED)
+  }, refused(1))
+  const stop = watchServiceReturn(() => undefined)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(calls).toHaveLength(questions)
   stop()
 })

@@ -18,12 +18,15 @@ const isLost = ref(false)
 /** Whether the service can't be reached. Known only while somebody watches for its return. */
 export const isServiceLost = readonly(isLost)
 
+type ReceivedFile = PerformanceResourceTiming & { deliveryType?: string }
+const hasCrossedLine = ({ responseStatus, deliveryType }: ReceivedFile): boolean =>
+  responseStatus > 0 && deliveryType !== 'cache'
+
 /** On a thin line the question waits behind everything else. Whatever arrives meanwhile says that there is a line. */
 let arrivals = 0
 if (typeof PerformanceObserver === 'function') {
   new PerformanceObserver((list) => {
-    const files = list.getEntries() as PerformanceResourceTiming[]
-    arrivals += files.filter(({ responseStatus }) => responseStatus > 0).length
+    arrivals += (list.getEntries() as ReceivedFile[]).filter(hasCrossedLine).length
   }).observe({ type: 'resource' })
 }
 

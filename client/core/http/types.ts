@@ -50,6 +50,8 @@ export interface RequestOptions<Answer = unknown> extends AxiosRequestConfig<unk
 /** A call on its way, as the hooks of the client see it. */
 export interface PreparedCall extends InternalAxiosRequestConfig<unknown>, CallOptions {
   progress?: CallProgress
+  /** When the call was prepared, on the page's own clock. */
+  askedAt?: number
   /** The schema as a function: axios would copy an object, deeply, for every call. */
   parseAnswer?: (data: unknown) => SafeParseResult<GenericSchema>
 }

@@ -2,7 +2,8 @@
  * The AI assistant: keywords and context that steer a task, what is learned while it runs, and the user's
  * memory. Not for the first script: the home screen imports it lazily.
  */
-import { loadLater } from '@/kit/loadLater'
+import { loadDialog, loadLater } from '@/kit/loadLater'
+import { loadInPlace } from '@/kit/loadSection'
 
 export { aiConfigApi, type AiConfigRecord, type KeywordEntry } from './api/aiConfigApi'
 export type { PersonalizationView } from './api/personalizationApi'
@@ -24,8 +25,11 @@ export { splitCsvRows } from './keywords/keywordsCsv'
 export { default as KeywordAssistantFeedback } from './live/KeywordAssistantFeedback.vue'
 export { usePersonalizationStore } from './personalization/store'
 
-/** The editor of keywords and context: a dialog, or with `embedded` a section of a page. */
-export const AIAssistantModal = loadLater(() => import('./editor/AIAssistantModal.vue'))
+const loadEditor = () => import('./editor/AIAssistantModal.vue')
+/** The editor of keywords and context, as a dialog. */
+export const AIAssistantModal = loadDialog(loadEditor)
+/** The same as a section of a page, with `embedded`. */
+export const AIAssistantSection = loadInPlace(loadEditor)
 /** Types, edits or imports keywords for any list; the caller saves them. */
-export const AddKeywordsDialog = loadLater(() => import('./keywords/AddKeywordsDialog.vue'))
+export const AddKeywordsDialog = loadDialog(() => import('./keywords/AddKeywordsDialog.vue'))
 export const PersonalizationCard = loadLater(() => import('./personalization/PersonalizationCard.vue'))

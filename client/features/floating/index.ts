@@ -1,5 +1,5 @@
 /** Subtitles above other applications: the desktop's floating window, and the phone's picture-in-picture. */
-import { loadLater } from '@/kit/loadLater'
+import { loadDialog } from '@/kit/loadLater'
 
 export { enterNativePip, subscribeToPipLifecycle, syncNativePipState } from './phone/nativePip'
 export {
@@ -12,4 +12,4 @@ export { activeMacPipController, useMacPipController } from './window/useMacPipC
 export { usePlayPauseRequests } from './window/usePlayPauseRequests'
 export { registerViewerPipSource } from './window/viewerSource'
 
-export const PipSettingsDialog = loadLater(() => import('./settings/PipSettingsDialog.vue'))
+export const PipSettingsDialog = loadDialog(() => import('./settings/PipSettingsDialog.vue'))

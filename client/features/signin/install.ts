@@ -1,6 +1,5 @@
 import { useAuthStore } from '@/core/account'
 import { addPage, RouteName } from '@/core/routes'
-import { useUiStore } from '@/core/ui'
 import { addGlobalDialog } from '@/kit/dialog/globalDialogs'
 import { useOnboardingStore } from '@/features/onboarding'
 
@@ -9,11 +8,8 @@ export function installSignIn(): void {
   addGlobalDialog({
     name: 'signIn',
     // A guest will want it, so it is fetched before the click.
-    isWanted() {
-      const ui = useUiStore()
-      const isLikely = !useAuthStore().isAuthenticated && !useOnboardingStore().isOpening
-      return isLikely || ui.showLoginModal || ui.showSwitchRegionConfirm
-    },
+    isWanted: () => !useAuthStore().isAuthenticated && !useOnboardingStore().isOpening,
+    flags: ['showLoginModal', 'showSwitchRegionConfirm'],
     load: () => import('./LoginDialog.vue'),
     props: () => useOnboardingStore().loginDialogProps,
     // WeChat's callback answers the device limit with a view of its own.

@@ -2,4 +2,4 @@
 export { default as DeviceIcon } from './DeviceIcon.vue'
 export { default as DeviceSessionDialog } from './DeviceSessionDialog.vue'
 export { default as DeviceSessionList } from './DeviceSessionList.vue'
-export { kindOf, nameOf } from './deviceTexts'
+export { kindOf, lastActivityOf, locationOf, nameOf } from './deviceTexts'

@@ -1,6 +1,10 @@
 import { type Component, shallowReactive } from 'vue'
 import type { RouteName } from '@/core/routes'
-import { loadLater } from '../loadLater'
+import { useUiStore } from '@/core/ui'
+import { loadDialog, loadLater } from '../loadLater'
+
+type UiState = ReturnType<typeof useUiStore>['$state']
+type Flag = { [Name in keyof UiState]: UiState[Name] extends boolean ? Name : never }[keyof UiState]
 
 /**
  * A dialog that can be asked for from anywhere. It is loaded when it is first wanted, stays mounted from
@@ -8,8 +12,10 @@ import { loadLater } from '../loadLater'
  */
 export interface GlobalDialog {
   name: string
-  /** Read reactively. */
-  isWanted: () => boolean
+  /** What a person's press raises. Lowered again when they don't wait for the dialog to arrive. */
+  flags?: readonly Flag[]
+  /** Read reactively. Beside the flags, which are reason enough. */
+  isWanted?: () => boolean
   load: () => Promise<Component | { default: Component }>
   /** What it is given; read reactively. */
   props?: () => object
@@ -17,9 +23,21 @@ export interface GlobalDialog {
   pages?: readonly RouteName[]
 }
 
-export const globalDialogs = shallowReactive(new Map<string, GlobalDialog & { component: Component }>())
+export const globalDialogs = shallowReactive(
+  new Map<string, GlobalDialog & { isWanted: () => boolean; component: Component }>(),
+)
 
 /** For an area's `install.ts`. */
 export function addGlobalDialog(dialog: GlobalDialog): void {
-  globalDialogs.set(dialog.name, { ...dialog, component: loadLater(dialog.load) })
+  const { name, flags = [], isWanted, load } = dialog
+  const isAskedFor = (): boolean => flags.some((flag) => useUiStore()[flag])
+  function forget(): void {
+    const ui = useUiStore()
+    for (const flag of flags) ui[flag] = false
+  }
+  globalDialogs.set(name, {
+    ...dialog,
+    isWanted: () => isAskedFor() || isWanted?.() === true,
+    component: flags.length > 0 ? loadDialog(load, { isOpen: isAskedFor, close: forget }) : loadLater(load),
+  })
 }

@@ -1,8 +1,10 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { h } from 'vue'
+import { h, ref } from 'vue'
+import PopupPanel from '../floating/PopupPanel.vue'
 import { focused, labelOf, put, type Stage, still } from '../testing/stage'
 import ActionPopover from './ActionPopover.vue'
+import ChoiceList from './ChoiceList.vue'
 import DropdownMenu from './DropdownMenu.vue'
 import type { MenuItem } from './items'
 
@@ -58,6 +60,67 @@ it.each<[string[], string, number, string[]]>([
     await still()
   }
   expect([focused(), openMenus(), chosen]).toEqual([focus, menus, selected])
+})
+
+it('opens a long menu at its choice', async () => {
+  const items = Array.from({ length: 200 }, (_, at) => ({
+    key: `${at}`,
+    label: `Row ${at}`,
+    checked: at === 150,
+  }))
+  stage = put(() =>
+    h(
+      DropdownMenu,
+      { items, label: 'Rows' },
+      { trigger: ({ attributes }: Slot) => h('button', attributes, 'More') },
+    ),
+  )
+  await userEvent.click(button('More'))
+  await still()
+  const [row, menu] = [button('Row 150'), document.querySelector('[role=menu]')!].map((one) =>
+    one.getBoundingClientRect(),
+  )
+  expect([focused(), row!.top >= menu!.top, row!.bottom <= menu!.bottom]).toEqual(['Row 150', true, true])
+})
+
+it('keeps the focus in a list whose focused row goes away, or is disabled for a while', async () => {
+  const devices = ref(['Desk', 'Headset', 'Room'])
+  const disabled = ref(false)
+  stage = put(() =>
+    h(
+      PopupPanel,
+      { label: 'Microphones' },
+      {
+        trigger: ({ attributes, toggle }: Slot) => h('button', { ...attributes, onClick: toggle }, 'More'),
+        default: () =>
+          h(ChoiceList, { label: 'Microphones' }, () =>
+            devices.value.map((name) =>
+              h(
+                'button',
+                { key: name, role: 'radio', 'aria-checked': name === 'Desk', disabled: disabled.value },
+                name,
+              ),
+            ),
+          ),
+      },
+    ),
+  )
+  button('More').focus()
+  await userEvent.keyboard('{ArrowDown}')
+  await still()
+  await userEvent.keyboard('{ArrowDown}')
+  expect(focused()).toBe('Headset')
+  devices.value = ['Desk', 'Room']
+  await still()
+  expect(focused()).toBe('Desk')
+  for (const isBusy of [true, false]) {
+    disabled.value = isBusy
+    await still()
+  }
+  expect(focused()).toBe('Desk')
+  await userEvent.keyboard('{Escape}')
+  await still()
+  expect(focused()).toBe('More')
 })
 
 it('opens a submenu under the pointer, and a double click chooses once', async () => {

@@ -11,6 +11,7 @@ import {
 import { getCurrentRegion } from '@/core/region'
 import type { RouteName } from '@/core/routes'
 import { t } from '@/locales'
+import { takeBackOpening, waitToOpen } from '../opening/opening'
 import { toast } from '../toast'
 
 const FROM_SETTINGS = 'settings'
@@ -36,8 +37,8 @@ export async function openSettingsRoute(router: Router, location: RouteLocationR
   opening.value = location
   const isCurrent = latest.begin()
   try {
-    await loadRouteLocation(router.resolve(location))
-    return isCurrent() && !(await router.push(location))
+    const isAwaited = await waitToOpen(loadRouteLocation(router.resolve(location)))
+    return isAwaited && isCurrent() && !(await router.push(location))
   } catch (error) {
     console.error('Open settings route failed:', error)
     if (isCurrent()) toast.error(t('utils.request.networkError'))
@@ -58,5 +59,6 @@ export async function preloadSettingsRoute(router: Router, name: RouteName): Pro
 
 export function cancelSettingsRouteOpen(): void {
   latest.cancel()
+  if (opening.value) takeBackOpening()
   opening.value = null
 }

@@ -40,6 +40,7 @@ export default {
     errorOccurred: 'Es ist ein Fehler aufgetreten',
     taskRunning: 'Die Zusammenfassung wird bereits erstellt',
     beingWritten: 'Die Zusammenfassung wird noch geschrieben…',
+    afterMeeting: 'Verfügbar, sobald das Meeting beendet ist',
     unfinished: 'Diese Zusammenfassung ist unvollständig: Sie bricht vorzeitig ab.',
     connectionFailed: 'Verbindung fehlgeschlagen. Bitte versuchen Sie es erneut.',
     startTaskFailed: 'Die Zusammenfassung konnte nicht gestartet werden. Bitte versuchen Sie es erneut.',

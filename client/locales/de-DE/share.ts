@@ -94,6 +94,8 @@ export default {
     viewerLoginRequiredTitle: 'Zum Zuschauen anmelden',
     viewerLoginRequiredBody: 'Bitte melden Sie sich an, um die Live-Übersetzung zu sehen.',
     viewerLoginRequiredConfirm: 'Anmelden',
+    viewerSignedOut:
+      'Sie sind auf diesem Gerät nicht mehr angemeldet. Melden Sie sich an, um der Live-Übersetzung weiter zu folgen.',
     viewerHostFallback: 'Ihrem Host',
     sharedRecords: 'Für mich freigegeben',
     sharedRecordPersonalContextTip:

@@ -41,6 +41,7 @@ export default {
     errorOccurred: 'An error occurred',
     taskRunning: 'Task is running',
     beingWritten: 'The summary is still being written…',
+    afterMeeting: 'Available once the meeting has ended',
     unfinished: 'This summary is incomplete. It stopped partway through.',
     connectionFailed: 'Connection failed, please try again',
     startTaskFailed: 'Failed to start task, please try again',

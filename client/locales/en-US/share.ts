@@ -90,6 +90,8 @@ export default {
     viewerLoginRequiredTitle: 'Sign in to join viewer mode',
     viewerLoginRequiredBody: 'Please sign in to view the live translation.',
     viewerLoginRequiredConfirm: 'Sign in',
+    viewerSignedOut:
+      'You’re no longer signed in on this device. Sign in to keep following the live translation.',
     viewerHostFallback: 'the host',
     sharedRecords: 'Shared with me',
     sharedRecordPersonalContextTip:

@@ -41,6 +41,7 @@ export default {
     errorOccurred: 'Se ha producido un error',
     taskRunning: 'Ya se está creando el resumen',
     beingWritten: 'El resumen aún se está escribiendo…',
+    afterMeeting: 'Disponible cuando finalice la reunión',
     unfinished: 'Este resumen está incompleto: se interrumpió antes de terminar.',
     connectionFailed: 'No se ha podido conectar. Inténtalo de nuevo.',
     startTaskFailed: 'No se ha podido iniciar el resumen. Inténtalo de nuevo.',

@@ -91,6 +91,8 @@ export default {
     viewerLoginRequiredTitle: 'Inicia sesión para unirte',
     viewerLoginRequiredBody: 'Inicia sesión para ver la traducción en directo.',
     viewerLoginRequiredConfirm: 'Iniciar sesión',
+    viewerSignedOut:
+      'Ya no tienes la sesión iniciada en este dispositivo. Inicia sesión para seguir viendo la traducción en directo.',
     viewerHostFallback: 'el anfitrión',
     sharedRecords: 'Compartidos conmigo',
     sharedRecordPersonalContextTip:

@@ -40,6 +40,7 @@ export default {
     errorOccurred: 'Une erreur s’est produite',
     taskRunning: 'Un résumé est déjà en cours',
     beingWritten: 'Le résumé est en cours de rédaction…',
+    afterMeeting: 'Disponible une fois la réunion terminée',
     unfinished: 'Ce résumé est incomplet : sa rédaction s’est interrompue avant la fin.',
     connectionFailed: 'La connexion a échoué. Réessayez.',
     startTaskFailed: 'Impossible de lancer le résumé. Réessayez.',

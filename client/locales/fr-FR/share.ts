@@ -92,6 +92,8 @@ export default {
     viewerLoginRequiredTitle: 'Connectez-vous pour participer',
     viewerLoginRequiredBody: 'Connectez-vous pour voir la traduction en direct.',
     viewerLoginRequiredConfirm: 'Se connecter',
+    viewerSignedOut:
+      'Vous n’êtes plus connecté sur cet appareil. Connectez-vous pour continuer à suivre la traduction en direct.',
     viewerHostFallback: 'l’hôte',
     sharedRecords: 'Partagés avec moi',
     sharedRecordPersonalContextTip:

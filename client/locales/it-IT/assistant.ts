@@ -41,6 +41,7 @@ export default {
     errorOccurred: 'Si è verificato un errore',
     taskRunning: 'Il riepilogo è già in corso',
     beingWritten: 'Il riepilogo è ancora in fase di scrittura…',
+    afterMeeting: 'Disponibile al termine della riunione',
     unfinished: 'Questo riepilogo è incompleto: si è interrotto prima della fine.',
     connectionFailed: 'Connessione non riuscita. Riprova.',
     startTaskFailed: 'Impossibile avviare il riepilogo. Riprova.',

@@ -92,6 +92,8 @@ export default {
     viewerLoginRequiredTitle: 'Accedi per partecipare',
     viewerLoginRequiredBody: 'Per vedere la traduzione in diretta devi accedere.',
     viewerLoginRequiredConfirm: 'Accedi',
+    viewerSignedOut:
+      'L’accesso su questo dispositivo non è più attivo. Accedi per continuare a seguire la traduzione in diretta.',
     viewerHostFallback: 'l’organizzatore',
     sharedRecords: 'Condivisi con me',
     sharedRecordPersonalContextTip:

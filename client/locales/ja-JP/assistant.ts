@@ -38,6 +38,7 @@ export default {
     errorOccurred: 'エラーが発生しました',
     taskRunning: '要約を作成中です',
     beingWritten: '要約を作成しています…',
+    afterMeeting: '会議が終了すると作成できます',
     unfinished: 'この要約は未完成です。作成が途中で中断されました。',
     connectionFailed: '接続できませんでした。もう一度お試しください。',
     startTaskFailed: '要約を開始できませんでした。もう一度お試しください。',

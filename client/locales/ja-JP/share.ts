@@ -88,6 +88,8 @@ export default {
     viewerLoginRequiredTitle: '参加するにはログインしてください',
     viewerLoginRequiredBody: 'ライブ翻訳を見るには、ログインしてください。',
     viewerLoginRequiredConfirm: 'ログイン',
+    viewerSignedOut:
+      'このデバイスではログインしていない状態になりました。ライブ翻訳の続きを見るには、ログインしてください。',
     viewerHostFallback: 'ホスト',
     sharedRecords: '自分に共有された記録',
     sharedRecordPersonalContextTip:

@@ -35,6 +35,7 @@ export default {
     errorOccurred: '오류가 발생했습니다',
     taskRunning: '작업이 진행 중입니다',
     beingWritten: '요약을 작성하는 중…',
+    afterMeeting: '회의가 끝나면 만들 수 있습니다',
     unfinished: '이 요약은 완성되지 않았습니다. 작성이 도중에 중단되었습니다.',
     connectionFailed: '연결하지 못했습니다. 다시 시도하세요.',
     startTaskFailed: '작업을 시작하지 못했습니다. 다시 시도하세요.',

@@ -88,6 +88,7 @@ export default {
     viewerLoginRequiredTitle: '참가하려면 로그인하세요',
     viewerLoginRequiredBody: '실시간 번역을 보려면 로그인하세요.',
     viewerLoginRequiredConfirm: '로그인',
+    viewerSignedOut: '이 기기에서 로그아웃되었습니다. 실시간 번역을 계속 보려면 로그인하세요.',
     viewerHostFallback: '호스트',
     sharedRecords: '공유받은 기록',
     sharedRecordPersonalContextTip:

@@ -40,6 +40,7 @@ export default {
     errorOccurred: 'Ocorreu um erro',
     taskRunning: 'Já há um resumo em curso',
     beingWritten: 'O resumo ainda está a ser escrito…',
+    afterMeeting: 'Disponível quando a reunião terminar',
     unfinished: 'Este resumo está incompleto: foi interrompido antes do fim.',
     connectionFailed: 'A ligação falhou. Tente novamente.',
     startTaskFailed: 'Não foi possível iniciar o resumo. Tente novamente.',

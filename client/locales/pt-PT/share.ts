@@ -92,6 +92,8 @@ export default {
     viewerLoginRequiredTitle: 'Inicie sessão para assistir',
     viewerLoginRequiredBody: 'Para ver a tradução em direto, inicie sessão.',
     viewerLoginRequiredConfirm: 'Iniciar sessão',
+    viewerSignedOut:
+      'Já não tem sessão iniciada neste dispositivo. Inicie sessão para continuar a acompanhar a tradução em direto.',
     viewerHostFallback: 'quem apresenta',
     sharedRecords: 'Partilhados comigo',
     sharedRecordPersonalContextTip:

@@ -88,6 +88,8 @@ export default {
     viewerLoginRequiredTitle: 'Войдите, чтобы смотреть',
     viewerLoginRequiredBody: 'Чтобы следить за переводом, войдите в аккаунт.',
     viewerLoginRequiredConfirm: 'Войти',
+    viewerSignedOut:
+      'На этом устройстве вы больше не в аккаунте. Войдите, чтобы и дальше следить за переводом.',
     viewerHostFallback: 'Ведущий',
     sharedRecords: 'Доступные мне',
     sharedRecordPersonalContextTip:

@@ -35,6 +35,7 @@ export default {
     errorOccurred: '出错了',
     taskRunning: '任务正在进行',
     beingWritten: '正在生成总结…',
+    afterMeeting: '会议结束后即可生成',
     unfinished: '这份总结不完整，生成过程中断了。',
     connectionFailed: '连接失败，请重试',
     startTaskFailed: '开始任务失败，请重试',

@@ -84,6 +84,7 @@ export default {
     viewerLoginRequiredTitle: '登录后即可观看',
     viewerLoginRequiredBody: '请登录后查看实时翻译。',
     viewerLoginRequiredConfirm: '登录',
+    viewerSignedOut: '此设备的登录已失效。请登录后继续观看实时翻译。',
     viewerHostFallback: '主讲人',
     sharedRecords: '分享给我的',
     sharedRecordPersonalContextTip: '分享的记录保存在个人空间，已切换到个人空间以打开此记录。',

@@ -35,6 +35,7 @@ export default {
     errorOccurred: '發生錯誤',
     taskRunning: '任務進行中',
     beingWritten: '正在產生摘要…',
+    afterMeeting: '會議結束後即可產生',
     unfinished: '這份摘要不完整，產生過程中斷了。',
     connectionFailed: '連線失敗，請再試一次',
     startTaskFailed: '無法開始任務，請再試一次',

@@ -84,6 +84,7 @@ export default {
     viewerLoginRequiredTitle: '登入後即可觀看',
     viewerLoginRequiredBody: '請先登入，再觀看即時翻譯。',
     viewerLoginRequiredConfirm: '登入',
+    viewerSignedOut: '這台裝置的登入已失效。請登入後繼續觀看即時翻譯。',
     viewerHostFallback: '主講人',
     sharedRecords: '分享給我的',
     sharedRecordPersonalContextTip: '別人分享給你的紀錄存在個人工作區，已切換至個人工作區以開啟這筆紀錄。',

@@ -6,6 +6,7 @@ import { accountPort, useAuthStore } from '@/core/account'
 import { useUiStore } from '@/core/ui'
 import { BusinessError } from '@/core/http'
 import { connectPort } from '@/core/port'
+import { readWantedPage, wantPage } from '@/core/wantedPage'
 import { useSignIn } from './useSignIn'
 
 let app: App
@@ -85,4 +86,10 @@ it('keeps the dialog open after a refusal, in the words of the service where it 
   validate.mockRejectedValueOnce(new Error('invalid_fields'))
   await dialog.signIn()
   expect(loginWithVerifyCode).toHaveBeenCalledTimes(4)
+})
+
+it('leads nobody who closes it away from where they sign in later', () => {
+  wantPage({ path: '/global/trans-task?id=7', left: null })
+  open().requestClose()
+  expect([useUiStore().showLoginModal, readWantedPage()]).toEqual([false, null])
 })

@@ -14,6 +14,7 @@ import { requestIosTrackingAuthorization } from '@/core/analytics'
 import { describeFailure } from '@/core/http'
 import { acceptPrivacyConsent, isAndroidApp } from '@/core/platform'
 import { getCurrentRegion } from '@/core/region'
+import { takeWantedPage } from '@/core/wantedPage'
 import { type MessageKey, t } from '@/locales'
 import { resolveUserErrorMessage } from '@/core/errors'
 import type { VerifyCodeRecord } from '../code/verifyCode'
@@ -161,7 +162,9 @@ export function useSignIn(validate: () => Promise<void>) {
     referral.value = null
   }
   function requestClose(): void {
-    if (auth.cancelLogin()) ui.showLoginModal = false
+    if (!auth.cancelLogin()) return
+    ui.showLoginModal = false
+    takeWantedPage()
   }
   function leave(): void {
     auth.cancelLogin()

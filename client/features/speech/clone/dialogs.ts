@@ -1,5 +1,5 @@
 /** The dialogs of the cloned voice, with the recorder and all reading texts, fetched when first drawn. */
-import { loadLater } from '@/kit/loadLater'
+import { loadDialog } from '@/kit/loadLater'
 
-export const VoiceCloneFlowDialog = loadLater(() => import('./VoiceCloneFlowDialog.vue'))
-export const VoiceCloneResetDialog = loadLater(() => import('./VoiceCloneResetDialog.vue'))
+export const VoiceCloneFlowDialog = loadDialog(() => import('./VoiceCloneFlowDialog.vue'))
+export const VoiceCloneResetDialog = loadDialog(() => import('./VoiceCloneResetDialog.vue'))

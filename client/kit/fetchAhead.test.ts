@@ -1,0 +1,29 @@
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { ref } from 'vue'
+import { meetingPort } from '@/core/meeting'
+import { connectPort } from '@/core/port'
+import { fetchAhead } from './fetchAhead'
+
+it('fetches one part after the other, and none beside a meeting', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const isInMeeting = ref(false)
+  onTestFinished(connectPort(meetingPort, { isInMeeting: () => isInMeeting.value }))
+  const asked: string[] = []
+  const arrive: (() => void)[] = []
+  for (const part of ['usage', 'security', 'help']) {
+    fetchAhead(() => {
+      asked.push(part)
+      return new Promise<void>((resolve) => arrive.push(resolve))
+    })
+  }
+  const aMinuteLater = () => vi.advanceTimersByTimeAsync(60_000).then(() => asked.join())
+  expect(await aMinuteLater()).toBe('usage')
+  arrive[0]!()
+  expect(await aMinuteLater()).toBe('usage,security')
+  isInMeeting.value = true
+  arrive[1]!()
+  expect(await aMinuteLater()).toBe('usage,security')
+  isInMeeting.value = false
+  expect(await aMinuteLater()).toBe('usage,security,help')
+})
