@@ -35,7 +35,7 @@ function installApp(): void {
   returnAfterSignIn(router)
   deferSetup('the mark of a meeting', async () => announceMeeting())
   deferSetup('the focus between pages', async () => (await import('./pageFocus')).keepFocusOnPage(router))
-  deferSetup('missing parts', async () => (await import('./missingParts')).renewForMissingParts(router))
+  deferSetup('missing parts', async () => (await import('./missingParts')).renewForMissingParts())
 }
 
 const INSTALLERS = [

@@ -3,12 +3,12 @@
  * off the server, so a window that has been open since then lacks every part that it hadn't fetched by that time.
  * And some browsers remember a script that once failed to load, and never ask for it again.
  */
-import type { Router } from 'vue-router'
 import { lostWithPage } from '@/core/meeting'
 import { readTabText, writeTabMark } from '@/core/platform'
 import { isAccountPage } from '@/core/routes'
 import { hasOpenOverlay } from '@/kit'
 import { getOpeningSettingsRoute } from '@/kit/settingsRoute'
+import { comingPage, router } from './router'
 
 /** The release that this tab was loaded anew for, and when: it may not help, and mustn't go on for ever. */
 const RENEWED_FOR_KEY = 'rovuze_renewed_for_release'
@@ -48,21 +48,15 @@ const isTyping = (): boolean =>
   document.activeElement?.matches('input, textarea, [contenteditable="true"]') === true
 
 /** What fails to load is tried again and again, so a busy window gets its turn later. */
-export function renewForMissingParts(router: Router): void {
-  let pending: string | null = null
+export function renewForMissingParts(): void {
   let isAsking = false
   /** Failures to load what can be fetched by now. The next try should have helped. */
   const refuted = new Set<string>()
-  router.beforeEach((to) => {
-    pending = to.fullPath
-  })
-  router.afterEach(() => (pending = null))
-  router.onError(() => (pending = null))
 
   /** The page that the person is on the way to. */
   function findWanted(): string | null {
     const fromSettings = getOpeningSettingsRoute()
-    return fromSettings ? router.resolve(fromSettings).href : pending
+    return fromSettings ? router.resolve(fromSettings).href : comingPage()
   }
 
   function isBusy(): boolean {

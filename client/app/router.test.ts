@@ -110,3 +110,18 @@ it('opens no page that somebody has stopped waiting for, and the next one at onc
   await expect(router.push('/cn/usage?again')).resolves.toBeUndefined()
   expect(here()).toBe('/cn/usage?again')
 })
+
+it('keeps page and address together when Back is pressed again before the first page is there', async () => {
+  await router.push('/cn')
+  await router.push('/cn/order')
+  await router.push('/cn/trans-task')
+  loadOrders.mockReturnValue(new Promise(() => undefined))
+  onTestFinished(() => void loadOrders.mockReset())
+  addRoutes()
+  history.back()
+  await expect.poll(() => location.pathname).toBe('/cn/order')
+  history.back()
+  await expect.poll(here).toBe('/cn')
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(location.pathname).toBe('/cn')
+})

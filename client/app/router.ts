@@ -98,5 +98,19 @@ router.beforeEach((to, from): RouteLocationRaw | boolean | Promise<RouteLocation
   return to.params.region === getCurrentRegion() || enterOtherRegion(to, from)
 })
 
+let coming: RouteLocationNormalized | undefined
+/** The page that the person is on the way to, while its script is being fetched. */
+export const comingPage = (): string | null => coming?.fullPath ?? null
+
 // A page that somebody no longer waits for must not open minutes later, when the line is back.
-router.beforeEach((to, from) => from === START_LOCATION || waitToOpen(loadRouteLocation(to)))
+router.beforeEach(async (to, from) => {
+  if (from === START_LOCATION) return true
+  coming = to
+  try {
+    const isAwaited = await waitToOpen(loadRouteLocation(to))
+    // The router itself ends what a later navigation has overtaken. Refused here, a press of Back would be undone.
+    return isAwaited || coming !== to
+  } finally {
+    if (coming === to) coming = undefined
+  }
+})

@@ -14,6 +14,8 @@ import {
 } from './pacing'
 import type { Timers } from '@shared/util/timers'
 
+const ORDINARY_DELAY_MS = 1000
+
 /** The socket, as the queue sees it. */
 export interface UplinkTransport {
   /** Whether frames may be sent now. */
@@ -93,8 +95,11 @@ export function createPacedQueue(options: UplinkQueueOptions & { timers: Timers 
   let isDisposed = false
 
   const backlogMs = (): number => audioMs(backlogBytes)
-  /** What has left the queue may still stand on the way. */
-  const latenessMs = (): number => backlogMs() + Math.max(0, transport.soundDelayMs())
+  /** What has left the queue may still stand on the way. A line whose way has only grown a little is well. */
+  function latenessMs(): number {
+    const delayMs = transport.soundDelayMs()
+    return backlogMs() + (delayMs > ORDINARY_DELAY_MS ? delayMs : 0)
+  }
   const rate = (): number => Math.max(LIVE_SOUND_PACE, sendRate(backlogMs()))
 
   /** An observer's fault must not stop the sound. */

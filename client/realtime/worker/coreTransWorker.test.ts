@@ -388,6 +388,14 @@ describe('a line', () => {
     expect(postedOf('uplink-health').filter(({ state }) => state !== 'healthy')).toEqual([])
   })
 
+  it('whose way has grown longer is well again once it carries everything', async () => {
+    const socket = Object.assign(startTask(), { pace: 0.5 }) as ReadingSocket
+    await talk(socket, 60)
+    Object.assign(socket, { pace: 10, roundTripMs: 700 })
+    await talk(socket, 60)
+    expect(postedOf('uplink-health').at(-1)?.state).toBe('healthy')
+  })
+
   it('of a service that speaks, but knows no pings, loses nothing', async () => {
     const socket = Object.assign(startTask(), { pongsToSkip: Number.POSITIVE_INFINITY }) as ReadingSocket
     const ages = [...(await talk(socket, 30)), ...(await talk(socket, 60))]

@@ -347,3 +347,16 @@ it('leaves the text of an ended call to its guest, until somebody else may be th
   await pass(100)
   expect([atTheEnd, read()]).toEqual([['ended', 'Good morning'], ['ended']])
 })
+
+it('shows the text of a guest who has signed out to nobody who ends the call afterwards', async () => {
+  const { connect, service } = createCallFixture()
+  const { runtime, phase, ...guest } = await connect()
+  service.tell(service.call().guest, 'asr', { text: 'Good morning' })
+  await pass(100)
+  signInAs(null)
+  await pass(100)
+  await guest.endOrDecline()
+  void guest.confirmEnd()
+  await pass(1000)
+  expect([phase.value, runtime.lines]).toEqual(['ended', []])
+})

@@ -77,17 +77,19 @@ export function useGuestCall(link: GuestLink) {
   const leaving = createLeaving(guest, questions, lifecycle)
 
   // The service has to be told who the guest is now, which takes a new join.
-  watch(identity, () => {
+  function joinAnew(): void {
     leaving.showEndConfirm.value = false
     guest.steps.cancel()
     guest.apply(joining.isInFlight() ? 'settle' : 'back')
+  }
+  watch([identity, () => auth.ownerKey], ([now, owner], [before, ownerBefore]) => {
+    if (now !== before) joinAnew()
+    // What a signed-in guest has read is for nobody else. Who signs in afterwards is still the same guest.
+    const hasGone = ownerBefore !== null && owner !== ownerBefore
+    if (!hasGone || guest.isAt('joining', 'waiting', 'call')) return
+    guest.runtime.reset({ preserveMute: true })
+    guest.restoreCallStart()
   })
-  // What a signed-in guest has read is for nobody else. Who signs in afterwards is still the same guest.
-  watch(
-    () => auth.ownerKey,
-    (_owner, before) => before !== null && guest.isAt('ended') && guest.runtime.reset(),
-    { flush: 'sync' },
-  )
   const requestJoin = createJoinRequest(guest, joining, questions)
 
   async function open(): Promise<void> {

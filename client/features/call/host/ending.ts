@@ -21,7 +21,10 @@ export function createEnding(host: HostState, { tellEnd, tellEndAs }: ServiceEnd
     runtime.retireSocket(SOCKET_LINGERS_MS)
   })
   // What the call has cost is known now.
-  host.during(ENDED_PHASES, () => void useUserTimeCreditStore().getUserCreditStatistics({ showError: false }))
+  host.during(
+    ENDED_PHASES,
+    () => void useUserTimeCreditStore().getUserCreditStatistics({ auxiliaryRequest: true }),
+  )
   host.during(['creating', 'reopening', ...CALL_PHASES], () => () => {
     host.actions.cancel()
     host.inviteVisible.value = false
@@ -36,6 +39,7 @@ export function createEnding(host: HostState, { tellEnd, tellEndAs }: ServiceEnd
     host.apply('leave')
     host.chineseScript.override.value = null
     host.activeModelCode.value = ''
+    host.errorKey.value = ''
     session.value = null
   }
 

@@ -593,6 +593,19 @@ describe('the text of a call that the host did not end, or whose record is lost'
       null,
       [],
     ])
+    host.backToSetup()
+    expect(host.errorKey).toBe('')
+  })
+
+  it('is beside one word of the expired session, also while the way back is looked for', async () => {
+    const fixture = await talk()
+    const { toasts } = fakeInterface()
+    fakeService({ status: 401 })
+    vi.mocked(callLinkApi.getCurrentSession).mockRestore()
+    expireSession()
+    await fixture.host.findCallInTheWay()
+    await pass(300)
+    expect([fixture.host.keptText?.keptFor, toasts]).toEqual(['sign-in', []])
   })
 
   it.each([

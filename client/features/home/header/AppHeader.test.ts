@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
-import { tokenOf } from '@/core/http/testing/fakeService'
+import { fakeInterface, fakeService, ok, refused, tokenOf } from '@/core/http/testing/fakeService'
 import { useUserTimeCreditStore } from '@/realtime/usage'
 import { fakeTask, moveTo, resetTask } from '../testing/fakeTask'
 import { draw, type Screen, settle } from '../testing/screen'
@@ -57,4 +57,22 @@ it('keeps what is left true while a meeting uses it up', async () => {
     return ask.mock.calls.length
   }
   expect([await askedWhile('running'), await askedWhile('idle')]).toEqual([10, 0])
+})
+
+it('leaves a meeting in an organisation alone that refuses to say what is left', async () => {
+  const { workspace } = fakeInterface()
+  let isMember = true
+  fakeService(({ url }) =>
+    isMember || !url?.endsWith('/statistics') ? ok({ totalUsedTime: 1 }) : refused(5010),
+  )
+  await become(1)
+  await vi.waitFor(() => expect(useUserTimeCreditStore().isInitialized).toBe(true))
+  isMember = false
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  moveTo('running')
+  await settle()
+  vi.advanceTimersByTime(60_000)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(useUserTimeCreditStore().loadFailed).toBe(true))
+  expect(workspace.notFound).not.toHaveBeenCalled()
 })

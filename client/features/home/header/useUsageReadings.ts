@@ -15,8 +15,9 @@ export function useUsageReadings(isInUse: () => boolean): void {
   const workspace = (): unknown => account.isEnterpriseContext && account.currentEnterpriseAccountId
   watch([() => auth.identityKey, workspace], ([user]) => user && void usage.getUserCreditStatistics())
 
+  // On the side: a refusal that costs the person the sign-in or the workspace would end the meeting.
   const { pause, resume } = useIntervalFn(
-    () => auth.isAuthenticated && void usage.getUserCreditStatistics({ showError: false }),
+    () => auth.isAuthenticated && void usage.getUserCreditStatistics({ auxiliaryRequest: true }),
     READ_EVERY_MS,
     { immediate: false },
   )

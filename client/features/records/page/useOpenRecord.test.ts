@@ -74,6 +74,15 @@ it('shows the whole of a meeting that was open before its end, once no correctio
   useTransTaskStore().patchTask(7, { status: TransTaskStatus.COMPLETED })
   await nextTick()
   expect(load).toHaveBeenCalledTimes(1)
+  let answer = (): void => undefined
+  load.mockReturnValueOnce(new Promise((resolve) => (answer = () => resolve(storedTask()))))
+  isUnsaved.value = false
+  await nextTick()
+  isUnsaved.value = true
+  await nextTick()
+  answer()
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(record.detail.value?.paragraphList).toHaveLength(0)
   isUnsaved.value = false
   await vi.waitFor(() => expect(record.detail.value?.paragraphList).toHaveLength(3))
   scope.stop()

@@ -66,9 +66,9 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
     return loaded
   }
 
-  async function refresh(): Promise<void> {
-    if (!detail.value || !isGrowing(detail.value)) return
-    const loaded = await loader.refresh(locatorOf(detail.value))
+  async function refresh(isWanted: () => boolean): Promise<void> {
+    if (!detail.value || !isGrowing(detail.value.ownedTask)) return
+    const loaded = await loader.refresh(locatorOf(detail.value), isWanted)
     if (loaded) keepInStore(loaded)
   }
   /** The lists hear of the end of a meeting first. */
@@ -78,9 +78,13 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
   watch(
     // The record's view is made anew, and would lose a correction that is being typed.
     () => hasMeetingEnded.value && !edit.value?.isUnsaved.value,
-    (mayRefresh) => {
+    (mayRefresh, _before, onCleanup) => {
       if (!mayRefresh) return
-      refresh().catch((error: unknown) => console.error('[TransTask] the record was not refreshed:', error))
+      let isWanted = true
+      onCleanup(() => (isWanted = false))
+      refresh(() => isWanted).catch((error: unknown) =>
+        console.error('[TransTask] the record was not refreshed:', error),
+      )
     },
   )
 

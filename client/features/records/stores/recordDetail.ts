@@ -122,8 +122,8 @@ export function normaliseSharedRecordDetail(record: SharedRecord): RecordDetail 
 }
 
 /** Its meeting still runs, so more may be said than it holds. */
-export const isGrowing = ({ ownedTask }: RecordDetail): boolean =>
-  ownedTask?.status === TransTaskStatus.WAIT || ownedTask?.status === TransTaskStatus.RUNNING
+export const isGrowing = (task: TransTask | undefined): boolean =>
+  task?.status === TransTaskStatus.WAIT || task?.status === TransTaskStatus.RUNNING
 
 export const locatorOf = (detail: RecordDetail): RecordLocator =>
   detail.accessType === 'owned_task' ? ownedLocator(detail.taskId) : sharedLocator(detail.grantId)

@@ -66,10 +66,10 @@ export function useRecordDetail() {
   }
 
   /** Keeps showing the record as it was until the newer answer is there. Answers null when it came too late. */
-  async function refresh(locator: RecordLocator): Promise<RecordDetail | null> {
+  async function refresh(locator: RecordLocator, isWanted: () => boolean): Promise<RecordDetail | null> {
     const isCurrent = loads.hold()
     const loaded = await fetchDetail(locator)
-    if (!isCurrent()) return null
+    if (!isCurrent() || !isWanted()) return null
     detail.value = loaded
     return loaded
   }

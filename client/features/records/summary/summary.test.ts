@@ -1,13 +1,16 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { createApp, effectScope, h, nextTick } from 'vue'
 import type { TaskAnalysis, TransTask } from '@shared/service/records'
 import * as account from '@/core/account'
 import { FakeSocket } from '@/core/socket/testing/fakeSocket'
+import { TransTaskStatus } from '@/realtime/speakers'
 import { transTaskApi } from '../api/transTaskApi'
 import { presentationRecordApi } from '../detail/detailApi'
 import { storedTask } from '../detail/testing/records'
 import { collectNotices, openView, pending } from '../detail/testing/view'
+import { provideRecordView } from '../detail/useRecordView'
 import { normaliseOwnedTaskDetail, normaliseSharedRecordDetail } from '../stores/recordDetail'
+import SummaryPane from './SummaryPane.vue'
 import { startingSummaryLanguage } from './summaryLanguages'
 import { useAiSummaryTask } from './useAiSummaryTask'
 
@@ -38,6 +41,23 @@ it.each([
 ])('reads the stored choice %s as %s', (choice, language) => {
   localStorage.setItem(CHOICE, choice)
   expect(startingSummaryLanguage()).toBe(language)
+})
+
+it('offers a summary as soon as the answer to a correction says that the meeting is over', async () => {
+  const view = open({ status: TransTaskStatus.RUNNING })
+  const host = document.createElement('div')
+  const app = createApp({
+    setup() {
+      provideRecordView(view)
+      return () => h(SummaryPane, { isDeleted: false })
+    },
+  })
+  app.mount(host)
+  onTestFinished(() => app.unmount())
+  await vi.waitFor(() => expect(host.textContent).toContain('once the meeting has ended'))
+  view.content.takeAnswer(storedTask())
+  await nextTick()
+  expect(host.textContent).not.toContain('once the meeting has ended')
 })
 
 describe('stored summaries', () => {
