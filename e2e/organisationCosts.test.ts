@@ -252,7 +252,7 @@ it('applies for the invoice of a top-up on the mainland, and keeps a balance ale
   await dialog.getByRole('textbox', { name: 'Invoice recipient' }).fill('北光物流有限公司')
   await dialog.getByRole('textbox', { name: 'Tax number' }).fill('91330200MA2H3KQ57R')
   await page.keyboard.press('Enter')
-  await dialog.getByRole('textbox', { name: 'Email' }).fill('finance@example.org')
+  await dialog.getByRole('textbox', { name: 'Email' }).pressSequentially('finance@example.org')
   await page.keyboard.press('Enter')
   await button(dialog, 'View history').waitFor()
   await page.keyboard.press('Escape')

@@ -45,7 +45,7 @@ export default {
     endNotSent:
       'Keine Verbindung: Die Übersetzung ist noch nicht beendet. Sie endet, sobald die Verbindung wieder steht.',
     endedWithLogin:
-      'Sie sind auf diesem Gerät nicht mehr angemeldet, daher wurde die Übersetzung beendet. Der Text steht in Ihren Meeting-Protokollen.',
+      'Sie wurden auf diesem Gerät abgemeldet, dadurch wurde die Übersetzung unterbrochen. Der Text steht in Ihren Meeting-Protokollen.',
     recordOutOfReach:
       'Das Protokoll Ihres letzten Meetings ist nicht mehr zugänglich. Kopieren Sie den Text, wenn Sie ihn noch brauchen.',
     onlyCopyGoes:

@@ -41,7 +41,7 @@ export default {
     noAnswerYet: 'The service has not answered yet. Please check your connection.',
     endNotSent: 'No connection: the task has not ended yet. It ends as soon as the connection is back.',
     endedWithLogin:
-      'You’re no longer logged in on this device, so the translation has ended. The text is in your meeting records.',
+      'You were logged out on this device, which interrupted the translation. Its text is in your meeting records.',
     recordOutOfReach:
       'You can no longer open the record of your last meeting. Copy its text if you still need it.',
     onlyCopyGoes:

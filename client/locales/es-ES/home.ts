@@ -43,7 +43,7 @@ export default {
     noAnswerYet: 'El servicio aún no ha respondido. Comprueba la conexión.',
     endNotSent: 'Sin conexión: la traducción aún no ha finalizado. Finalizará en cuanto vuelva la conexión.',
     endedWithLogin:
-      'Ya no tienes la sesión iniciada en este dispositivo, por lo que la traducción ha finalizado. El texto está en tus registros de reuniones.',
+      'Se cerró tu sesión en este dispositivo y la traducción se interrumpió. El texto está en tus registros de reuniones.',
     recordOutOfReach:
       'Ya no se puede abrir el registro de tu última reunión. Copia el texto si todavía lo necesitas.',
     onlyCopyGoes:

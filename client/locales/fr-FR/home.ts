@@ -44,7 +44,7 @@ export default {
     endNotSent:
       'Pas de connexion : la traduction n’est pas encore terminée. Elle le sera dès le retour de la connexion.',
     endedWithLogin:
-      'Vous n’êtes plus connecté sur cet appareil : la traduction a pris fin. Le texte se trouve dans vos comptes rendus.',
+      'Vous avez été déconnecté sur cet appareil et la traduction a été interrompue. Le texte se trouve dans vos comptes rendus.',
     recordOutOfReach:
       'Le compte rendu de votre dernière réunion n’est plus accessible. Copiez son texte si vous en avez encore besoin.',
     onlyCopyGoes:

@@ -45,7 +45,7 @@ export default {
     endNotSent:
       'Nessuna connessione: la sessione non è ancora terminata. Terminerà appena torna la connessione.',
     endedWithLogin:
-      'L’accesso su questo dispositivo non è più attivo, quindi la sessione è terminata. Il testo è nei tuoi resoconti.',
+      'L’accesso su questo dispositivo è venuto meno e la sessione si è interrotta. Il testo è nei tuoi resoconti.',
     recordOutOfReach:
       'Il resoconto della tua ultima riunione non è più accessibile. Copia il testo, se ti serve ancora.',
     onlyCopyGoes:

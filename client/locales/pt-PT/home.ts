@@ -42,7 +42,7 @@ export default {
     noAnswerYet: 'O serviço ainda não respondeu. Verifique a sua ligação.',
     endNotSent: 'Sem ligação: a tradução ainda não terminou. Termina assim que a ligação voltar.',
     endedWithLogin:
-      'Já não tem sessão iniciada neste dispositivo, pelo que a tradução terminou. O texto está nos seus registos de reuniões.',
+      'A sessão iniciada neste dispositivo terminou e a tradução foi interrompida. O texto está nos seus registos de reuniões.',
     recordOutOfReach:
       'O registo da sua última reunião já não está acessível. Copie o texto, se ainda precisar dele.',
     onlyCopyGoes:
