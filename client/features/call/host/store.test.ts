@@ -500,6 +500,21 @@ describe('the text of a call that the host did not end, or whose record is lost'
     expect(onScreen(fixture)).toEqual([isModeOn, 'setup', undefined, []])
   })
 
+  it.each([
+    [7, true],
+    [8, false],
+  ])(
+    'left before the sign-in, leads only the same person back to the mode of their open call: %d',
+    async (next, isOn) => {
+      const { host } = await talk()
+      expireSession()
+      host.backToSetup()
+      expect(usePhoneModeStore().enabled).toBe(false)
+      signInAs(next)
+      expect(usePhoneModeStore().enabled).toBe(isOn)
+    },
+  )
+
   const leaveWorkspace = (): unknown => useAccountContextStore().switchToPersonal({ force: true })
   it.each<[string, (fixture: CallFixture) => unknown]>([
     ['ends the call', ({ host }) => host.hangUp()],

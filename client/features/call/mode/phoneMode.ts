@@ -41,10 +41,20 @@ export const usePhoneModeStore = defineStore('phoneMode', (): PhoneMode => {
   }
 
   watch(enabled, apply, { flush: 'sync' })
+  /** Who was in call mode when their session expired. They come back to it: their call may still be open. */
+  let leftBy: string | null = null
   // The text of a call that has ended with an expired session stays where it was read.
   watch(
     () => auth.isAuthenticated || host.value?.hasOwnText === true,
-    (mayStay) => (enabled.value &&= mayStay),
+    (mayStay) => {
+      if (!mayStay && enabled.value) {
+        leftBy = auth.ownerKey
+        enabled.value = false
+      } else if (mayStay && leftBy !== null) {
+        if (leftBy === auth.ownerKey) enabled.value = true
+        leftBy = null
+      }
+    },
     { immediate: true, flush: 'sync' },
   )
   if (enabled.value) apply(true)
