@@ -51,6 +51,17 @@ it.each([
   stops[0]!()
 })
 
+it('takes a line on which every answer is late for no outage', async () => {
+  fakeService(onceTheLineIsBack, onceTheLineIsBack)
+  const goOn = vi.fn<() => void>()
+  for (const _attempt of [1, 2]) {
+    const stop = watchServiceReturn(goOn)
+    await vi.advanceTimersByTimeAsync(10_000)
+    stop()
+  }
+  expect(goOn).toHaveBeenCalledOnce()
+})
+
 it('takes a hidden page for no outage, and asks nothing for it', async () => {
   const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
   const { calls } = fakeService(refused(1))

@@ -7,13 +7,14 @@ import { callService } from './callService'
 
 const ASK_AGAIN_MS = 3000
 const ANSWER_LIMIT_MS = 5000
-/** An answer that took longer waited for the line to come back. */
+/** An answer that took longer waited for the line to come back, unless the one before took as long. */
 const PROMPT_ANSWER_MS = 1500
 /** A gateway says with these that it doesn't reach the service either. */
 const GATEWAY_FAILURES = new Set([502, 503, 504])
 
 const waiting = new Set<() => void>()
 let isAsking = false
+let wasPrompt = true
 const isLost = ref(false)
 /** Whether the service can't be reached. Known only while somebody watches for its return. */
 export const isServiceLost = readonly(isLost)
@@ -51,7 +52,9 @@ async function askUntilAnswered(): Promise<void> {
     if (!document.hidden) {
       const askedAt = performance.now()
       const isAnswered = await isAnswering()
-      wasLost ||= !isAnswered || performance.now() - askedAt > PROMPT_ANSWER_MS
+      const isPrompt = performance.now() - askedAt <= PROMPT_ANSWER_MS
+      wasLost ||= !isAnswered || (wasPrompt && !isPrompt)
+      wasPrompt = isPrompt
       if (isAnswered) break
       isLost.value = true
     }

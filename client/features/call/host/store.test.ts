@@ -512,6 +512,9 @@ describe('the text of a call that the host did not end, or whose record is lost'
       expect(usePhoneModeStore().enabled).toBe(false)
       signInAs(next)
       expect(usePhoneModeStore().enabled).toBe(isOn)
+      // Call mode fetches its store once more, which must not outlast the test.
+      await vi.dynamicImportSettled()
+      await pass(100)
     },
   )
 

@@ -58,9 +58,9 @@ export function usePeerPresence(call: CallState, peerName: () => string) {
       if (isBeingRestored(call)) return { text: t('callLink.networkReconnecting') }
       // The clock runs on, and so does what the call costs.
       if (call.connectionState === 'peer_left') return { icon: 'warning', text: t('callLink.peerGone') }
-      if (call.isLosingSpeech && !call.micMuted)
-        return { icon: 'warning', text: t('transRecord.uplinkDropped') }
-      return call.connectionState === 'waiting_peer' ? { text: t('callLink.stateWaitingPeer') } : null
+      if (call.connectionState === 'waiting_peer') return { text: t('callLink.stateWaitingPeer') }
+      const isUnheard = call.isLosingSpeech && !call.micMuted
+      return isUnheard ? { icon: 'warning', text: t('transRecord.uplinkDropped') } : null
     }),
   }
 }

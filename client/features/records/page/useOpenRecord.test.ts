@@ -83,7 +83,12 @@ it('shows the whole of a meeting that was open before its end, once no correctio
   answer()
   await new Promise((resolve) => setTimeout(resolve))
   expect(record.detail.value?.paragraphList).toHaveLength(0)
+
+  const logged = vi.spyOn(console, 'error').mockReturnValue()
+  load.mockRejectedValueOnce(unreachable())
   isUnsaved.value = false
+  await vi.waitFor(() => expect(logged).toHaveBeenCalled())
+  await record.open(ownedLocator(7))
   await vi.waitFor(() => expect(record.detail.value?.paragraphList).toHaveLength(3))
   scope.stop()
 })
@@ -102,11 +107,13 @@ it('loads a record that was out of reach when asked again, and gives the one bef
     record.absence.value,
   ]
   await record.open(ownedLocator(7))
+  useTransTaskStore().patchTask(7, { starred: true })
   answer.mockRejectedValue(unreachable())
   await record.open(ownedLocator(8))
   expect(state()).toEqual([8, undefined, 'not-loaded'])
   await record.open(ownedLocator(7))
   expect(state()).toEqual([7, 7, null])
+  expect(useTransTaskStore().getTaskById(7)?.starred).toBe(true)
   await record.open(ownedLocator(8))
   answer.mockImplementation(async (id) => storedTask({ id }))
   await record.retry()

@@ -35,7 +35,11 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
     return held ?? titleStateOf(locatorOf(shown), { ...shown, name: shown.title }, 0)
   })
 
+  /** One that is only shown again brings nothing new, while its folder or star may have changed since. */
+  const kept = new WeakSet<RecordDetail>()
   function keepInStore(loaded: RecordDetail): void {
+    if (kept.has(loaded)) return
+    kept.add(loaded)
     if (loaded.accessType === 'owned_task') {
       // The store is for lists: it would hold on to every transcript that was ever opened.
       return tasks.upsertTasks([{ ...loaded.ownedTask, paragraphList: [], multiTargetParagraphList: [] }])
@@ -71,22 +75,22 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
     const loaded = await loader.refresh(locatorOf(detail.value), isWanted)
     if (loaded) keepInStore(loaded)
   }
+  const tryRefresh = (isWanted: () => boolean): Promise<void> =>
+    refresh(isWanted).catch((error: unknown) =>
+      console.error('[TransTask] the record was not refreshed:', error),
+    )
   /** The lists hear of the end of a meeting first. */
   const hasMeetingEnded = computed(
     () => tasks.getTaskById(selection.value.selectedTaskId ?? 0)?.status === TransTaskStatus.COMPLETED,
   )
-  watch(
-    // The record's view is made anew, and would lose a correction that is being typed.
-    () => hasMeetingEnded.value && !edit.value?.isUnsaved.value,
-    (mayRefresh, _before, onCleanup) => {
-      if (!mayRefresh) return
-      let isWanted = true
-      onCleanup(() => (isWanted = false))
-      refresh(() => isWanted).catch((error: unknown) =>
-        console.error('[TransTask] the record was not refreshed:', error),
-      )
-    },
-  )
+  /** The record's view is made anew, and would lose a correction that is being typed. */
+  const mayRefresh = (): boolean => hasMeetingEnded.value && !edit.value?.isUnsaved.value
+  watch(mayRefresh, (isDue, _before, onCleanup) => {
+    if (!isDue) return
+    let isWanted = true
+    onCleanup(() => (isWanted = false))
+    void tryRefresh(() => isWanted)
+  })
 
   function isOpen(asked: RecordLocator): boolean {
     const { selectedTaskId, selectedSharedGrantId } = selection.value
@@ -96,8 +100,8 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
   }
 
   async function open(wanted: RecordLocator): Promise<void> {
-    // Loading it again would throw away what is being edited in it.
-    if (isOpen(wanted) && !loader.error.value) return
+    // Loading it again would throw away what is being edited in it. A refresh that failed may work now.
+    if (isOpen(wanted) && !loader.error.value) return mayRefresh() ? tryRefresh(mayRefresh) : undefined
     await load(wanted).catch((error: unknown) =>
       console.error('[TransTask] the record was not loaded:', error),
     )

@@ -41,7 +41,7 @@ export function useUsageHistory() {
     nextPage = 1
     rows.value = []
     hasMore.value = true
-    loading.value = false
+    loading.value = failed.value = false
     void load()
   }
 

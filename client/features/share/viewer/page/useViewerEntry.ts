@@ -85,7 +85,7 @@ export function useViewerEntry({ viewer, shareCode, goHome }: ViewerEntryOptions
 
   watch([shareCode, () => auth.ownerKey, () => auth.identityKey], follow, { immediate: true })
   watch(phase, (now, _before, onCleanup) => {
-    if (now === 'failed') onCleanup(watchServiceReturn(() => void start()))
+    if (now === 'failed' && !viewer.invalidShare.value) onCleanup(watchServiceReturn(() => void start()))
   })
   onScopeDispose(registerBrowserAppHandoffHandler(leaveForApp))
   // The page only plays sound, and has no use for the microphone.
