@@ -62,7 +62,7 @@ it.each(['in another window', 'on another device'])(
 )
 
 it('leaves the invoice form a step at a time, and gives back what was typed', async () => {
-  const page = await stage.openWindow('/cn')
+  const page = await stage.openWindow('/')
   await signInOnMainland(page, stage.client.url)
   await openSettings(page, 'Order History')
   await press(page, 'Get invoice')
