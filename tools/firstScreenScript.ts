@@ -37,7 +37,7 @@ const SHARED_PARTS = [
   /^client\/kit\/banner\/(WarningBanner\.vue|banner\.css)$/,
   /^client\/kit\/dialog\/motion\.ts$/,
   /^client\/kit\/floating\/PopupPanel\.vue$/,
-  /^client\/kit\/menu\/ChoiceList\.vue$/,
+  /^client\/kit\/menu\/Choice(List|Row)\.vue$/,
   /^client\/kit\/heads\/(formatMultiplier|ProductLogo|SpeechShareActionButton|SpeechShareModeLogo|TimelineSlider)\./,
   /^client\/kit\/tooltips\/ResponsiveTooltip\.vue$/,
   /^client\/core\/platform\/formats\.ts$/,

@@ -1,7 +1,7 @@
 /** How the page follows the call: waiting, connected, turned down, over. */
 import { ref, watch } from 'vue'
 import { createCallRingTimeout } from '../runtime/ringTimeout'
-import { type CallConnectionState, secondsSince } from '../runtime/state'
+import { type CallConnectionState, markOver, secondsSince } from '../runtime/state'
 import type { Invitation } from './invitation'
 import type { Joining } from './joining'
 import { OVER_PHASES } from './phases'
@@ -51,11 +51,7 @@ export function createLifecycle(
     runtime.playHangupSound()
     finalSeconds.value = secondsSince(runtime.callStartedAt, Date.now())
   })
-  // The text stays, and must not go on showing the host as present.
-  guest.during(['ended'], () => {
-    runtime.terminalState ??= 'ended'
-    runtime.started = false
-  })
+  guest.during(['ended'], () => markOver(runtime))
   // Whatever becomes of the line, nobody hears the guest once these are left.
   guest.during(['joining', 'waiting', 'call'], () => () => {
     guest.steps.cancel()

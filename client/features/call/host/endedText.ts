@@ -11,6 +11,7 @@ import { readTabText, writeTabMark } from '@/core/platform'
 import { ANSWER_LIMIT_MS } from '../api/callLinkApi'
 import { logFailure } from '../api/failures'
 import { toPlainText } from '../runtime/plainText'
+import { markOver } from '../runtime/state'
 import { CALL_PHASES, ENDED_PHASES } from './phases'
 import type { HostState } from './state'
 
@@ -53,9 +54,7 @@ export function createEndedText(host: HostState) {
   })
   host.during(ENDED_PHASES, () => {
     const visit = createLatest()
-    // The screen must not go on showing the other side as present, or a line as being spoken.
-    runtime.terminalState ??= 'ended'
-    runtime.started = false
+    markOver(runtime)
     // The search for the record may be the first to show that the session has expired.
     const stopWatching = watch(
       () => auth.isAuthenticated,

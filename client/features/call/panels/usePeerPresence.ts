@@ -59,8 +59,8 @@ export function usePeerPresence(call: CallState, peerName: () => string) {
       // The clock runs on, and so does what the call costs.
       if (call.connectionState === 'peer_left') return { icon: 'warning', text: t('callLink.peerGone') }
       if (call.connectionState === 'waiting_peer') return { text: t('callLink.stateWaitingPeer') }
-      const isUnheard = call.isLosingSpeech && !call.micMuted
-      return isUnheard ? { icon: 'warning', text: t('transRecord.uplinkDropped') } : null
+      const isLosingSpeech = call.isLosingSpeech && !call.micMuted
+      return isLosingSpeech ? { icon: 'warning', text: t('transRecord.uplinkDropped') } : null
     }),
   }
 }

@@ -119,6 +119,12 @@ export const isBeingRestored = (call: CallState): boolean =>
   call.terminalState === null &&
   (call.migrating || call.localConnectionState === 'reconnecting' || call.connectionState === 'connecting')
 
+/** The text of a call that is over may stay. It must not show the other side as present, or a line as being spoken. */
+export function markOver(call: CallState): void {
+  call.terminalState ??= 'ended'
+  call.started = false
+}
+
 /** A meter that moves says that this side is heard. */
 export const shownInputLevel = (call: CallState, level: number): number =>
   call.micMuted || isBeingRestored(call) ? 0 : level

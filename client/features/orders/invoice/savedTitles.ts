@@ -1,6 +1,6 @@
 /** The titles as the service holds them. */
 import type { BuyerKind } from '@shared/service/invoices'
-import { describeFailure, failureText } from '@/core/http'
+import { failureText, isRefusal } from '@/core/http'
 import { toast } from '@/kit/toast'
 import { invoiceApi } from './invoiceApi'
 import type { InvoiceSession } from './session'
@@ -40,8 +40,7 @@ export function createSavedTitles({ accountType }: InvoiceSession) {
       try {
         return await send(title, buyerKind)
       } catch (error) {
-        const isRefused = describeFailure(error).businessCode !== undefined
-        const arrived = !isRefused && findIn(await readAll({ showError: false }).catch(() => []))
+        const arrived = !isRefusal(error) && findIn(await readAll({ showError: false }).catch(() => []))
         if (arrived) return arrived
         toast.error(failureText(error))
         throw error

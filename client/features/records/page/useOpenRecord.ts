@@ -7,7 +7,7 @@ import { isGone, isUnanswered } from '../detail/failureText'
 import type { WatchedEdit } from '../editing/editWatch'
 import { isGrowing, locatorOf, type RecordDetail, recordSelectionFromLocator } from '../stores/recordDetail'
 import { useSharedRecordStore } from '../stores/sharedRecordStore'
-import { ownedLocator, type RecordLocator, sharedLocator, titleStateOf } from '../stores/titles'
+import { isSameRecord, ownedLocator, type RecordLocator, sharedLocator, titleStateOf } from '../stores/titles'
 import { useTransTaskStore } from '../stores/transTaskStore'
 import { useRecordDetail } from '../stores/useRecordDetail'
 import { deletedNotice, sharedDeletedNotice } from '../stores/windowNotices'
@@ -92,12 +92,8 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
     void tryRefresh(() => isWanted)
   })
 
-  function isOpen(asked: RecordLocator): boolean {
-    const { selectedTaskId, selectedSharedGrantId } = selection.value
-    return asked.accessType === 'owned_task'
-      ? asked.taskId === selectedTaskId
-      : asked.grantId === selectedSharedGrantId
-  }
+  const isOpen = (asked: RecordLocator): boolean =>
+    locator.value !== null && isSameRecord(asked, locator.value)
 
   async function open(wanted: RecordLocator): Promise<void> {
     // Loading it again would throw away what is being edited in it. A refresh that failed may work now.
@@ -141,8 +137,8 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
   sharedDeletedNotice.listen(({ grantId }) => forgetUnlessEdited([sharedLocator(grantId)]))
   watch(
     () => edit.value?.isRecordGone.value,
-    (isGone) => {
-      if (!isGone || !detail.value) return
+    (isRecordGone) => {
+      if (!isRecordGone || !detail.value) return
       tasks.forgetTasks([detail.value.taskId])
       forgetUnlessEdited([locatorOf(detail.value)])
     },

@@ -128,11 +128,6 @@ export const isGrowing = (task: TransTask | undefined): boolean =>
 export const locatorOf = (detail: RecordDetail): RecordLocator =>
   detail.accessType === 'owned_task' ? ownedLocator(detail.taskId) : sharedLocator(detail.grantId)
 
-export const isRecordAt = (locator: RecordLocator, detail: RecordDetail): boolean =>
-  locator.accessType === 'owned_task'
-    ? detail.accessType === 'owned_task' && detail.taskId === locator.taskId
-    : detail.grantId === locator.grantId
-
 export function recordDetailToTask(detail: RecordDetail, title: RecordTitleState): TransTask {
   const { paragraphList, multiTargetParagraphList, targetLangList } = detail
   const { name, useCustomName, startTime } = title

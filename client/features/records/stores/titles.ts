@@ -9,6 +9,11 @@ export type RecordLocator =
 export const ownedLocator = (taskId: number): RecordLocator => ({ accessType: 'owned_task', taskId })
 export const sharedLocator = (grantId: number): RecordLocator => ({ accessType: 'shared_record', grantId })
 
+export const isSameRecord = (one: RecordLocator, other: RecordLocator): boolean =>
+  one.accessType === 'owned_task'
+    ? other.accessType === 'owned_task' && one.taskId === other.taskId
+    : other.accessType === 'shared_record' && one.grantId === other.grantId
+
 export interface RecordTitleState {
   locator: RecordLocator
   name: string

@@ -4,12 +4,12 @@ import { sharedRecordApi } from '../api/sharedRecordApi'
 import { transTaskApi } from '../api/transTaskApi'
 import { isUnanswered } from '../detail/failureText'
 import {
-  isRecordAt,
+  locatorOf,
   normaliseOwnedTaskDetail,
   normaliseSharedRecordDetail,
   type RecordDetail,
 } from './recordDetail'
-import type { RecordLocator } from './titles'
+import { isSameRecord, type RecordLocator } from './titles'
 
 const fetchDetail = async (locator: RecordLocator): Promise<RecordDetail> =>
   locator.accessType === 'owned_task'
@@ -42,7 +42,7 @@ export function useRecordDetail() {
     try {
       return await fetchDetail(locator)
     } catch (reason) {
-      if (known && isUnanswered(reason) && isRecordAt(locator, known)) return known
+      if (known && isUnanswered(reason) && isSameRecord(locator, locatorOf(known))) return known
       throw reason
     }
   }

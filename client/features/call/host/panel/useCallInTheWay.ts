@@ -4,7 +4,7 @@ import { credentialIdentityKey } from '@/core/credentials'
 import { watchLineReturn } from '@/core/socket'
 import type { CallLinkHostStore } from '../store'
 
-/** Keeps the setup informed of a call that is left behind or runs elsewhere, where it may end meanwhile. */
+/** Keeps the screen informed of a call that is left behind or runs elsewhere, where it may end meanwhile. */
 export function useCallInTheWay(host: CallLinkHostStore): void {
   const auth = useAuthStore()
   const account = useAccountContextStore()

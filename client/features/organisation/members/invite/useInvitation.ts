@@ -2,7 +2,7 @@ import { safeParse } from 'valibot'
 import { computed, onScopeDispose, reactive, type Ref, ref, watch } from 'vue'
 import { type EnterpriseAccountId, useAccountContextStore } from '@/core/account'
 import { type Draft, openDraft } from '@/core/drafts'
-import { describeFailure, failureText } from '@/core/http'
+import { describeFailure, failureText, isRefusal } from '@/core/http'
 import { getCurrentRegion } from '@/core/region'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
@@ -102,7 +102,7 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
   async function haveArrived(failure: unknown): Promise<boolean> {
     const id = enterpriseId()
     const list = [id, ...recipients.value.map(recipientKey)].join('\n')
-    if (describeFailure(failure).businessCode === undefined) unanswered = list
+    if (!isRefusal(failure)) unanswered = list
     return list === unanswered && id !== null && areInvited(id, recipients.value).catch(() => false)
   }
 
