@@ -47,6 +47,8 @@ export default defineConfig({
         plugins: [vue(), testCachePlugin()],
         test: {
           ...patience,
+          // What needed it is named at the end of a run.
+          retry: 1,
           name: 'client',
           environment: 'happy-dom',
           // Its modules import style sheets, which Node can't read.

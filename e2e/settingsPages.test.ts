@@ -40,7 +40,7 @@ it('signs a second device out, which notices, and then lowers the device limit',
   expect(await button('Save').isDisabled()).toBe(true)
   await button('Cancel').click()
 
-  await settings.getByTitle('Log out Chrome on Linux').click()
+  await settings.getByTitle(/^Log out Chrome/).click()
   await page
     .getByRole('dialog', { name: 'Log out this device?' })
     .getByRole('button', { name: 'Logout' })

@@ -136,12 +136,12 @@ it('keeps what was said when the login is revoked during a task, and leads to th
   // By then the first sentence is finished, and so in the record.
   await readUntil(page, 1, '早上好')
   await cause(stage.service, { revokeSessions: true })
-  const notice = page.getByText('The text is in your meeting records.')
+  const notice = page.getByText('text is in your meeting records.')
   await notice.waitFor()
   await expect.poll(theTask).toMatchObject({ connected: false })
   await readUntil(page, 0, 'Good morning')
   await expectAccessible(page, 'the text of an expired session')
-  expect(told).toEqual([expect.stringContaining('no longer logged in')])
+  expect(told).toEqual([expect.stringContaining('You were logged out on this device')])
 
   await page.getByRole('button', { name: 'Login', exact: true }).click()
   await answerSignIn(page, { again: true })

@@ -17,7 +17,12 @@ const files = vi.hoisted(() => {
   return { arrive: (file: Arrival) => observers.forEach((heard) => heard({ getEntries: () => [file] })) }
 })
 
-beforeEach(() => void vi.useFakeTimers())
+/** Each test begins an hour after the one before: a late answer is remembered for a while. */
+let beginsAtMs = 0
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.advanceTimersByTime((beginsAtMs += 3_600_000))
+})
 afterEach(() => {
   vi.useRealTimers()
   vi.restoreAllMocks()

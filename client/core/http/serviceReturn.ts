@@ -7,14 +7,16 @@ import { callService } from './callService'
 
 const ASK_AGAIN_MS = 3000
 const ANSWER_LIMIT_MS = 5000
-/** An answer that took longer waited for the line to come back, unless the one before took as long. */
+/** An answer that took longer waited for the line to come back. */
 const PROMPT_ANSWER_MS = 1500
+/** But if another one took as long only so shortly before, the line is slow. */
+const SLOW_AGAIN_WITHIN_MS = 30_000
 /** A gateway says with these that it doesn't reach the service either. */
 const GATEWAY_FAILURES = new Set([502, 503, 504])
 
 const waiting = new Set<() => void>()
 let isAsking = false
-let wasPrompt = true
+let lateAnswerAt = Number.NEGATIVE_INFINITY
 const isLost = ref(false)
 /** Whether the service can't be reached. Known only while somebody watches for its return. */
 export const isServiceLost = readonly(isLost)
@@ -52,9 +54,9 @@ async function askUntilAnswered(): Promise<void> {
     if (!document.hidden) {
       const askedAt = performance.now()
       const isAnswered = await isAnswering()
-      const isPrompt = performance.now() - askedAt <= PROMPT_ANSWER_MS
-      wasLost ||= !isAnswered || (wasPrompt && !isPrompt)
-      wasPrompt = isPrompt
+      const isLate = isAnswered && performance.now() - askedAt > PROMPT_ANSWER_MS
+      wasLost ||= !isAnswered || (isLate && askedAt - lateAnswerAt > SLOW_AGAIN_WITHIN_MS)
+      if (isLate) lateAnswerAt = performance.now()
       if (isAnswered) break
       isLost.value = true
     }

@@ -28,7 +28,8 @@ export const useUserTimeCreditStore = defineStore('userTimeCredit', () => {
   )
   // Whoever shows the figures would else wait for them until the next task has ended.
   useEventListener(window, 'online', () => {
-    if (usage.loadFailed.value) void usage.getUserCreditStatistics({ showError: false })
+    // On the side: a refusal must not cost a running meeting its sign-in or workspace.
+    if (usage.loadFailed.value) void usage.getUserCreditStatistics({ auxiliaryRequest: true })
   })
   return usage
 })

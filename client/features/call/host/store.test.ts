@@ -510,6 +510,9 @@ describe('the text of a call that the host did not end, or whose record is lost'
       expireSession()
       host.backToSetup()
       expect(usePhoneModeStore().enabled).toBe(false)
+      // Signing in may load the page anew.
+      setActivePinia(createPinia())
+      expect(usePhoneModeStore().enabled).toBe(false)
       signInAs(next)
       expect(usePhoneModeStore().enabled).toBe(isOn)
       // Call mode fetches its store once more, which must not outlast the test.

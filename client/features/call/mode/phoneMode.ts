@@ -2,11 +2,14 @@ import { defineStore, storeToRefs } from 'pinia'
 import { computed, type ComputedRef, type Ref, shallowRef, watch } from 'vue'
 import { useAudioStreamStore } from '@/audio'
 import { useAuthStore } from '@/core/account'
-import { readLocalText } from '@/core/platform'
+import { readLocalText, readTabText, removeTabText, writeTabMark } from '@/core/platform'
 import { retryLoading } from '@/core/retryLoading'
 import { withAllTexts } from '@/locales'
 import type { CallLinkHostStore } from '../host/store'
 import { UNSENT_ENDS_KEY, usePhoneModeSwitch } from './remembered'
+
+/** Who was in call mode when their session expired. They come back to it: their call may still be open. */
+const LEFT_BY_KEY = 'rovuze_call_mode_left_by'
 
 interface PhoneMode {
   enabled: Ref<boolean>
@@ -41,18 +44,17 @@ export const usePhoneModeStore = defineStore('phoneMode', (): PhoneMode => {
   }
 
   watch(enabled, apply, { flush: 'sync' })
-  /** Who was in call mode when their session expired. They come back to it: their call may still be open. */
-  let leftBy: string | null = null
   // The text of a call that has ended with an expired session stays where it was read.
   watch(
     () => auth.isAuthenticated || host.value?.hasOwnText === true,
     (mayStay) => {
       if (!mayStay && enabled.value) {
-        leftBy = auth.ownerKey
+        writeTabMark(LEFT_BY_KEY, auth.ownerKey ?? '')
         enabled.value = false
-      } else if (mayStay && leftBy !== null) {
-        if (leftBy === auth.ownerKey) enabled.value = true
-        leftBy = null
+      } else if (mayStay) {
+        const leftBy = readTabText(LEFT_BY_KEY)
+        removeTabText(LEFT_BY_KEY)
+        if (leftBy && leftBy === auth.ownerKey) enabled.value = true
       }
     },
     { immediate: true, flush: 'sync' },

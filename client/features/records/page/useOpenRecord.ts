@@ -75,29 +75,29 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
     const loaded = await loader.refresh(locatorOf(detail.value), isWanted)
     if (loaded) keepInStore(loaded)
   }
-  const tryRefresh = (isWanted: () => boolean): Promise<void> =>
-    refresh(isWanted).catch((error: unknown) =>
-      console.error('[TransTask] the record was not refreshed:', error),
-    )
   /** The lists hear of the end of a meeting first. */
   const hasMeetingEnded = computed(
     () => tasks.getTaskById(selection.value.selectedTaskId ?? 0)?.status === TransTaskStatus.COMPLETED,
   )
   /** The record's view is made anew, and would lose a correction that is being typed. */
   const mayRefresh = (): boolean => hasMeetingEnded.value && !edit.value?.isUnsaved.value
-  watch(mayRefresh, (isDue, _before, onCleanup) => {
+  /** Presses on the open record. What failed to load may come now. */
+  const presses = ref(0)
+  watch([mayRefresh, presses], ([isDue], _before, onCleanup) => {
     if (!isDue) return
     let isWanted = true
     onCleanup(() => (isWanted = false))
-    void tryRefresh(() => isWanted)
+    refresh(() => isWanted).catch((error: unknown) =>
+      console.error('[TransTask] the record was not refreshed:', error),
+    )
   })
 
   const isOpen = (asked: RecordLocator): boolean =>
     locator.value !== null && isSameRecord(asked, locator.value)
 
   async function open(wanted: RecordLocator): Promise<void> {
-    // Loading it again would throw away what is being edited in it. A refresh that failed may work now.
-    if (isOpen(wanted) && !loader.error.value) return mayRefresh() ? tryRefresh(mayRefresh) : undefined
+    // Loading it again would throw away what is being edited in it.
+    if (isOpen(wanted) && !loader.error.value) return void (presses.value += 1)
     await load(wanted).catch((error: unknown) =>
       console.error('[TransTask] the record was not loaded:', error),
     )

@@ -84,9 +84,12 @@ export function useViewerEntry({ viewer, shareCode, goHome }: ViewerEntryOptions
   }
 
   watch([shareCode, () => auth.ownerKey, () => auth.identityKey], follow, { immediate: true })
-  watch(phase, (now, _before, onCleanup) => {
-    if (now === 'failed' && !viewer.invalidShare.value) onCleanup(watchServiceReturn(() => void start()))
-  })
+  watch(
+    () => phase.value === 'failed' && !viewer.invalidShare.value,
+    (mayComeYet, _before, onCleanup) => {
+      if (mayComeYet) onCleanup(watchServiceReturn(() => void start()))
+    },
+  )
   onScopeDispose(registerBrowserAppHandoffHandler(leaveForApp))
   // The page only plays sound, and has no use for the microphone.
   void audio.setIdleMicrophoneRecoveryBlocked(true)
