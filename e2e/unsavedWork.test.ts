@@ -98,6 +98,40 @@ it('leaves the invoice form a step at a time, and gives back what was typed', as
   await expectAccessible(page, 'a recipient that was begun before')
 })
 
+it('gives each window the invoice recipient that it was writing, and the next one what a closed one left', async () => {
+  const first = await stage.openWindow('/')
+  await signInOnMainland(first, stage.client.url)
+  const openAnother = async (): Promise<Page> => {
+    const page = await first.context().newPage()
+    await page.goto(`${stage.client.url}/cn`)
+    return page
+  }
+  async function addRecipient(page: Page): Promise<Locator> {
+    await openSettings(page, 'Order History')
+    await press(page, 'Get invoice')
+    const invoice = page.getByRole('dialog').last()
+    await invoice.getByRole('checkbox', { name: '¥68' }).first().check()
+    await invoice.getByRole('button', { name: 'Apply Invoice' }).last().click()
+    await invoice.getByRole('button', { name: '澜川港务' }).click()
+    await press(invoice, '+ Add Invoice Recipient')
+    return invoice.getByRole('textbox', { name: 'Invoice recipient' })
+  }
+  await (await addRecipient(first)).fill('远帆')
+  const second = await openAnother()
+  const name = await addRecipient(second)
+  expect(await name.inputValue()).toBe('')
+  await name.fill('北港')
+  for (const [page, typed] of [
+    [first, '远帆'],
+    [second, '北港'],
+  ] as const) {
+    await page.reload()
+    expect(await (await addRecipient(page)).inputValue()).toBe(typed)
+  }
+  await second.close()
+  expect(await (await addRecipient(await openAnother())).inputValue()).toBe('北港')
+})
+
 it('gives back the half typed name of an organisation, and the list of people to invite', async () => {
   const page = await stage.arrive('maya@northlight.example')
   await stage.visit(page, 'settings')

@@ -38,7 +38,7 @@ function writeNow(write: () => void): void {
   write()
 }
 
-function writeAll(): void {
+export function writeAll(): void {
   for (const write of waiting.keys()) writeNow(write)
 }
 

@@ -44,7 +44,8 @@ export function describeFailure(error: unknown): ServiceFailure & { status?: num
 }
 
 /** Whether the service answered and refused. Without an answer it may have done what it was asked. */
-export const isRefusal = (error: unknown): boolean => describeFailure(error).businessCode !== undefined
+export const isRefusal = (error: unknown): boolean =>
+  error instanceof BusinessError || describeFailure(error).businessCode !== undefined
 
 /** The signed-in user, or their region, changed while the call was on its way. */
 export const SESSION_IDENTITY_CHANGED = 'session_identity_changed'

@@ -1,6 +1,6 @@
 /** What was typed into a title's form and is not saved yet. */
 import * as v from 'valibot'
-import { openDraft } from '@/core/drafts'
+import { openWholeDraft } from '@/core/drafts'
 import { type EditedTitle, mergeTitle } from './titleMerging'
 import { isSameTitle, type TitleDraft } from './titleRules'
 
@@ -27,8 +27,8 @@ function read(text?: string): TitleDraft | null {
 }
 
 /** `stored` is the form as it is now without anything typed. */
-export function openTitleDraft(thing: string, stored: TitleDraft) {
-  const draft = openDraft(`invoice-title:${thing}`)
+export async function openTitleDraft(thing: string, stored: TitleDraft) {
+  const draft = await openWholeDraft(`invoice-title:${thing}`)
   const change = draft.earlier?.changes.title
   const [saw, mine] = [read(change?.from), read(change?.to)]
   const merged = saw && mine && mergeTitle({ saw, mine }, stored)
@@ -46,4 +46,4 @@ export function openTitleDraft(thing: string, stored: TitleDraft) {
   }
 }
 
-export type KeptTitle = ReturnType<typeof openTitleDraft>
+export type KeptTitle = Awaited<ReturnType<typeof openTitleDraft>>

@@ -68,13 +68,26 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
   }
   const showStored = (title: TitleDraft): void => show({ saw: title, mine: title, newer: {} })
 
-  function fill(title: TitleDraft): void {
-    const thing = edited.value?.id ?? `new-${title.headerType}`
-    kept = openTitleDraft(`${session.owner()}:${thing}`, title)
+  /** Opens the form of a saved title or of a new one, with what was left unsaved in it. */
+  async function open(
+    entry: InvoiceTitleEntry | null,
+    title: TitleDraft,
+    back: typeof returnsTo.value,
+    input?: TitleInputName,
+  ): Promise<void> {
+    const [isCurrent, shown] = [session.hold(), view.value]
+    const thing = entry?.id ?? `new-${title.headerType}`
+    const own = await openTitleDraft(`${session.owner()}:${thing}`, title)
+    if (!isCurrent() || view.value !== shown) return
+    kept = own
+    edited.value = entry
+    returnsTo.value = back
+    refusedInput.value = input
     company = title.headerType === 'enterprise' ? title : null
-    resumedFrom.value = kept.earlier?.changedAt ?? null
-    if (kept.earlier) show(kept.earlier)
+    resumedFrom.value = own.earlier?.changedAt ?? null
+    if (own.earlier) show(own.earlier)
     else showStored(title)
+    view.value = entry ? 'editHeader' : 'addHeader'
   }
 
   function discard(): void {
@@ -102,26 +115,16 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
     draft.value = title
   }
 
-  function edit(title: InvoiceTitleEntry, back: typeof returnsTo.value, input?: TitleInputName): void {
-    edited.value = title
-    returnsTo.value = back
-    refusedInput.value = input
-    fill(fieldsOf(title))
-    view.value = 'editHeader'
-  }
+  const edit = (
+    entry: InvoiceTitleEntry,
+    back: typeof returnsTo.value,
+    input?: TitleInputName,
+  ): Promise<void> => open(entry, fieldsOf(entry), back, input)
 
-  watch(
-    view,
-    (shown) => {
-      if (shown !== 'addHeader') return
-      const { headerType, invoiceType } = titles.types
-      edited.value = null
-      fill({ ...withHeaderType(BLANK_INVOICE_TITLE, headerType), invoiceType })
-      refusedInput.value = undefined
-      returnsTo.value = 'form'
-    },
-    { flush: 'sync' },
-  )
+  function add(): Promise<void> {
+    const { headerType, invoiceType } = titles.types
+    return open(null, { ...withHeaderType(BLANK_INVOICE_TITLE, headerType), invoiceType }, 'form')
+  }
 
   const whose = (): string => [useAuthStore().identityKey, session.owner()].join(':')
 
@@ -178,6 +181,7 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
     saving,
     faults,
     isComplete,
+    add,
     edit,
     setHeaderType,
     decide,

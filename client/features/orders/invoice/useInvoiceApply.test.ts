@@ -207,21 +207,21 @@ it('lets nobody leave before it is known what has become of an application', asy
 
 it('gives back what was picked and typed when it is opened again, until that is saved', async () => {
   useAuthStore().syncCredentials({ version: 1, token: tokenOf({ id: 7 }), userId: '7', region: 'global' })
-  const { editor, props, selection, view } = await openForm()
-  async function reopenAt(shown: InvoiceView): Promise<void> {
+  const { editor, props, selection } = await openForm()
+  async function addAgain(): Promise<void> {
     for (const isOpen of [false, true]) {
       props.modelValue = isOpen
       await settle()
     }
-    view.value = shown
+    await editor.add()
   }
-  view.value = 'addHeader'
+  await editor.add()
   Object.assign(editor.draft.value, { name: 'Harbour', taxNumber: '91310000MA1FL8XW2K' })
-  await reopenAt('addHeader')
+  await addAgain()
   expect([selection.total.value, editor.draft.value.name]).toEqual([20, 'Harbour'])
   vi.spyOn(invoiceApi, 'createTitle').mockResolvedValue(title(4))
   await editor.save()
-  await reopenAt('addHeader')
+  await addAgain()
   expect([editor.draft.value.name, editor.resumedFrom.value]).toEqual(['', null])
 })
 
@@ -245,18 +245,18 @@ it('leaves the ticks as the user sees them when the orders arrive after an openi
 it('lays what was typed over the title as it is by now', async () => {
   useAuthStore().syncCredentials({ version: 1, token: tokenOf({ id: 7 }), userId: '7', region: 'global' })
   const { editor, titles } = await openForm()
-  editor.edit(titles.chosen.value!, 'headerPicker')
+  await editor.edit(titles.chosen.value!, 'headerPicker')
   editor.draft.value.name = 'Harbour'
   const corrected = title(2, { bankAccount: '12345678', defaultFlag: true })
   getTitles.mockResolvedValueOnce([corrected])
   await titles.load()
-  editor.edit(titles.chosen.value!, 'headerPicker')
+  await editor.edit(titles.chosen.value!, 'headerPicker')
   expect(editor.draft.value).toMatchObject({ name: 'Harbour', bankAccount: '12345678' })
 })
 
 it('saves only what was changed, over what somebody else has saved since', async () => {
   const { editor, titles } = await openForm()
-  editor.edit(titles.chosen.value!, 'headerPicker')
+  await editor.edit(titles.chosen.value!, 'headerPicker')
   editor.draft.value.address = 'Quay 1'
   const newest = title(2, { bankName: 'Bank', bankAccount: '12345678', companyPhone: '021555' })
   getTitles.mockResolvedValueOnce([title(1), newest])
@@ -276,7 +276,7 @@ it.each([
   async (choice, kept) => {
     useAuthStore().syncCredentials({ version: 1, token: tokenOf({ id: 7 }), userId: '7', region: 'global' })
     const { editor, titles, view } = await openForm()
-    editor.edit(titles.chosen.value!, 'headerPicker')
+    await editor.edit(titles.chosen.value!, 'headerPicker')
     editor.draft.value.address = 'Quay 1'
     const newest = title(2, { companyAddress: 'Quay 2', companyPhone: '021555' })
     getTitles.mockResolvedValue([title(1), newest])
@@ -285,7 +285,7 @@ it.each([
     expect([updateTitle.mock.calls, view.value]).toEqual([[], 'editHeader'])
     // Whoever comes back later is asked too.
     await titles.load()
-    editor.edit(titles.chosen.value!, 'headerPicker')
+    await editor.edit(titles.chosen.value!, 'headerPicker')
     expect(editor.draft.value).toMatchObject({ address: 'Quay 1', phone: '021555' })
     expect(editor.newer.value).toEqual({ address: 'Quay 2' })
 
@@ -300,7 +300,7 @@ it.each(['at once', 'at the next try'])(
   'adds a title once, though the answer was lost, and finds it %s',
   async (when) => {
     const { editor, titles, view } = await openForm()
-    view.value = 'addHeader'
+    await editor.add()
     Object.assign(editor.draft.value, { name: ' Harbour', taxNumber: '91310000ma1fl8xw2k', isDefault: true })
     const added = title(4, { invoiceTitle: 'Harbour', defaultFlag: true })
     const create = vi.spyOn(invoiceApi, 'createTitle').mockClear().mockRejectedValue(new Error('network'))
@@ -318,7 +318,7 @@ it.each(['at once', 'at the next try'])(
 
 it('gives a company its details back after a look at the form for persons', async () => {
   const { editor, titles } = await openForm()
-  editor.edit(titles.chosen.value!, 'headerPicker')
+  await editor.edit(titles.chosen.value!, 'headerPicker')
   Object.assign(editor.draft.value, { invoiceType: 'vat', phone: '021555' })
   const before = { ...editor.draft.value }
   editor.setHeaderType('personal')
@@ -335,7 +335,7 @@ it.each([
   const filled = { bankName: 'Bank', bankAccount: '12345678', companyPhone: '021555' }
   getTitles.mockResolvedValueOnce([title(2, filled)])
   const { editor, titles, view } = await openForm()
-  editor.edit(titles.chosen.value!, 'headerPicker')
+  await editor.edit(titles.chosen.value!, 'headerPicker')
   Object.assign(editor.draft.value, { invoiceType: 'vat', address: 'Quay 1' })
   getTitles.mockImplementationOnce(readAgain)
   await editor.save()
@@ -347,9 +347,9 @@ it.each([
 it.each(['new', 'saved'])(
   'leaves no %s title to whoever takes over while titles are read again',
   async (kind) => {
-    const { editor, props, titles, view } = await openForm()
-    if (kind === 'new') view.value = 'addHeader'
-    else editor.edit(titles.chosen.value!, 'headerPicker')
+    const { editor, props, titles } = await openForm()
+    if (kind === 'new') await editor.add()
+    else await editor.edit(titles.chosen.value!, 'headerPicker')
     Object.assign(editor.draft.value, { name: 'Harbour', taxNumber: '91310000MA1FL8XW2K' })
     const create = vi.spyOn(invoiceApi, 'createTitle').mockClear().mockResolvedValue(title(4))
     const saved = editor.save()

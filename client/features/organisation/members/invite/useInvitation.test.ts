@@ -135,3 +135,39 @@ it('says who is a member already, though the answer to an earlier list was lost'
   await confirm()
   expect([isOpen.value, invitation.conflictCount.value]).toEqual([true, 1])
 })
+
+it('keeps a list that did not arrive while the next one is begun', async () => {
+  const { invitation, isOpen, show } = load(1)
+  await show(true)
+  invitation.discard()
+  invitation.add(['ann@b.co'])
+  let fail!: (error: Error) => void
+  vi.spyOn(enterpriseApi, 'inviteMembers').mockReturnValueOnce(new Promise((_, reject) => (fail = reject)))
+  vi.spyOn(enterpriseApi, 'getMemberPage').mockResolvedValue({ records: [], total: 0 })
+  await invitation.goOn()
+  const sent = invitation.goOn()
+  // Another window changes the workspace, and the dialog is opened again there.
+  await show(false)
+  await show(true)
+  invitation.discard()
+  fail(new Error('network'))
+  await sent
+  expect([isOpen.value, toast.error.mock.calls]).toEqual([true, [['Request failed']]])
+})
+
+it.each([
+  [
+    'the session has ended',
+    Object.assign(new Error('401'), { businessCode: 401, response: { status: 401 } }),
+    [],
+  ],
+  ['the workspace is closed to them', new BusinessError('No permission'), [['No permission']]],
+])('adds no words to what people are told when %s', async (_name, failure, told) => {
+  const { invitation, show } = load(1)
+  await show(true)
+  invitation.add(['ann@b.co'])
+  vi.spyOn(enterpriseApi, 'inviteMembers').mockRejectedValueOnce(failure)
+  await invitation.goOn()
+  await invitation.goOn()
+  expect(toast.error.mock.calls).toEqual(told)
+})

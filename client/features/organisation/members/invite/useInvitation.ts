@@ -99,31 +99,37 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
   }
 
   /** The service may have done what it was asked although nobody here has heard of it. */
-  async function haveArrived(failure: unknown): Promise<boolean> {
-    const id = enterpriseId()
-    const list = [id, ...recipients.value.map(recipientKey)].join('\n')
+  async function haveArrived(
+    failure: unknown,
+    id: EnterpriseId,
+    people: readonly string[],
+  ): Promise<boolean> {
+    const list = [id, ...people.map(recipientKey)].join('\n')
     if (!isRefusal(failure)) unanswered = list
-    return list === unanswered && id !== null && areInvited(id, recipients.value).catch(() => false)
+    return list === unanswered && areInvited(id, people).catch(() => false)
   }
 
-  async function invite(accountId: EnterpriseAccountId): Promise<void> {
+  async function invite(accountId: EnterpriseAccountId, id: EnterpriseId): Promise<void> {
+    // The dialog may be opened for others before the answer is there.
+    const emails = recipients.value
     try {
-      await enterpriseApi.inviteMembers({ emails: recipients.value, creditSetId: null }, accountId)
+      await enterpriseApi.inviteMembers({ emails, creditSetId: null }, accountId)
     } catch (error) {
-      if (await haveArrived(error)) return
-      toast.error(failureText(error))
+      if (await haveArrived(error, id, emails)) return
+      // The page itself tells that the session has ended.
+      if (describeFailure(error).status !== 401) toast.error(failureText(error))
       throw error
     }
   }
 
   async function send(): Promise<void> {
-    const workspace = account.currentEnterpriseAccount
-    if (workspace?.enterpriseAccountId == null || workspace.enterpriseId !== enterpriseId()) return
+    const [workspace, id] = [account.currentEnterpriseAccount, enterpriseId()]
+    if (workspace?.enterpriseAccountId == null || id === null || workspace.enterpriseId !== id) return
     const isCurrent = opening.hold()
     const sent = draft
     isSubmitting.value = true
     try {
-      await invite(workspace.enterpriseAccountId)
+      await invite(workspace.enterpriseAccountId, id)
       unanswered = ''
       sent?.clear()
       if (!isCurrent()) return
