@@ -13,7 +13,8 @@ import { refuseWorkspace } from './workspace'
 
 async function takeUpNewToken(call: PreparedCall, newToken: string): Promise<void> {
   const { credentialSnapshot, authCommitContext } = call
-  if (!newToken || call.auxiliaryRequest || call.authMode === 'independent' || !credentialSnapshot) return
+  const isIgnored = call.authMode === 'independent' || (call.auxiliaryRequest && !call.renewsSignIn)
+  if (!newToken || isIgnored || !credentialSnapshot) return
   try {
     await commitRefreshedToken(credentialSnapshot, newToken, authCommitContext)
   } catch (error) {

@@ -207,7 +207,7 @@ describe('a refreshed token', () => {
     await client.get('/x', { auxiliaryRequest: true })
     await client.get('/x', { authMode: 'independent' })
     expect(readCredentials().token).toBe(ADA)
-    await client.get('/x')
+    await client.get('/x', { auxiliaryRequest: true, renewsSignIn: true })
     expect(readCredentials()).toEqual({ version: 1, token: ADA_LATER, userId: '7', region: 'global' })
   })
 

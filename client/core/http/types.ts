@@ -37,6 +37,8 @@ export interface CallOptions {
   omitDeviceIdentity?: boolean
   /** A side request: no toast, no refreshed token, no effect on the sign-in or the workspace. */
   auxiliaryRequest?: boolean
+  /** A side request that takes a refreshed token all the same: during a meeting of hours, nothing else may ask. */
+  renewsSignIn?: boolean
   onboardingLight?: boolean
   /** Set on the one repetition of a call whose token had been replaced. */
   authRetried?: boolean

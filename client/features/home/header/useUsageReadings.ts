@@ -17,7 +17,9 @@ export function useUsageReadings(isInUse: () => boolean): void {
 
   // On the side: a refusal that costs the person the sign-in or the workspace would end the meeting.
   const { pause, resume } = useIntervalFn(
-    () => auth.isAuthenticated && void usage.getUserCreditStatistics({ auxiliaryRequest: true }),
+    () =>
+      auth.isAuthenticated &&
+      void usage.getUserCreditStatistics({ auxiliaryRequest: true, renewsSignIn: true }),
     READ_EVERY_MS,
     { immediate: false },
   )
