@@ -27,7 +27,8 @@ export function connectAssistant(): void {
 
   async function whenLoaded(): Promise<void> {
     const loads = [
-      config.ensureLoaded(),
+      // A start or resume without a line says in its own words that it failed.
+      config.ensureLoaded({ showError: false }),
       config.whenKeywordsSaved(),
       personalization.loading && personalization.refresh(),
     ]

@@ -174,10 +174,16 @@ describe.each(['1.1', '1.0'])('with model %s', (model) => {
     expect(said()).not.toContainEqual(SPEECH_LOST)
   })
 
-  it('a pause by the person is no outage, also when the line was lost before it', async () => {
+  it.each([
+    ['a pause', () => store.pauseTransTask()],
+    ['an End that is taken back', () => store.stopTransTask().catch(() => undefined)],
+  ])('%s by the person is no outage, also when the line was lost before it', async (_name, rest) => {
+    fixture.http['/trans_task/stop_task'] = () => {
+      throw new Error('offline')
+    }
     cutLine(60_000)
     await fixture.run(3000)
-    await store.pauseTransTask()
+    await rest()
     await fixture.run(600_000)
     await fixture.resume()
     await fixture.run(1000)

@@ -1,12 +1,12 @@
 /** The AI assistant's settings of the account: its switch, its context and its keywords. */
 import * as calls from '@shared/service/assistant'
 import type { AiConfigChanges, AiConfigRecord, KeywordEntry } from '@shared/service/assistant'
-import { callService } from '@/core/http'
+import { callService, type ServiceCallOptions } from '@/core/http'
 
 export type { AiConfigChanges, AiConfigRecord, KeywordEntry }
 
 export const aiConfigApi = {
-  getUserAiConfig: () => callService(calls.getAiConfig),
+  getUserAiConfig: (how?: ServiceCallOptions) => callService(calls.getAiConfig, {}, how),
   saveUserAiConfig: async (settings: Partial<AiConfigRecord>): Promise<boolean> =>
     (await callService(calls.saveAiConfig, { body: settings })) !== false,
   patch: (changes: AiConfigChanges) => callService(calls.changeAiConfig, { body: changes }),

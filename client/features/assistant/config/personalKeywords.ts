@@ -1,6 +1,7 @@
 /** The user's own keywords and their learning switch, as the service last told them. */
 import { computed, ref, shallowRef } from 'vue'
 import { createLatest } from '@shared/util/latest'
+import type { ServiceCallOptions } from '@/core/http'
 import { aiConfigApi, type AiConfigRecord, type KeywordEntry } from '../api/aiConfigApi'
 import { parseKeywordList } from '../keywords/keywords'
 
@@ -27,10 +28,10 @@ export function createPersonalKeywords(user: () => string | null) {
   }
 
   /** A read that a change has overtaken would bring back the list from before it. */
-  async function readRecord(): Promise<AiConfigRecord> {
+  async function readRecord(how?: ServiceCallOptions): Promise<AiConfigRecord> {
     const owner = user()
     const isNewest = lastApplied.hold()
-    const record = await aiConfigApi.getUserAiConfig()
+    const record = await aiConfigApi.getUserAiConfig(how)
     if (owner === user() && isNewest()) applyKeywords(record)
     return record
   }

@@ -1,5 +1,8 @@
+import { AxiosError } from 'axios'
 import { expect, it, vi } from 'vitest'
 import { type AccountContext, useAccountContextStore } from '@/core/account'
+import { request } from '@/core/http'
+import { fakeInterface, fakeService } from '@/core/http/testing/fakeService'
 import { aiSettingsPort } from '@/realtime/task'
 import { connectAssistant } from '../connect'
 import { createAssistantFixture, later, pass, refuse, signInAs } from '../testing/assistantFixture'
@@ -128,6 +131,19 @@ it('never makes a task wait for a record that it knows already', async () => {
   void aiSettingsPort.whenLoaded().then(() => (isReady = true))
   await pass()
   expect([isReady, config.context]).toEqual([true, 'Sales'])
+})
+
+it('leaves it to the task to say that there is no line', async () => {
+  await open()
+  connectAssistant()
+  vi.mocked(request.get).mockRestore()
+  const { calls } = fakeService((call) => {
+    throw new AxiosError('Network Error', AxiosError.ERR_NETWORK, call)
+  })
+  const { toasts } = fakeInterface()
+  void aiSettingsPort.whenLoaded()
+  await pass(1000)
+  expect([calls.length, toasts]).toEqual([1, []])
 })
 
 it('reads after a save that is under way, and keeps what is saved during the read', async () => {

@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { createLatest } from '@shared/util/latest'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
+import type { ServiceCallOptions } from '@/core/http'
 import type { AiConfigRecord } from '../api/aiConfigApi'
 import { createEnterpriseKnowledge } from './enterpriseKnowledge'
 import { createPersonalKeywords } from './personalKeywords'
@@ -26,11 +27,11 @@ export const useAiConfigStore = defineStore('aiConfig', () => {
   let loading: Promise<void> | undefined
   let loadTimer: ReturnType<typeof setTimeout> | undefined
 
-  async function load(): Promise<void> {
+  async function load(how?: ServiceCallOptions): Promise<void> {
     const isCurrent = signIn.hold()
     await settings.whenSaved()
     if (!isCurrent()) return
-    const record = await keywords.readRecord().catch((error: unknown) => {
+    const record = await keywords.readRecord(how).catch((error: unknown) => {
       console.warn('[AiConfig] The settings were not loaded:', error)
     })
     if (!isCurrent()) return
@@ -39,10 +40,10 @@ export const useAiConfigStore = defineStore('aiConfig', () => {
     loading = undefined
   }
 
-  async function initAiConfigFromServer(): Promise<void> {
+  async function initAiConfigFromServer(how?: ServiceCallOptions): Promise<void> {
     clearTimeout(loadTimer)
     keywordLearningLoaded.value = false
-    if (user() !== null) await (loading ??= load())
+    if (user() !== null) await (loading ??= load(how))
   }
 
   const usesEnterprise = computed(() => account.isEnterpriseContext && enterpriseEnabled.value)
@@ -51,10 +52,10 @@ export const useAiConfigStore = defineStore('aiConfig', () => {
    * Reads anew what a task or the editor needs, since other windows and devices change it too. Waits only for
    * what is still missing, also after a failure. Never rejects.
    */
-  async function ensureLoaded(): Promise<void> {
+  async function ensureLoaded(how?: ServiceCallOptions): Promise<void> {
     if (user() === null) return
     const isKnown = settings.isRead()
-    const own = isKnown ? (loading ??= load()) : initAiConfigFromServer()
+    const own = isKnown ? (loading ??= load(how)) : initAiConfigFromServer(how)
     const isSharedKnown = enterprise.exposed.enterpriseConfigLoaded.value
     const shared = usesEnterprise.value && enterprise.exposed.refreshEnterpriseAiConfig()
     await Promise.all([isKnown || own, isSharedKnown || shared])

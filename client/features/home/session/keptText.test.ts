@@ -149,3 +149,13 @@ it.each<[string, (() => void)[], 'sign-in' | 'no-record' | undefined]>([
   useDiscardTextStore().answer(true)
   expect(await mayForget).toBe(true)
 })
+
+it('asks nothing more of a dead line that has just failed a start in an organisation', async () => {
+  const account = useAccountContextStore()
+  account.switchToEnterprise(1)
+  useKeptTextStore()
+  task.taskStatus = 'starting'
+  task.taskStatus = 'idle'
+  await settle()
+  expect(account.fetchAccountContexts).not.toHaveBeenCalled()
+})

@@ -27,8 +27,9 @@ export const useKeptTextStore = defineStore('keptText', () => {
     // After a start that failed, the text is still there.
     if (status !== 'idle' || kept.value) return
     const { currentTaskId: taskId, sentenceList: sentences } = task
+    if (sentences.length === 0) return
     const text = (): string => sentences.map(textOf).join('\n\n')
-    end(sentences.length > 0 ? { taskId, sentences, text } : null).catch(logFailure('loading the workspaces'))
+    end({ taskId, sentences, text }).catch(logFailure('loading the workspaces'))
   }
   // At once: the task forgets its text right after it has ended.
   watch(() => task.taskStatus, follow, { flush: 'sync' })

@@ -56,11 +56,9 @@ export function createPause(
   async function pause(request: PauseTaskOptions): Promise<true> {
     if (request.reason !== SOURCE_SWITCH) await phone.abortPendingStart()
     cancelAutoReconnect()
+    sound.loss.endOutage()
     const answer = answerTo('pause', task.taskStatus.value)
-    if (answer === 'done') {
-      sound.loss.endOutage()
-      return true
-    }
+    if (answer === 'done') return true
     if (answer !== 'go') throw taskError(TransErrorType.STATE_ERROR, answer)
     if (request.reason === SOURCE_SWITCH) keywords.suspend()
     else keywords.endInteraction()

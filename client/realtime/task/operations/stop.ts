@@ -186,6 +186,7 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
     await phone.abortPendingStart()
     keywords.endInteraction()
     cancelAutoReconnect()
+    sound.loss.endOutage()
     const taskId = task.currentTaskId.value
     if (taskId === null) stopLocally()
     else await stop(taskId, options)

@@ -82,7 +82,7 @@ export function createSpeechLoss({ task, notices, dialogs }: TaskSession, stuckM
     note,
     tell,
     takeMissedSpeech,
-    /** The line is back, or the person wants a pause: then nothing more is missed. */
+    /** The line is back, or the person wants a pause or the end: then nothing more is missed. */
     endOutage,
     /** The person has gone, and the task with them: what it lost is no news, now or a moment later. */
     forget(): void {
