@@ -11,6 +11,9 @@ import { t } from '@/locales'
 
 const needsSignIn = ({ name }: RouteLocationNormalized): boolean =>
   isAccountPage(name) && name !== RouteName.HOME
+/** Nobody sees these signed out: they go home by themselves. */
+const leadsHome = ({ name }: RouteLocationNormalized): boolean =>
+  name === RouteName.TRANS_TASK || name === RouteName.ORGANIZATION
 
 /** Asks for a sign-in where a page needs one, and leads from there to that page. */
 export function returnAfterSignIn(router: Router): void {
@@ -19,11 +22,17 @@ export function returnAfterSignIn(router: Router): void {
   const ui = useUiStore()
   const onboarding = useOnboardingStore()
 
-  // Some of these pages go home by themselves, and take what they were opened for out of their address before.
+  async function askForSignIn(page: RouteLocationNormalized): Promise<void> {
+    // At home a new visitor may meet the onboarding. It would cover the question, and has a sign-in of its own.
+    if (onboarding.pending && leadsHome(page)) await onboarding.initialize()
+    if (!onboarding.shown && !auth.isAuthenticated) ui.showLoginModal = true
+  }
+
+  // Who is sent home finds nothing in the address any more of what they came for.
   router.afterEach((to, from, failure) => {
     if (failure || auth.isAuthenticated || !needsSignIn(to) || to.path === from.path) return
     if (readWantedPage()?.path !== to.fullPath) wantPage({ path: to.fullPath, left: null })
-    ui.showLoginModal = true
+    void askForSignIn(to)
   })
 
   watch(
