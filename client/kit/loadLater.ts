@@ -61,8 +61,10 @@ export function loadDialog<T extends Component>(load: Load<T>, { isOpen, close }
   const { hasFailed, load: loadOnce, retry } = countFailures(load)
   const StandIn = defineComponent({
     inheritAttrs: false,
-    setup(_, { attrs }) {
-      const isWanted = (): boolean => isOpen(attrs)
+    // A template may write them with hyphens, which attributes keep.
+    props: ['modelValue', 'visible'],
+    setup(props, { attrs }) {
+      const isWanted = (): boolean => isOpen(props)
       watch(isWanted, (isNow) => isNow && retry(), { immediate: true })
       useOpening(isWanted, () => close(attrs))
       watch(hasFailed, (isSo) => isSo && isWanted() && failOpening())

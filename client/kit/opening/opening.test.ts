@@ -31,7 +31,10 @@ beforeEach(() => {
     })
   const Late = loadDialog<typeof Dialog>(load)
   const app = createApp(() =>
-    h(Late, { modelValue: isOpen.value, 'onUpdate:modelValue': (isNow: boolean) => (isOpen.value = isNow) }),
+    h(Late, {
+      'model-value': isOpen.value,
+      'onUpdate:modelValue': (isNow: boolean) => (isOpen.value = isNow),
+    }),
   )
   app.mount(place)
   leave = () => app.unmount()

@@ -1,8 +1,10 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { createApp } from 'vue'
 import { BusinessError } from '@/core/http'
 import { useKeywordAssistantStore } from '../live/store'
 import { createAssistantFixture, later, pass, refuse, signInAs } from '../testing/assistantFixture'
 import { hasMemory, personalizationOverviewLines } from './memory'
+import PersonalizationCard from './PersonalizationCard.vue'
 import { usePersonalizationStore } from './store'
 
 const READ = 'GET /user/personalization'
@@ -88,6 +90,17 @@ it('stops asking after the sign-in was refused, until Retry or another user', as
   signInAs(8)
   await pass()
   expect([loads(), store.available]).toEqual([2, true])
+})
+
+it('lets a screen reader finish its sentence before it hears that the settings are missing', async () => {
+  const { store, answers, pinia } = await open()
+  answers[READ] = refuse
+  await store.refresh()
+  const host = document.createElement('div')
+  const app = createApp(PersonalizationCard, { compact: true }).use(pinia)
+  app.mount(host)
+  onTestFinished(() => app.unmount())
+  expect(host.querySelector('[role=status]')?.textContent).toContain('Could not load')
 })
 
 it('makes one change at a time, which no older load overwrites', async () => {

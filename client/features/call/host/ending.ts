@@ -48,6 +48,8 @@ export function createEnding(host: HostState, { tellEnd, tellEndAs }: ServiceEnd
     if (session.value) void tellEnd(session.value.callCode)
     runtime.disconnect()
     host.apply('over')
+    // The host has not ended it, and so is told.
+    runtime.connectionState = 'ended'
   }
 
   /** Leaves no call behind at the service. The socket hears it first: it still speaks for the call's owner. */

@@ -26,6 +26,9 @@ it('stays when the dialog that explained the pause is closed, and leads on', asy
   expect(await offers()).toEqual([])
   ui.showAutoPauseModal = false
   expect(await offers()).toEqual(['Resume Translation'])
+  fakeTask.resumeTransTask.mockImplementation(async () => moveTo('resuming'))
+  await screen.press('Resume Translation')
+  // The banner fades, and the second half of a double click still meets its button.
   await screen.press('Resume Translation')
   expect(fakeTask.resumeTransTask).toHaveBeenCalledOnce()
 })

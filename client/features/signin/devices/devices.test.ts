@@ -179,6 +179,17 @@ describe('a sign-in at the device limit', () => {
     expect(success).toHaveBeenCalledWith(['Device e'])
   })
 
+  it('loads no list into a sign-out when the line comes back at that moment', async () => {
+    const { login, choose } = await open('abcde')
+    choose('a')
+    revoke.mockImplementationOnce(async () => {
+      await login.refresh()
+      return { activeCount: 4, maxDevices: 5 }
+    })
+    await login.submit()
+    expect([list.mock.calls.length, login.phase.value]).toEqual([1, 'done'])
+  })
+
   it('starts over when somebody else took the free place', async () => {
     const { auth, login, choose } = await open('abcde')
     choose('a')

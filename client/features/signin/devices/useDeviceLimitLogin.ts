@@ -250,7 +250,10 @@ export function useDeviceLimitLogin(callbacks: DeviceLimitCallbacks) {
     loading,
     error: list.error,
     retrySeconds,
-    refresh,
+    /** Also called when the line is back, which may be in the middle of a sign-out. */
+    refresh: async (more = false): Promise<void> => {
+      if (!busy.value) await refresh(more)
+    },
     phase,
     selected,
     revoked,
