@@ -225,6 +225,21 @@ it('lets a viewer in by the QR image, keeps them through every outage, and leave
   expect(await viewer.locator('.source-text').count()).toBe(0)
 })
 
+it('asks in every window what becomes of a presentation, and takes one answer for all', async () => {
+  const { page: host } = await present()
+  const others = [await host.context().newPage(), await host.context().newPage()] as const
+  await host.close()
+  for (const page of others) {
+    await page.goto(strictOrigin(stage))
+    await dialog(page, 'Unfinished task found').waitFor()
+  }
+  const [first, second] = others
+  await button(first, 'Continue task').click()
+  await dialog(second, 'Unfinished task found').waitFor({ state: 'detached' })
+  await button(first, 'Pause Translation').waitFor()
+  expect(await startButton(second).isVisible()).toBe(true)
+})
+
 it('shows a viewer’s language in the floating window, and none of the presenter’s controls', async () => {
   const { page: host, share } = await present()
   await button(host, 'Room ID').click()

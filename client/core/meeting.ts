@@ -7,10 +7,16 @@ export interface MeetingPort {
   isInMeeting(): boolean
   /** The screen has the text of a meeting that is over, and nobody can open its record. Reactive. */
   hasOnlyCopy(): boolean
+  /** Ends one's own task or call as its End button does. */
+  endMeeting(): Promise<void>
 }
 
 /** For whatever would end a meeting or cover its controls, and so has to wait. */
-export const meetingPort = definePort<MeetingPort>({ isInMeeting: () => false, hasOnlyCopy: () => false })
+export const meetingPort = definePort<MeetingPort>({
+  isInMeeting: () => false,
+  hasOnlyCopy: () => false,
+  endMeeting: () => Promise.resolve(),
+})
 
 /** What a person may lose: a meeting that is under way, or the only text of one that is over. */
 export type MeetingLoss = 'meeting' | 'text'

@@ -1,5 +1,5 @@
 import { createPinia, disposePinia, type Pinia } from 'pinia'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { createApp } from 'vue'
 import { createPersistence } from '../config/persistence'
 import { commitAuthCredentials, runAuthCommit } from '../credentials/commit'
@@ -17,6 +17,8 @@ import { useAuthStore } from './authStore'
 import { useAccountContextStore } from './contextStore'
 import { deviceSessionApi } from './deviceSessionApi'
 import { whenSignedOut } from './signOut'
+import { meetingPort } from '../meeting'
+import { connectPort } from '../port'
 import { useUiStore } from '../ui/uiStore'
 
 vi.mock('../signin/appleBrowserLogin', async (original) => ({
@@ -55,7 +57,10 @@ beforeEach(async () => {
     userAgent: '',
     language: 'en-US',
     languages: ['en-US'],
-    locks: { request: (_name: string, _options: unknown, work: () => unknown) => work() },
+    locks: {
+      request: (_name: string, _options: unknown, work: () => unknown) => work(),
+      query: () => Promise.resolve({ held: [] }),
+    },
   })
   fakeInterface()
   await store(null)
@@ -250,6 +255,14 @@ describe('signing out', () => {
       expect([readCredentials().token, auth.logoutRevocationUnconfirmed]).toEqual([null, false])
     },
   )
+
+  it('leaves somebody alone who has signed in while the meetings were being ended', async () => {
+    serve({})
+    await store(ADA)
+    onTestFinished(connectPort(meetingPort, { endMeeting: async () => void (await store(BOB)) }))
+    await useAuthStore().logout('user_manual')
+    expect(readCredentials().token).toBe(BOB)
+  })
 
   it('is told from a session that expires, also when both happen at once', async () => {
     const auth = useAuthStore()

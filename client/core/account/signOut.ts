@@ -2,7 +2,8 @@
 import { computed, ref } from 'vue'
 import { trackAuthLogout } from '../analytics/authAnalytics'
 import { commitAuthCredentials, runAuthCommit, subscribeCredentials } from '../credentials/commit'
-import { readCredentials, sameCredentials } from '../credentials/record'
+import { readCredentials, sameAccount, sameCredentials } from '../credentials/record'
+import { endMeetings } from '../endMeetings'
 import { isApp } from '../platform/plugins'
 import { SocialLoginService } from '../signin/socialLogin'
 import type { Login } from './login'
@@ -22,6 +23,14 @@ async function signOutOfProviders(): Promise<void> {
   }
 }
 
+/** False when somebody else has signed in meanwhile. */
+async function leaveMeetings(): Promise<boolean> {
+  const owner = readCredentials()
+  if (owner.token) await endMeetings()
+  const now = readCredentials()
+  return !now.token || sameCredentials(owner, now) || sameAccount(owner, now)
+}
+
 export function createSignOut(login: Login, revocation: Revocation) {
   const signOutsUnderWay = ref(0)
 
@@ -31,7 +40,8 @@ export function createSignOut(login: Login, revocation: Revocation) {
   ): Promise<void> {
     signOutsUnderWay.value += 1
     try {
-      await signOut(reason, path, context)
+      // With an account that was deleted, its sign-in is gone already.
+      if (reason === 'delete_account' || (await leaveMeetings())) await signOut(reason, path, context)
     } finally {
       signOutsUnderWay.value -= 1
     }

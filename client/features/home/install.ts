@@ -13,6 +13,13 @@ export function installHome(): void {
   connectPort(meetingPort, {
     isInMeeting: () => useTransRecordStore().taskStatus !== 'idle' || usePhoneModeStore().isBusy,
     hasOnlyCopy: () => useKeptTextStore().isOnlyCopy || usePhoneModeStore().host?.hasOnlyCopy === true,
+    async endMeeting() {
+      const task = useTransRecordStore()
+      await Promise.all([
+        task.taskStatus !== 'idle' && task.stopTransTask(),
+        usePhoneModeStore().host?.hangUp(),
+      ])
+    },
   })
   connectPort(endedTextPort, { mayReplace: () => useKeptTextStore().mayForget() })
   // A task goes on, and the answer of an update check arrives, wherever the user has gone meanwhile.

@@ -3,15 +3,8 @@ import { presentationPort } from '@/features/home'
 import { presentationSettingsPort } from '@/features/transcript'
 import { speechSharePort } from '@/realtime/task'
 import { speechShareApi } from './api/speechShareApi'
-import { isPresentationOpen, markOpenPresentation } from './presenter/openPresentation'
 import { followPresentingTab } from './presenter/presentingTab'
 import { useSpeechShareHostStore } from './presenter/store'
-
-/** What this device has left unfinished. A presentation that is paused in another window isn't left. */
-const getLatestResumable: typeof speechShareApi.getLatestResumable = async (clientInstanceId, signal) => {
-  const found = await speechShareApi.getLatestResumable(clientInstanceId, signal)
-  return found?.taskId && (await isPresentationOpen(found.taskId)) ? null : found
-}
 
 export function connectShare(): void {
   const host = useSpeechShareHostStore()
@@ -26,7 +19,6 @@ export function connectShare(): void {
     isShareDialogOpen: () => host.dialogVisible,
   })
   connectPort(presentationSettingsPort, { canEdit, open: host.openDialog })
-  connectPort(speechSharePort, { getLatestResumable })
+  connectPort(speechSharePort, { getLatestResumable: speechShareApi.getLatestResumable })
   followPresentingTab()
-  markOpenPresentation()
 }

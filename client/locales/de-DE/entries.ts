@@ -65,6 +65,7 @@ export default {
     targetCannotBeSource: 'Die Quellsprache kann nicht die primäre Zielsprache sein.',
     shareLink: 'Link teilen',
     viewerWaitingText: 'Die Übersetzung erscheint hier, sobald der Host spricht.',
+    hostOpenElsewhere: 'Die Präsentation ist jetzt in einem anderen Fenster geöffnet.',
     hostSuspendTimeoutEnded:
       'Die Pause war zu lang. Die Präsentation wurde automatisch geschlossen und die Übersetzung beendet.',
   },

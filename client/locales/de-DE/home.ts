@@ -44,6 +44,8 @@ export default {
     noAnswerYet: 'Der Dienst hat noch nicht geantwortet. Prüfen Sie Ihre Internetverbindung.',
     endNotSent:
       'Keine Verbindung: Die Übersetzung ist noch nicht beendet. Sie endet, sobald die Verbindung wieder steht.',
+    endedWithPage:
+      'Die Übersetzung endete, als ihre Seite geschlossen wurde. Der Text steht in Ihren Meeting-Protokollen.',
     endedWithLogin:
       'Sie wurden auf diesem Gerät abgemeldet, dadurch wurde die Übersetzung unterbrochen. Der Text steht in Ihren Meeting-Protokollen.',
     recordOutOfReach:

@@ -63,6 +63,7 @@ export default {
     targetCannotBeSource: 'Cannot be the primary translation target.',
     shareLink: 'Share link',
     viewerWaitingText: 'The translation appears here as soon as the host speaks.',
+    hostOpenElsewhere: 'The presentation is now open in another window.',
     hostSuspendTimeoutEnded:
       'Paused too long. The presentation share was closed automatically and the task has ended.',
   },

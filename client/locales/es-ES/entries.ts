@@ -63,6 +63,7 @@ export default {
     targetCannotBeSource: 'El idioma de origen no puede ser también el de destino principal',
     shareLink: 'Compartir enlace',
     viewerWaitingText: 'La traducción aparecerá aquí en cuanto hable el anfitrión.',
+    hostOpenElsewhere: 'La presentación está abierta ahora en otra ventana.',
     hostSuspendTimeoutEnded:
       'La pausa ha durado demasiado. La presentación se ha cerrado automáticamente y la traducción ha finalizado.',
   },

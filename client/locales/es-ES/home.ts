@@ -42,6 +42,8 @@ export default {
     autoReconnectSuccess: 'Se ha recuperado la conexión y la traducción continúa',
     noAnswerYet: 'El servicio aún no ha respondido. Comprueba la conexión.',
     endNotSent: 'Sin conexión: la traducción aún no ha finalizado. Finalizará en cuanto vuelva la conexión.',
+    endedWithPage:
+      'La traducción terminó al cerrarse su página. El texto está en tus registros de reuniones.',
     endedWithLogin:
       'Se cerró tu sesión en este dispositivo y la traducción se interrumpió. El texto está en tus registros de reuniones.',
     recordOutOfReach:

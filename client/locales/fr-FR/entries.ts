@@ -64,6 +64,7 @@ export default {
     targetCannotBeSource: 'La langue parlée ne peut pas être aussi la langue cible.',
     shareLink: 'Partager le lien',
     viewerWaitingText: 'La traduction s’affichera ici dès que l’hôte parlera.',
+    hostOpenElsewhere: 'La présentation est maintenant ouverte dans une autre fenêtre.',
     hostSuspendTimeoutEnded:
       'La pause a duré trop longtemps. Le partage de la présentation a été fermé et la traduction est terminée.',
   },

@@ -43,6 +43,8 @@ export default {
     noAnswerYet: 'Le service n’a pas encore répondu. Vérifiez votre connexion.',
     endNotSent:
       'Pas de connexion : la traduction n’est pas encore terminée. Elle le sera dès le retour de la connexion.',
+    endedWithPage:
+      'La traduction a pris fin à la fermeture de sa page. Le texte se trouve dans vos comptes rendus.',
     endedWithLogin:
       'Vous avez été déconnecté sur cet appareil et la traduction a été interrompue. Le texte se trouve dans vos comptes rendus.',
     recordOutOfReach:

@@ -65,6 +65,7 @@ export default {
     targetCannotBeSource: 'La lingua di origine non può essere anche la lingua di destinazione principale.',
     shareLink: 'Condividi link',
     viewerWaitingText: 'La traduzione compare qui non appena l’organizzatore parla.',
+    hostOpenElsewhere: 'La presentazione è ora aperta in un’altra finestra.',
     hostSuspendTimeoutEnded:
       'La pausa è durata troppo. La presentazione è stata chiusa automaticamente e la sessione è terminata.',
   },

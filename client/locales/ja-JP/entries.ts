@@ -63,6 +63,7 @@ export default {
     targetCannotBeSource: '翻訳元と同じ言語は、メインの翻訳先にできません',
     shareLink: '共有リンク',
     viewerWaitingText: 'ホストが話し始めると、ここに翻訳が表示されます。',
+    hostOpenElsewhere: 'プレゼンは別のウィンドウで開かれています',
     hostSuspendTimeoutEnded:
       '一時停止が長く続いたため、プレゼンの共有が自動的に閉じられ、タスクが終了しました。',
   },

@@ -62,6 +62,7 @@ export default {
     targetCannotBeSource: '원본 언어는 주 대상 언어로 선택할 수 없습니다.',
     shareLink: '공유 링크',
     viewerWaitingText: '호스트가 말하기 시작하면 번역이 여기에 표시됩니다.',
+    hostOpenElsewhere: '발표가 다른 창에서 열렸습니다.',
     hostSuspendTimeoutEnded: '일시 정지가 길어져 발표 공유가 자동으로 닫히고 작업이 종료되었습니다.',
   },
   callLink: {

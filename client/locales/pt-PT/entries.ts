@@ -63,6 +63,7 @@ export default {
     targetCannotBeSource: 'O idioma de origem não pode ser o destino principal',
     shareLink: 'Partilhar link',
     viewerWaitingText: 'A tradução aparece aqui assim que o anfitrião começar a falar.',
+    hostOpenElsewhere: 'A apresentação está agora aberta noutra janela.',
     hostSuspendTimeoutEnded:
       'A pausa foi demasiado longa. A apresentação foi encerrada automaticamente e a tradução terminou.',
   },

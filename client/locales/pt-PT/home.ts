@@ -41,6 +41,8 @@ export default {
     autoReconnectSuccess: 'Rede restabelecida, tradução retomada',
     noAnswerYet: 'O serviço ainda não respondeu. Verifique a sua ligação.',
     endNotSent: 'Sem ligação: a tradução ainda não terminou. Termina assim que a ligação voltar.',
+    endedWithPage:
+      'A tradução terminou quando a página foi fechada. O texto está nos seus registos de reuniões.',
     endedWithLogin:
       'A sessão iniciada neste dispositivo terminou e a tradução foi interrompida. O texto está nos seus registos de reuniões.',
     recordOutOfReach:

@@ -64,6 +64,7 @@ export default {
     targetCannotBeSource: 'Язык оригинала не может быть основным языком перевода',
     shareLink: 'Поделиться ссылкой',
     viewerWaitingText: 'Перевод появится здесь, как только ведущий заговорит.',
+    hostOpenElsewhere: 'Презентация теперь открыта в другом окне.',
     hostSuspendTimeoutEnded: 'Пауза длилась слишком долго. Презентация закрыта, сеанс завершён.',
   },
   callLink: {

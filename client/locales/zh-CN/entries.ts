@@ -57,6 +57,7 @@ export default {
     targetCannotBeSource: '源语言不能用作主要目标语言',
     shareLink: '分享链接',
     viewerWaitingText: '主讲人开始讲话后，译文会显示在这里。',
+    hostOpenElsewhere: '演讲已在其他窗口中打开',
     hostSuspendTimeoutEnded: '暂停时间过长，演讲分享已自动关闭，任务已结束',
   },
   callLink: {

@@ -57,6 +57,7 @@ export default {
     targetCannotBeSource: '來源語言無法設為主要目標語言',
     shareLink: '分享連結',
     viewerWaitingText: '主講人開始說話後，譯文會顯示在這裡。',
+    hostOpenElsewhere: '演講已在其他視窗開啟',
     hostSuspendTimeoutEnded: '暫停過久，演講分享已自動關閉，任務也已結束',
   },
   callLink: {

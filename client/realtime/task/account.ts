@@ -64,10 +64,16 @@ function createTaskWorkspace() {
   }
 }
 
+/** Stays the same while the token is refreshed. */
+export function identityOf(token: string | null): string | null {
+  const owner = token ? tokenIdentity(token) : null
+  return owner && `${owner.region ?? ''}:${owner.userId ?? ''}`
+}
+
 export function createTaskAccount() {
   const auth = useAuthStore()
   const context = useAccountContextStore()
-  const owner = computed(() => (auth.token ? tokenIdentity(auth.token) : null))
+  const identity = computed(() => identityOf(auth.token))
   const accountNumber = useAccountNumber()
   const recordingScope = useRecordingScope()
   const workspace = createTaskWorkspace()
@@ -78,8 +84,7 @@ export function createTaskAccount() {
     workspace,
     userId,
     isInOrganisation: () => context.isEnterpriseContext,
-    /** Stays the same while the token is refreshed. */
-    identity: (): string | null => owner.value && `${owner.value.region ?? ''}:${owner.value.userId ?? ''}`,
+    identity: (): string | null => identity.value,
     recordingScope: () => recordingScope.value,
     noticeScope: () =>
       [userId(), getCurrentRegion(), getCurrentWsBaseUrl(), workspace.currentAccountId()].join(':'),

@@ -44,6 +44,14 @@ export function createTaskNotices(queue: Pick<TaskNotifications, 'notify' | 'tok
 export function createTaskDialogs() {
   const auth = useAuthStore()
   const ui = useUiStore()
+
+  function closeResumableTask(): void {
+    const question = ui.resumableTaskConfirmPending
+    ui.resumableTaskConfirmPending = null
+    question?.reject('close')
+    ui.showResumableTaskConfirmModal = false
+  }
+
   return {
     askMultiTargetConfirmation(): void {
       ui.showMultiTargetStartConfirmModal = true
@@ -84,11 +92,9 @@ export function createTaskDialogs() {
         ui.resumableTaskConfirmPending = { resolve, reject }
         ui.showResumableTaskConfirmModal = true
       }),
+    closeResumableTask,
     closeAll(): void {
-      const question = ui.resumableTaskConfirmPending
-      ui.resumableTaskConfirmPending = null
-      question?.reject('close')
-      ui.showResumableTaskConfirmModal = false
+      closeResumableTask()
       ui.showStopTransConfirmModal = false
       ui.showAutoPauseModal = false
       ui.showAutoPauseModalInfo = null

@@ -408,6 +408,41 @@ describe('a server that goes away', () => {
   })
 })
 
+describe('a sign-in that is lost', () => {
+  async function loseSignIn(): Promise<void> {
+    for (const userId of [null, 8]) {
+      fixture.signInAs(userId)
+      await fixture.run(20_000)
+    }
+  }
+
+  it('ends a translation, of which the service hears once its owner is back', async () => {
+    await loseSignIn()
+    expect([store.taskStatus, stopCalls()]).toEqual(['idle', []])
+    fixture.signInAs(7)
+    await fixture.run(100)
+    expect(stopCalls()).toEqual(['/trans_task/stop_task/1001'])
+  })
+
+  it('leaves a presentation to be taken up again', async () => {
+    await Promise.all([store.stopTransTask(), fixture.run()])
+    fixture.http['/realtime/resolve'] = () => ({
+      resolvedPublicModelCode: '1.1',
+      wsEndpoint: '/api/ws/asr',
+      wsUrl: 'ws://localhost:8080/api/ws/asr',
+      ownerApiBaseUrl: 'http://localhost:8080',
+      translationMode: 'native',
+    })
+    store.setSpeechShareModeEnabled(true)
+    await fixture.start()
+    expect([store.taskStatus, store.speechShareModeEnabled]).toEqual(['running', true])
+    await loseSignIn()
+    fixture.signInAs(7)
+    await fixture.run(20_000)
+    expect(stopCalls()).toEqual([])
+  })
+})
+
 describe('a stop', () => {
   async function stop(ms: number): Promise<unknown> {
     const stopping = outcomeOf(store.stopTransTask())
@@ -484,6 +519,21 @@ describe('a stop', () => {
         fixture = await createTaskFixture({ isReopened: true })
         ;({ store, service } = fixture)
       }
+
+      it.each([
+        ['told, when the window went in the middle of the task', [], 1],
+        [
+          'void, when the browser only put the page aside',
+          [Object.assign(new Event('pageshow'), { persisted: true })],
+          0,
+        ],
+      ])('is %s', async (_what, after, ends) => {
+        for (const event of [new Event('pagehide'), ...after]) window.dispatchEvent(event)
+        await reopen()
+        await fixture.run(100)
+        const told = fixture.said().filter((words) => words.includes('Its text is in your meeting records'))
+        expect([stopCalls().length, told.length]).toEqual([ends, ends])
+      })
 
       it('is carried out by the next, once', async () => {
         await endOffline()

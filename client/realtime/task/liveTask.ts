@@ -5,6 +5,7 @@ import { WsAction } from '../socket/protocol'
 import { refreshProductTtsCatalog } from '../speech/productCatalog'
 import { fetchTtsProviderAvailability } from '../speech/providerAvailability'
 import { followCapture } from './changes/captureLost'
+import { followPage } from './changes/cutOff'
 import { followStatus } from './changes/statusChange'
 import { followUser } from './changes/userChange'
 import { createTaskOperations } from './operations/operations'
@@ -12,6 +13,7 @@ import { createServerErrors } from './operations/serverErrors'
 import { createTaskParts, type TaskParts } from './parts'
 import { speechPort } from './ports'
 import { createLeftOpenCheck } from './presentation/leftOpen'
+import { keepToOneWindow } from './presentation/oneWindow'
 import { createConnectionLost } from './recovery/connectionLost'
 import { followNetwork } from './recovery/networkChange'
 import { createSystemNotifications } from './recovery/systemNotifications'
@@ -55,9 +57,11 @@ export function createLiveTask() {
 
   const leftOpen = createLeftOpenCheck(parts, operations)
   followStatus(parts, operations)
-  followUser(parts, leftOpen.cancel)
+  followUser(parts, operations, leftOpen.cancel)
+  followPage(parts, operations)
   followNetwork(parts)
   followCapture(parts, operations)
+  keepToOneWindow(parts)
   void loadCatalogues(parts)
   onScopeDispose(connection.socket.cleanup)
 

@@ -6,6 +6,7 @@ import { ref, shallowRef, watch } from 'vue'
 import { createLatest, type IsCurrent } from '@shared/util/latest'
 import { withinTime } from '@shared/util/time'
 import { isSameId, useAuthStore } from '@/core/account'
+import { endsWithSignOut } from '@/core/endMeetings'
 import { createKeptText } from '@/core/keptText'
 import { readTabText, writeTabMark } from '@/core/platform'
 import { ANSWER_LIMIT_MS } from '../api/callLinkApi'
@@ -33,6 +34,7 @@ export function createEndedText(host: HostState) {
 
   async function findRecord(isCurrent: IsCurrent): Promise<void> {
     const { lines, taskId } = runtime
+    const isLeaving = endsWithSignOut()
     const call = hasOwnText() ? { taskId, text: () => toPlainText(lines, host.guestName.value) } : null
     isFindingRecord.value = call !== null && text.accountId() !== null
     try {
@@ -41,7 +43,8 @@ export function createEndedText(host: HostState) {
       logFailure('The workspaces could not be loaded', error)
     }
     if (!isCurrent()) return
-    if (!text.kept.value && isSameId(workspace.value, text.accountId())) recordToOpen.value = taskId
+    if (!isLeaving && !text.kept.value && isSameId(workspace.value, text.accountId()))
+      recordToOpen.value = taskId
     isFindingRecord.value = false
   }
 

@@ -1,5 +1,6 @@
 import { onMounted, watch } from 'vue'
 import { useAuthStore } from '@/core/account'
+import { endsWithSignOut } from '@/core/endMeetings'
 import { useUiStore } from '@/core/ui'
 import { ensurePostHogInitialized, resetPostHogUser } from '@/core/analytics'
 import { bindExperiment, flushExperiment, recordExperiment } from '@/core/flags'
@@ -44,7 +45,9 @@ export function useHomeStart(): void {
     startReports().catch(logFailure('the report of the installation'))
     if (isIosApp()) task.reconcileIosAppAudioColdLaunch().catch(logFailure('ending an old broadcast'))
     askForAnnouncements().catch(logFailure('the update check'))
-    task.setOnTaskStopped((...ended) => void followTask(...ended).catch(logFailure('opening the record')))
+    task.setOnTaskStopped((...ended) => {
+      if (!endsWithSignOut()) void followTask(...ended).catch(logFailure('opening the record'))
+    })
     if (accountKey() === null) return
     welcome(false)
     if (!usage.isInitialized) void usage.getUserCreditStatistics()

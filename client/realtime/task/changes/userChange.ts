@@ -2,8 +2,11 @@
 import { watch } from 'vue'
 import { tokenIdentity } from '@/core/credentials'
 import { clearSpeechShareOwnerEndpoints } from '../../launch/ownerEndpoints'
+import { identityOf } from '../account'
+import type { TaskOperations } from '../operations/operations'
 import type { TaskParts } from '../parts'
 import { phoneTaskAudioPort as phone } from '../phonePort'
+import { keepCutOffEnd } from './cutOff'
 
 function isSamePerson(before: string, now: string | null): boolean {
   const old = tokenIdentity(before)
@@ -13,9 +16,11 @@ function isSamePerson(before: string, now: string | null): boolean {
 }
 
 export function followUser(
-  { session, choice, connection, sound, results, ending }: TaskParts,
+  parts: TaskParts,
+  operations: Pick<TaskOperations, 'unsentEnd'>,
   cancelResumableCheck: () => void,
 ): void {
+  const { session, choice, connection, sound, results, ending } = parts
   const { auth } = session.account
 
   function resetSession(): void {
@@ -34,6 +39,7 @@ export function followUser(
     (now, before) => {
       if (!before || isSamePerson(before, now)) return
       const isCutOff = !now && session.task.taskStatus.value !== 'idle' && !auth.isSigningOut
+      keepCutOffEnd(parts, operations, identityOf(before))
       resetSession()
       const isOwnerHere = !now && auth.ownerKey !== null
       // A task that is cut off has one reason. Whose session expires later may still want to know what it lost.

@@ -19,6 +19,7 @@ import { createUnsentEnd, isRefusal, type UnsentTaskEnd } from './unsentEnd'
 
 const RESPONSE_LIMIT_MS = 8000
 const CLOSE_LIMIT_MS = 20_000
+const TEXT_IS_ELSEWHERE = { duration: 10_000, showClose: true }
 
 const stopFailed = (type: TransErrorType) => taskError(type, 'transRecord.stopTaskFailed')
 
@@ -85,6 +86,11 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
 
   const stage = (name: string): void => observer.stage('stop', name)
 
+  /** Else whoever loads the page anew finds it empty, and takes the text for lost. */
+  function tellOfClosedPage({ isUntold }: UnsentTaskEnd): void {
+    if (isUntold) notices.show(notices.text('transRecord.endedWithPage'), 'info', TEXT_IS_ELSEWHERE)
+  }
+
   const unsentEnd = createUnsentEnd({
     timers: session.timers,
     end: task.unsentEnd,
@@ -95,13 +101,15 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
         { path: { id }, body: stop },
         { showError: false, accountContextSnapshot: accountId },
       ),
-    onSent(taskId) {
-      if (task.currentTaskId.value === taskId) finish(ending.events.describe(taskId), false)
-      else ending.events.refresh()
+    onSent(end) {
+      if (task.currentTaskId.value === end.id) return finish(ending.events.describe(end.id), false)
+      ending.events.refresh()
+      tellOfClosedPage(end)
     },
-    onRefused(taskId, error) {
+    onRefused(end, error) {
       // Of a task that isn't here any more, nothing is left to try again.
-      if (task.currentTaskId.value === taskId) notices.fail(userMessage(error, 'transRecord.stopTaskFailed'))
+      if (task.currentTaskId.value === end.id) notices.fail(userMessage(error, 'transRecord.stopTaskFailed'))
+      else tellOfClosedPage(end)
     },
   })
 

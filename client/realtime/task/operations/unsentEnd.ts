@@ -15,7 +15,12 @@ import type { TaskId } from '../types'
 
 const RETRY_MS = 10_000
 
-const unsentTaskEnd = v.object({ ...unsentEnd.entries, stop: v.optional(stopOptions) })
+const unsentTaskEnd = v.object({
+  ...unsentEnd.entries,
+  stop: v.optional(stopOptions),
+  /** Its page went in the middle of the task, so nobody has read yet what became of it. */
+  isUntold: v.optional(v.boolean()),
+})
 export type UnsentTaskEnd = v.InferOutput<typeof unsentTaskEnd>
 
 export interface UnsentEndOptions {
@@ -25,9 +30,9 @@ export interface UnsentEndOptions {
   identity(): string | null
   /** Without a word to the user when it fails. */
   stopOnService(end: UnsentTaskEnd): Promise<unknown>
-  onSent(taskId: TaskId): void
+  onSent(end: UnsentTaskEnd): void
   /** The service has heard of it, and won't end the task. */
-  onRefused(taskId: TaskId, error: unknown): void
+  onRefused(end: UnsentTaskEnd, error: unknown): void
 }
 
 /** Answers that only ask for patience: too slow, and too many at once. */
@@ -80,7 +85,7 @@ export function createUnsentEnd({ timers, end, ...options }: UnsentEndOptions): 
         await options.stopOnService(wanted)
         if (end.value !== wanted) return
         forget(wanted)
-        options.onSent(wanted.id)
+        options.onSent(wanted)
       } catch (error) {
         if (end.value !== wanted) return
         // The sign-in was refused, not the end. It is sent when the person is back.
@@ -88,7 +93,7 @@ export function createUnsentEnd({ timers, end, ...options }: UnsentEndOptions): 
         if (!isRefusal(error)) callOff = timers.after(RETRY_MS, send)
         else {
           forget(wanted)
-          options.onRefused(wanted.id, error)
+          options.onRefused(wanted, error)
         }
       } finally {
         isSending = false

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { connectPort } from '@/core/port'
+import { holdMark } from '@/core/windowMarks'
 import { endedTextPort } from '../ports'
 import { createTaskFixture, type TaskFixture } from '../testing/taskFixture'
 import { mergeHistory, restoreRecords } from './storedParagraphs'
@@ -55,6 +56,31 @@ describe('a stored transcript', () => {
     ])
   })
 })
+
+/** The locks of a browser, for this window and any other. */
+function fakeLocks() {
+  const held: { name: string; mode: string; lose: (error: DOMException) => void }[] = []
+  const request = (name: string, { mode = 'exclusive', steal = false }, work: () => Promise<void>) =>
+    new Promise<void>((resolve, lose) => {
+      if (steal) for (const lock of held.splice(0)) lock.lose(new DOMException('', 'AbortError'))
+      const lock = { name, mode, lose }
+      held.push(lock)
+      void work().then(() => {
+        if (held.includes(lock)) held.splice(held.indexOf(lock), 1)
+        resolve()
+      })
+    })
+  Object.defineProperty(navigator, 'locks', {
+    value: { request, query: async () => ({ held }) },
+    configurable: true,
+  })
+  const isPresentation = ({ name }: { name: string }): boolean => name === 'rovuze-presentation-55'
+  return {
+    isOpen: () => held.some((lock) => isPresentation(lock) && lock.mode === 'exclusive'),
+    /** Another window takes the presentation. Returns what closes that window. */
+    take: () => holdMark('rovuze-presentation-55', { steal: true }),
+  }
+}
 
 describe('a presentation that was left open', () => {
   let fixture: TaskFixture
@@ -139,6 +165,41 @@ describe('a presentation that was left open', () => {
       mayReplace.mockResolvedValue(true)
       expect(await checkAndAnswer(answer)).toBe(true)
       expect(fixture.store.sentenceList.map((record) => record.source?.text)).toEqual(['Said 1'])
+    },
+  )
+
+  it('is asked for in no window while another has it, and no longer once another has taken it', async () => {
+    const { take } = fakeLocks()
+    fixture.lendSpeechShare({ getLatestResumable: async () => found })
+    const close = take()
+    const checking = fixture.store.checkSpeechShareResumableOnOpen()
+    const isAsked = async (): Promise<boolean> => {
+      await fixture.run(1000)
+      return fixture.ui.showResumableTaskConfirmModal
+    }
+    expect(await isAsked()).toBe(false)
+    close()
+    expect(await isAsked()).toBe(true)
+    take()
+    expect(await isAsked()).toBe(false)
+    expect([await checking, fixture.store.taskStatus]).toEqual([false, 'idle'])
+  })
+
+  it.each(['running', 'paused'])(
+    'is left to the window that takes it while it is %s here',
+    async (status) => {
+      const { store, service } = fixture
+      const { isOpen, take } = fakeLocks()
+      fixture.lendSpeechShare({ getLatestResumable: async () => found })
+      await checkAndAnswer(status === 'running' ? 'continue' : 'cancel')
+      expect([store.taskStatus, isOpen()]).toEqual([status, true])
+      take()
+      await fixture.run(100)
+      await store.stopTransTask()
+      expect([store.taskStatus, fixture.ui.showStopTransConfirmModal]).toEqual(['idle', false])
+      expect(fixture.said().at(-1)).toBe('The presentation is now open in another window.')
+      const sent = service.sockets.flatMap(({ received }) => received.map(({ action }) => action))
+      expect([sent.includes('stop'), fixture.callsTo('/trans_task/stop_task')]).toEqual([false, []])
     },
   )
 

@@ -1,6 +1,6 @@
 /**
  * Looks for a presentation that this client left open on the service, when nothing runs. The user decides
- * whether it goes on or ends.
+ * whether it goes on or ends. Every window that presents asks, and one that takes it up has answered for all.
  */
 import type { ResumableTaskInfo } from '@shared/service/realtime'
 import { getClientInstanceId } from '@/core/credentials'
@@ -8,6 +8,7 @@ import { TransError, TransErrorType, userMessage } from '../../notices/transErro
 import type { TaskOperations } from '../operations/operations'
 import type { TaskParts } from '../parts'
 import { endedTextPort, recordsPort, speechSharePort } from '../ports'
+import { isOpenInWindow, onceTaken } from './oneWindow'
 import { createTakeOver } from './takeOver'
 
 const POLLS = 20
@@ -43,10 +44,11 @@ export function createLeftOpenCheck(parts: TaskParts, operations: TaskOperations
     const isWanted = (): boolean => !signal.aborted && mayCheck()
     for (let poll = 0; poll < POLLS && isWanted(); poll += 1) {
       const found = await speechSharePort.getLatestResumable(getClientInstanceId(), signal)
+      const isElsewhere = found?.taskId && (await isOpenInWindow(found.taskId))
       if (!isWanted()) return null
       // The person may have ended it already, and the service is about to hear of it.
-      const isOpen = found?.taskId && !operations.unsentEnd.isOf(found.taskId)
-      if (isOpen && found.speechShareMode) return found
+      const isLeft = found?.taskId && !isElsewhere && !operations.unsentEnd.isOf(found.taskId)
+      if (isLeft && found.speechShareMode) return found
       await pause(signal)
     }
     if (isWanted()) isFinished = true
@@ -89,13 +91,27 @@ export function createLeftOpenCheck(parts: TaskParts, operations: TaskOperations
     }
   }
 
-  async function check(signal: AbortSignal): Promise<boolean> {
+  /** Null when nothing may come of the answer. */
+  async function decide({ taskId }: ResumableTaskInfo, own: AbortController): Promise<Answer | null> {
+    const stopWatching = onceTaken(taskId, () => {
+      own.abort()
+      dialogs.closeResumableTask()
+    })
+    try {
+      const answer = await ask()
+      if (answer !== 'close' && !(await endedTextPort.mayReplace())) return null
+      // The user may have begun another task while a question was open.
+      return own.signal.aborted || (answer !== 'close' && !mayCheck()) ? null : answer
+    } finally {
+      stopWatching()
+    }
+  }
+
+  async function check(own: AbortController): Promise<boolean> {
+    const { signal } = own
     const found = await find(signal)
-    if (!found) return false
-    const answer = await ask()
-    if (answer !== 'close' && !(await endedTextPort.mayReplace())) return false
-    // The user may have begun another task while a question was open.
-    if (signal.aborted || (answer !== 'close' && !mayCheck())) return false
+    const answer = found && (await decide(found, own))
+    if (!answer) return false
     if (answer !== 'close') await goOn(found, answer === 'continue')
     if (signal.aborted) return false
     isFinished = true
@@ -108,7 +124,7 @@ export function createLeftOpenCheck(parts: TaskParts, operations: TaskOperations
       if (isFinished || !mayCheck()) return Promise.resolve(false)
       const own = new AbortController()
       work = own
-      const checking = check(own.signal).finally(() => {
+      const checking = check(own).finally(() => {
         if (running === checking) running = null
       })
       running = checking
