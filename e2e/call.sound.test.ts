@@ -160,6 +160,25 @@ it('outlasts cut lines, a server move, a reload and a second tab', { timeout: LO
   expect([call.endReason, world.tasks.size, (await guest.microphones()).open]).toEqual(['guest_ended', 1, 0])
 })
 
+it('leaves the seat of a guest who withdraws to whoever asks next', { timeout: LONG_MS }, async () => {
+  const { host, guest, link } = await openBoth()
+  const other = await openSide()
+  await other.page.goto(link)
+  await seeHeading(other.page, 'ada is inviting you')
+  await askToJoin(guest.page, 'Li')
+  await seeHeading(host.page, 'Li')
+  await button(guest.page, 'Cancel request').click()
+  await button(host.page, 'Invite someone').waitFor()
+  const laterPage = await other.context.newPage()
+  await laterPage.goto(link)
+  await seeHeading(laterPage, 'ada is inviting you')
+
+  await askToJoin(other.page, 'Kim')
+  await seeHeading(host.page, 'Kim')
+  await askToJoin(guest.page, 'Li')
+  await guest.page.getByText('Someone else has already joined this call').waitFor()
+})
+
 it(
   'gives each bad link its own screen, and joins one of the other region at that region',
   { timeout: LONG_MS },

@@ -29,20 +29,24 @@ function ofLink<Given extends AnyCall & { params: { callCode: string } }, Data>(
   }
 }
 
-const holdsSeat = (call: Call, epoch: number, secret: string | null | undefined): boolean =>
-  epoch === call.epoch && (secret ?? undefined) === call.seat?.secret
+/** A free seat is anybody's who knows of the latest join. */
+const maySit = (call: Call, epoch: number, secret: string | null | undefined): boolean =>
+  epoch === call.epoch && (secret ? secret === call.seat?.secret : !call.takenSeat)
 
 function join(world: World, call: Call, { body, headers }: CallTo<typeof calls.joinCall>) {
-  if (!holdsSeat(call, body.expectedGuestEpoch, body.guestSecret)) return TAKEN
+  if (!maySit(call, body.expectedGuestEpoch, body.guestSecret)) return TAKEN
   if (call.guest.connection) {
     call.guest.dismiss('ended', 'replaced')
     call.detach(call.guest)
   }
+  if (!body.guestSecret) call.guest.forgetVoice()
   if (body.voiceId) call.guest.voice = { voiceId: body.voiceId }
-  const { name, secret } = call.seat ?? { name: text(body.guestName), secret: randomWord() }
+  const own = body.guestSecret ? call.seat : null
+  const { name, secret } = own ?? { name: text(body.guestName), secret: randomWord() }
   const ticket = randomWord()
   call.seat = { name, secret, ticket, claims: world.claims(headers.authorization) }
   call.epoch += 1
+  call.expectGuest()
   const { epoch: guestEpoch, status, connectedMs: connectedDurationMs } = call
   return { data: { guestEpoch, guestSecret: secret, status, ticket, connectedDurationMs } }
 }
@@ -79,19 +83,19 @@ export function callRoutes(world: World): Routes {
         guestLang: call.guest.lang,
         status: call.status,
         guestEpoch: call.epoch,
-        seatTaken: call.seat !== null,
+        seatTaken: call.takenSeat !== null,
         instantCloneAvailable: true,
       },
     })),
     'POST /call_link/public/{callCode}/join': ofLink(world, (call, request) => join(world, call, request)),
     'POST /call_link/public/{callCode}/decline': ofLink(world, (call, { body }) => {
-      if (!holdsSeat(call, body.guestEpoch, body.guestSecret)) return TAKEN
+      if (!maySit(call, body.guestEpoch, body.guestSecret)) return TAKEN
       if (call.status === 'active') return { code: ACTIVE_EXISTS, msg: 'The call has connected' }
       call.end('guest_declined')
       return {}
     }),
     'POST /call_link/public/{callCode}/end': ofLink(world, (call, { body }) => {
-      if (!call.seat || !holdsSeat(call, body.guestEpoch, body.guestSecret)) return TAKEN
+      if (!body.guestSecret || !maySit(call, body.guestEpoch, body.guestSecret)) return TAKEN
       call.end('guest_ended')
       return {}
     }),

@@ -52,6 +52,25 @@ it('tells a host that the call goes on in another place', () => {
   expect([first.close.mock.calls.length, second.postUnchecked.mock.calls]).toEqual([1, []])
 })
 
+it.each([
+  ['withdraws', 1000, [false, false]],
+  ['closes the page', 1001, [false, false]],
+  ['loses the line', 1006, [true, false]],
+])('frees the seat of a guest who %s before the host has answered', (_what, code, isKept) => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const call = new Call({ userId: '1', workspace: null }, 'global', 'en', 'de')
+  const guest = connect()
+  call.seat = { name: 'Li', secret: 's', ticket: null, claims: null }
+  call.expectGuest()
+  call.attach(call.guest, guest as unknown as Connection)
+  vi.advanceTimersByTime(60_000)
+  expect(call.session.guestJoined).toBe(true)
+  guest.socket.emit('close', code)
+  const seen = [1000, 60_000].map((ms) => (vi.advanceTimersByTime(ms), call.session.guestJoined))
+  expect(seen).toEqual(isKept)
+})
+
 it('records who said what, as the sentences began', () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())

@@ -11,6 +11,8 @@ import { CallSide } from './side'
 const INVITATION_MS = 10 * 60_000
 /** A host who has not been heard of for this long has closed their window. */
 const HOST_GONE_MS = 30_000
+/** A guest who is on the way to the call, or whose line is lost, is waited for so long. */
+const GUEST_EXPECTED_MS = 30_000
 const ORDERLY = 1000
 
 export const randomWord = (): string => randomBytes(9).toString('base64url')
@@ -35,6 +37,8 @@ export class Call {
   seat: Seat | null = null
   task: LiveTask | null = null
   hostSeenAt = Date.now()
+  /** 0 for one who has left. */
+  private guestExpectedUntil = 0
 
   constructor(
     readonly owner: TaskOwner,
@@ -54,14 +58,24 @@ export class Call {
     return !this.host.connection && Date.now() - this.hostSeenAt > HOST_GONE_MS
   }
 
+  /** Who asks to join and leaves before the answer locks nobody out. Until somebody else asks, they may come back. */
+  get takenSeat(): Seat | null {
+    const isExpected = this.status !== 'waiting' || Date.now() < this.guestExpectedUntil
+    return isExpected || this.guest.connection ? this.seat : null
+  }
+
+  expectGuest(): void {
+    this.guestExpectedUntil = Date.now() + GUEST_EXPECTED_MS
+  }
+
   get session(): CallLinkSession {
     return {
       callCode: this.code,
       status: this.status,
       hostLang: this.host.lang,
       guestLang: this.guest.lang,
-      guestName: this.seat?.name ?? '',
-      guestJoined: this.seat !== null,
+      guestName: this.takenSeat?.name ?? '',
+      guestJoined: this.takenSeat !== null,
       guestOnline: this.guest.connection !== null,
       taskId: this.task?.id,
       connectedDurationMs: this.connectedMs,
@@ -81,11 +95,13 @@ export class Call {
     if (side === this.host) side.tell('call_state', { state: 'ended', reason: 'replaced' })
     const before = side.connection
     side.connection = connection
+    if (side === this.guest) this.guestExpectedUntil = 0
     before?.close(ORDERLY, 'taken over')
     connection.socket.on('close', (code) => {
       if (side.connection !== connection) return
       this.detach(side)
       if (side === this.host && code === PAGE_GONE) this.endWithoutHost()
+      if (side === this.guest && code !== ORDERLY && code !== PAGE_GONE) this.expectGuest()
     })
   }
 

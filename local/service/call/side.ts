@@ -34,6 +34,11 @@ export class CallSide {
     this.connection?.report({ action, data })
   }
 
+  /** Somebody else speaks here from now on. */
+  forgetVoice(): void {
+    Object.assign(this, { voice: {}, isCloned: false, sentencesToClone: null })
+  }
+
   dismiss(state: 'ended' | 'declined', reason: string): void {
     this.tell('call_state', { state, reason })
     this.connection?.close(ORDERLY)

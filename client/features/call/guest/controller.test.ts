@@ -2,7 +2,7 @@ import { AxiosError } from 'axios'
 import { expect, it, vi } from 'vitest'
 import { sleep } from '@shared/util/time'
 import { callLinkApi } from '../api/callLinkApi'
-import { createCallFixture, type GuestTab, pass, signInAs } from '../testing/callFixture'
+import { type CallFixture, createCallFixture, type GuestTab, pass, signInAs } from '../testing/callFixture'
 import { useGuestMicrophone } from './useGuestMicrophone'
 
 const storedSeat = () =>
@@ -122,6 +122,37 @@ it.each([
   service.faults.isOffline = false
   await join(guest)
   expect([guest.pageState.value, guest.errorKey.value]).toEqual([pageState, errorKey])
+})
+
+it.each([
+  [
+    'somebody else',
+    async ({ openLoadedTab, join }: CallFixture) => {
+      const [early, other] = [await openLoadedTab(), await openLoadedTab()]
+      await join(other)
+      other.cancelRequest()
+      localStorage.clear()
+      return early
+    },
+  ],
+  [
+    'the guest, who has opened the link once more',
+    async ({ openLoadedTab, join }: CallFixture) => {
+      const guest = await openLoadedTab()
+      await join(guest)
+      guest.cancelRequest()
+      await openLoadedTab()
+      return guest
+    },
+  ],
+])('asks for a seat that was left by %s', async (_whom, leaveSeat) => {
+  const fixture = createCallFixture()
+  void fixture.host.createCall()
+  await pass(200)
+  const guest = await leaveSeat(fixture)
+  await pass(100)
+  await fixture.join(guest)
+  expect([guest.pageState.value, guest.errorKey.value]).toEqual(['waiting', ''])
 })
 
 it('asks again about a link that was opened on a dead line, once that is back', async () => {

@@ -20,7 +20,7 @@ import { createGuestState, type GuestLink, type GuestState } from './state'
 function createJoinRequest(
   guest: GuestState,
   { joinGuestSeat }: Joining,
-  { recheckSeatConflict }: Invitation,
+  { recheckSeatConflict, findSeatFree }: Invitation,
 ) {
   const { runtime, errorKey } = guest
 
@@ -39,7 +39,10 @@ function createJoinRequest(
       await joinGuestSeat(isCurrent)
       if (isCurrent()) guest.apply(runtime.connectionState === 'live' ? 'connected' : 'seated')
     } catch (error) {
-      if (isCurrent() && !(error instanceof StaleJoinError)) await takeRefusal(error, isCurrent)
+      if (!isCurrent() || error instanceof StaleJoinError) return
+      const isRefused = businessCodeOf(error) === CallLinkBusinessCode.SEAT_TAKEN
+      if (isRefused && (await findSeatFree(isCurrent))) return join(isCurrent)
+      if (isCurrent()) await takeRefusal(error, isCurrent)
     }
   }
 

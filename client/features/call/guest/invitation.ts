@@ -101,6 +101,20 @@ export function createInvitation(guest: GuestState, joining: Joining, isMounted:
     }
   }
 
+  /** Others may have asked to join and withdrawn since this page has looked. Makes way for a new request if so. */
+  async function findSeatFree(isCurrent: IsCurrent): Promise<boolean> {
+    const [known, own, isUnchanged] = [invitation.value, seat.readGuestSeat(), seat.holdSeat()]
+    const answer = await guest.resolve().catch(() => null)
+    if (!known || !answer || answer.seatTaken || !isCurrent() || !isUnchanged()) return false
+    // A seat of this guest's that is free without another's having come was freed by the host.
+    const isNews = answer.guestEpoch !== known.guestEpoch || (known.seatTaken && !own)
+    if (!isNews) return false
+    joining.abandon()
+    invitation.value = answer
+    seat.writeGuestSeat(null)
+    return true
+  }
+
   /** A cloned voice must not be deleted under a call that another tab is in. */
   async function canResetCloneBeforeJoin(): Promise<boolean> {
     const call = invitation.value
@@ -113,7 +127,14 @@ export function createInvitation(guest: GuestState, joining: Joining, isMounted:
     return isSame && isCurrent() && isUnchanged() && staysPaused()
   }
 
-  return { load, clearSeatIfCallGone, explainDecline, recheckSeatConflict, canResetCloneBeforeJoin }
+  return {
+    load,
+    clearSeatIfCallGone,
+    explainDecline,
+    recheckSeatConflict,
+    findSeatFree,
+    canResetCloneBeforeJoin,
+  }
 }
 
 export type Invitation = ReturnType<typeof createInvitation>

@@ -30,6 +30,8 @@ const createCall = (code: string) => ({
   status: 'waiting' as CallLinkSession['status'],
   epoch: 0,
   secret: null as string | null,
+  /** Also once its guest has withdrawn, who may come back as long as nobody else has asked. */
+  isSeatFree: true,
   ticket: '',
   host: null as FakeSocket | null,
   guest: null as FakeSocket | null,
@@ -128,7 +130,10 @@ export function installFakeCallService() {
 
     override close(code?: number): void {
       super.close(code)
-      pass(() => leave(this))
+      pass(() => {
+        if (call.guest === this && call.status === 'waiting') call.isSeatFree = true
+        leave(this)
+      })
       setTimeout(() => this.closes(1000), LATENCY_MS)
     }
   }
@@ -139,7 +144,7 @@ export function installFakeCallService() {
     hostLang: 'en',
     guestLang: 'zh',
     guestName: 'Li',
-    guestJoined: call.secret !== null,
+    guestJoined: !call.isSeatFree,
     guestOnline: call.guest !== null,
     taskId: call.status === 'active' ? TASK_ID : undefined,
   })
@@ -150,7 +155,8 @@ export function installFakeCallService() {
 
   function requireSeat(code: string, epoch: number, secret: string | null | undefined): void {
     requireCall(code)
-    if (epoch !== call.epoch || (secret ?? null) !== call.secret) refuse(SEAT_TAKEN)
+    const maySit = secret ? secret === call.secret : call.isSeatFree
+    if (epoch !== call.epoch || !maySit) refuse(SEAT_TAKEN)
   }
 
   function serve<Name extends keyof typeof callLinkApi>(
@@ -184,15 +190,16 @@ export function installFakeCallService() {
   serve('endCurrentSession', (code) => code === call.code && end(true))
   serve('resolvePublic', (code) => {
     requireCall(code)
-    const seat = { guestEpoch: call.epoch, seatTaken: call.secret !== null }
+    const seat = { guestEpoch: call.epoch, seatTaken: !call.isSeatFree }
     return { ...session(), ...seat, hostName: 'Ada', instantCloneAvailable: true }
   })
   serve('joinPublic', (code, { expectedGuestEpoch, guestSecret }) => {
     requireSeat(code, expectedGuestEpoch, guestSecret)
     tell(call.guest, 'call_state', { state: 'ended', reason: 'replaced' })
     if (call.guest) leave(call.guest)
+    call.secret = guestSecret ?? `secret of ${code}${call.epoch || ''}`
     call.epoch += 1
-    call.secret ??= `secret of ${code}`
+    call.isSeatFree = false
     call.ticket = `${code}.${call.epoch}`
     return { guestEpoch: call.epoch, guestSecret: call.secret, ticket: call.ticket, status: call.status }
   })
