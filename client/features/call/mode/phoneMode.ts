@@ -35,11 +35,9 @@ export const usePhoneModeStore = defineStore('phoneMode', (): PhoneMode => {
   }
 
   function apply(isOn: boolean): void {
-    idleMicrophone = useAudioStreamStore().setIdleMicrophoneRecoveryBlocked(
-      isOn,
-      'phone',
-      auth.isAuthenticated,
-    )
+    // After a sign-out the microphone stays closed. It opens again for whoever signs in next.
+    if (isOn || auth.isAuthenticated)
+      idleMicrophone = useAudioStreamStore().setIdleMicrophoneRecoveryBlocked(isOn, 'phone')
     if (isOn) void loadHost()
   }
 
@@ -55,6 +53,7 @@ export const usePhoneModeStore = defineStore('phoneMode', (): PhoneMode => {
         const leftBy = readTabText(LEFT_BY_KEY)
         removeTabText(LEFT_BY_KEY)
         if (leftBy && leftBy === auth.ownerKey) enabled.value = true
+        else if (!enabled.value) apply(false)
       }
     },
     { immediate: true, flush: 'sync' },

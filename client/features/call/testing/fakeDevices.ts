@@ -14,6 +14,7 @@ class FakeNode extends EventTarget {
   connect = (target: unknown): unknown => target
   disconnect(): void {}
   getByteTimeDomainData(): void {}
+  getByteFrequencyData(): void {}
   start(): void {}
   stop(): void {}
 }
