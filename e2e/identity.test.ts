@@ -42,7 +42,7 @@ it('is one person in two windows: signing in and out in one is followed by the o
   expect((await listTasks(stage.service)).filter(({ connected }) => connected)).toEqual([])
 })
 
-it('opens the record of a task in its own workspace, whichever another window has chosen', async () => {
+it('opens the record of a task in its own workspace, and then keeps to the one that another window chose', async () => {
   stage.service.world.settings.organisations = 1
   const { context, page: first, close } = await openVisitor(stage)
   await comeBack(first, stage, { address: 'grace@example.com' })
@@ -52,13 +52,17 @@ it('opens the record of a task in its own workspace, whichever another window ha
   const second = await context.newPage()
   await second.goto(stage.client.url)
   await openSettings(second)
-  await second.getByRole('button', { name: 'Switch workspace' }).click()
+  const workspace = (page: Page) => page.getByRole('button', { name: 'Switch workspace' })
+  await workspace(second).click()
   await second.getByRole('button', { name: 'Northlight Logistics' }).click()
   await first.getByRole('button', { name: 'End Translation' }).click()
   await first.getByRole('button', { name: 'End', exact: true }).click()
 
-  await first.getByText('Switched to that workspace.').waitFor()
   await first.waitForURL('**/trans-task**')
   await first.getByText('Good morning').first().waitFor()
+  await first.getByRole('button', { name: 'Close' }).click()
+  await openSettings(first)
+  for (const page of [first, second])
+    await expect.poll(() => workspace(page).textContent()).toContain('Northlight')
   await close()
 })

@@ -24,6 +24,8 @@ export const useAccountContextStore = defineStore(
     const currentEnterpriseAccountId = ref<EnterpriseAccountId | null>(null)
     const contexts = ref<AccountContext[]>([])
     const hasEnterpriseAccount = ref(false)
+    /** This window still needs its workspace. What another one chooses meanwhile applies here afterwards. */
+    const isKept = ref(false)
 
     const isEnterpriseContext = computed(() => currentContextType.value === 'enterprise')
     const currentContext = computed(() => contexts.value.find(({ current }) => current) ?? null)
@@ -105,6 +107,7 @@ export const useAccountContextStore = defineStore(
       currentEnterpriseAccountId,
       contexts,
       hasEnterpriseAccount,
+      isKept,
       isEnterpriseContext,
       currentContext,
       personalContext,
@@ -126,7 +129,7 @@ export const useAccountContextStore = defineStore(
     persist: {
       pick: ['currentContextType', 'currentEnterpriseAccountId', 'contexts', 'hasEnterpriseAccount'],
       restore: restoreWorkspace,
-      isHeld: () => meetingPort.isInMeeting(),
+      isHeld: ({ isKept }) => isKept || meetingPort.isInMeeting(),
     },
   },
 )

@@ -14,7 +14,7 @@ export interface PersistOptions<Store> {
    */
   restore?(record: Record<string, unknown>, store: Store): void
   /** Reactive. While it holds, another window's record waits: it is neither taken over nor overwritten. */
-  isHeld?(): boolean
+  isHeld?(store: Store): boolean
 }
 
 declare module 'pinia' {
@@ -60,12 +60,13 @@ export function createPersistence(): PiniaPlugin {
       else takeFittingFields(record, store.$state, persist.pick)
     }
 
+    const isHeld = (): boolean => persist.isHeld?.(store) === true
     let stopWaiting: (() => void) | undefined
     const catchUp = (): void => {
       stopWaiting?.()
       const stored = localStorage.getItem(key)
       if (stored === null || stored === known) return
-      if (persist.isHeld?.()) stopWaiting = watch(persist.isHeld, catchUp)
+      if (isHeld()) stopWaiting = watch(isHeld, catchUp)
       else takeOver(stored)
     }
 

@@ -134,6 +134,7 @@ export default {
     original: 'Original',
     aiSummary: 'Zusammenfassung',
     noRecords: 'Keine Meeting-Protokolle',
+    noRecordsIn: 'Keine Meeting-Protokolle in „{name}“',
   },
   recordings: {
     navigation: 'Protokolle und Aufnahmen',

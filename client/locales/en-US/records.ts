@@ -132,6 +132,7 @@ export default {
     original: 'Original',
     aiSummary: 'Summary',
     noRecords: 'No meeting records',
+    noRecordsIn: 'No meeting records in “{name}”',
   },
   recordings: {
     navigation: 'Records and recordings',

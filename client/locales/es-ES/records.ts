@@ -131,6 +131,7 @@ export default {
     original: 'Original',
     aiSummary: 'Resumen',
     noRecords: 'No hay registros de reuniones',
+    noRecordsIn: 'No hay registros de reuniones en «{name}»',
   },
   recordings: {
     navigation: 'Registros y grabaciones',

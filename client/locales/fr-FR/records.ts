@@ -133,6 +133,7 @@ export default {
     original: 'Original',
     aiSummary: 'Résumé',
     noRecords: 'Aucun compte rendu',
+    noRecordsIn: 'Aucun compte rendu dans « {name} »',
   },
   recordings: {
     navigation: 'Comptes rendus et enregistrements',

@@ -132,6 +132,7 @@ export default {
     original: 'Originale',
     aiSummary: 'Riepilogo',
     noRecords: 'Nessun resoconto',
+    noRecordsIn: 'Nessun resoconto in «{name}»',
   },
   recordings: {
     navigation: 'Resoconti e registrazioni',

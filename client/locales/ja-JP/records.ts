@@ -132,6 +132,7 @@ export default {
     original: '原文',
     aiSummary: '要約',
     noRecords: '会議の記録はありません',
+    noRecordsIn: '「{name}」に会議の記録はありません',
   },
   recordings: {
     navigation: '記録と録音',

@@ -131,6 +131,7 @@ export default {
     original: '원문',
     aiSummary: '요약',
     noRecords: '회의 기록이 없습니다',
+    noRecordsIn: '“{name}”에 회의 기록이 없습니다',
   },
   recordings: {
     navigation: '기록 및 녹음',

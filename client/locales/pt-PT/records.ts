@@ -133,6 +133,7 @@ export default {
     original: 'Original',
     aiSummary: 'Resumo',
     noRecords: 'Sem registos de reuniões',
+    noRecordsIn: 'Sem registos de reuniões em «{name}»',
   },
   recordings: {
     navigation: 'Registos e gravações',

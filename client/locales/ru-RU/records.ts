@@ -131,6 +131,7 @@ export default {
     original: 'Оригинал',
     aiSummary: 'Сводка',
     noRecords: 'Записей встреч пока нет',
+    noRecordsIn: 'В «{name}» пока нет записей встреч',
   },
   recordings: {
     navigation: 'Записи и аудиозаписи',

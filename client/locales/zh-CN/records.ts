@@ -130,6 +130,7 @@ export default {
     original: '原文',
     aiSummary: '总结',
     noRecords: '暂无会议记录',
+    noRecordsIn: '“{name}”中暂无会议记录',
   },
   recordings: {
     navigation: '记录和录音',

@@ -130,6 +130,7 @@ export default {
     original: '原文',
     aiSummary: '摘要',
     noRecords: '尚無會議紀錄',
+    noRecordsIn: '「{name}」中尚無會議紀錄',
   },
   recordings: {
     navigation: '紀錄與錄音',

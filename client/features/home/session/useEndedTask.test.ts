@@ -36,6 +36,21 @@ function setUpRouter(): void {
 const arrive = async (): Promise<void> => (await whenAsked)()
 const shown = () => router.currentRoute.value.name
 
+async function openHome(): Promise<ReturnType<typeof useEndedTask>> {
+  resetTask()
+  setUpRouter()
+  await router.push('/global')
+  let follow!: ReturnType<typeof useEndedTask>
+  const screen = await draw({
+    setup() {
+      follow = useEndedTask()
+      return () => null
+    },
+  })
+  onTestFinished(screen.close)
+  return follow
+}
+
 it.each<[string, (following: Promise<void>) => unknown, string]>([
   ['opens the record', arrive, RouteName.TRANS_TASK],
   [
@@ -80,19 +95,22 @@ it.each<[string, (following: Promise<void>) => unknown, string]>([
     RouteName.USAGE,
   ],
 ])('%s', async (_, happen, expected) => {
-  resetTask()
-  setUpRouter()
-  await router.push('/global')
-  let follow!: ReturnType<typeof useEndedTask>
-  const screen = await draw({
-    setup() {
-      follow = useEndedTask()
-      return () => null
-    },
-  })
-  onTestFinished(screen.close)
+  const follow = await openHome()
   const following = follow(7, null)
   await happen(following)
   await following
   await expect.poll(shown).toBe(expected)
+})
+
+it('keeps the workspace of a record that can’t be left yet, whatever another window chooses', async () => {
+  const follow = await openHome()
+  const following = follow(7, null)
+  await arrive()
+  await following
+  const letGo = router.beforeEach(() => false)
+  await router.push('/global')
+  expect([shown(), useAccountContextStore().isKept]).toEqual([RouteName.TRANS_TASK, true])
+  letGo()
+  await router.push('/global')
+  expect([shown(), useAccountContextStore().isKept]).toEqual([RouteName.HOME, false])
 })

@@ -21,6 +21,7 @@ export function useTaskRecord() {
   const router = useRouter()
   const params = () => ({ region: getCurrentRegion() })
   const isTaskOn = (): boolean => task.taskStatus !== 'idle'
+  const isAtRecord = (): boolean => router.currentRoute.value.query.from === AFTER_TASK
 
   /**
    * Start can be pressed until the record's page has been fetched, and takes a moment to show in the status. A
@@ -32,10 +33,12 @@ export function useTaskRecord() {
       (isOn) => isOn && void router.replace({ name: RouteName.HOME, params: params() }),
       { flush: 'sync' },
     )
-    const stopListening = router.afterEach((to) => {
-      if (to.query.from === AFTER_TASK) return
+    const stopListening = router.afterEach(() => {
+      // The page may hold edits, and stay.
+      if (isAtRecord()) return
       stopWatching()
       stopListening()
+      account.isKept = false
     })
   }
 
@@ -49,7 +52,7 @@ export function useTaskRecord() {
 
   /** Answers whether that is where the person is now. */
   async function enterWorkspace(accountId: TaskId | null): Promise<boolean> {
-    // One that another window chose during the task takes over now, and has no record of it.
+    // The next task may begin at once.
     await nextTick()
     if (isTaskOn()) return false
     if (isSameId(account.currentEnterpriseAccountId, accountId)) return true
@@ -72,15 +75,22 @@ export function useTaskRecord() {
     })
   }
 
-  return { enterWorkspace, openRecord }
+  return { enterWorkspace, openRecord, isAtRecord }
 }
 
 /** What follows when the person has ended a task. */
 export function useEndedTask(): TaskStep {
-  const { enterWorkspace, openRecord } = useTaskRecord()
+  const { enterWorkspace, openRecord, isAtRecord } = useTaskRecord()
+  const account = useAccountContextStore()
   const userConfig = useUserConfigStore()
   return async function followTask(taskId, accountId) {
-    if (userConfig.config.global.autoOpenRecordsAfterTask) await openRecord(taskId, accountId)
-    else await enterWorkspace(accountId)
+    // The record lies where the task ran, whatever another window has chosen since.
+    account.isKept = true
+    try {
+      if (userConfig.config.global.autoOpenRecordsAfterTask) await openRecord(taskId, accountId)
+      else await enterWorkspace(accountId)
+    } finally {
+      account.isKept = isAtRecord()
+    }
   }
 }
