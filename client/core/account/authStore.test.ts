@@ -264,6 +264,15 @@ describe('signing out', () => {
     expect(readCredentials().token).toBe(BOB)
   })
 
+  it('for another region ends no meeting while the service can’t be reached', async () => {
+    serve({ '/user/info': DOWN, '/user/logout': DOWN })
+    await store(ADA)
+    const endMeeting = vi.fn<() => Promise<void>>(async () => {})
+    onTestFinished(connectPort(meetingPort, { isInMeeting: () => true, endMeeting }))
+    await expect(useAuthStore().logout('region_switch')).rejects.toThrow('500')
+    expect(endMeeting).not.toHaveBeenCalled()
+  })
+
   it('is told from a session that expires, also when both happen at once', async () => {
     const auth = useAuthStore()
     serve({})

@@ -1,5 +1,7 @@
 import { createPinia, disposePinia, type Pinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { createApp, nextTick } from 'vue'
+import { createPersistence } from '../config/persistence'
 import { request } from '../http/client'
 import { connectPort } from '@/core/port'
 import { useAccountContextStore } from './contextStore'
@@ -74,6 +76,29 @@ describe('the workspace', () => {
     expect(refuse).not.toHaveBeenCalled()
     expect([store.switchToEnterprise(1), store.isEnterpriseContext]).toEqual([false, false])
     expect([store.switchToEnterprise(1, { force: true }), store.isEnterpriseContext]).toEqual([true, true])
+  })
+
+  it('is the one that was chosen last, also when another window chose while this one kept its own', async () => {
+    const id = 'accountContext'
+    onTestFinished(() => localStorage.removeItem(id))
+    pinia.use(createPersistence())
+    createApp({}).use(pinia)
+    const store = useAccountContextStore()
+    const chooseElsewhere = (accountId: number): void => {
+      const record = { currentContextType: 'enterprise', currentEnterpriseAccountId: accountId }
+      localStorage.setItem(id, JSON.stringify(record))
+      window.dispatchEvent(new StorageEvent('storage', { key: id }))
+    }
+    store.isKept = true
+    chooseElsewhere(1)
+    await nextTick()
+    expect(store.currentEnterpriseAccountId).toBe(null)
+    store.switchToEnterprise(2)
+    await nextTick()
+    store.isKept = false
+    await nextTick()
+    expect(store.currentEnterpriseAccountId).toBe(2)
+    expect(JSON.parse(localStorage.getItem(id)!)).toMatchObject({ currentEnterpriseAccountId: 2 })
   })
 
   it('drops answers for an account that has gone, and older ones that come late', async () => {

@@ -130,6 +130,7 @@ export const useAccountContextStore = defineStore(
       pick: ['currentContextType', 'currentEnterpriseAccountId', 'contexts', 'hasEnterpriseAccount'],
       restore: restoreWorkspace,
       isHeld: ({ isKept }) => isKept || meetingPort.isInMeeting(),
+      choices: ['switchToPersonal', 'switchToEnterprise'],
     },
   },
 )

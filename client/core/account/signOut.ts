@@ -4,6 +4,8 @@ import { trackAuthLogout } from '../analytics/authAnalytics'
 import { commitAuthCredentials, runAuthCommit, subscribeCredentials } from '../credentials/commit'
 import { readCredentials, sameAccount, sameCredentials } from '../credentials/record'
 import { endMeetings } from '../endMeetings'
+import { describeFailure } from '../http/errors'
+import { lostWithSignIn } from '../meeting'
 import { isApp } from '../platform/plugins'
 import { SocialLoginService } from '../signin/socialLogin'
 import type { Login } from './login'
@@ -23,6 +25,16 @@ async function signOutOfProviders(): Promise<void> {
   }
 }
 
+/** A region can't be left without the service, and a switch that fails must cost nobody their meeting. */
+async function requireService(): Promise<void> {
+  try {
+    await UserApi.getCurrentUser({ showError: false })
+  } catch (error) {
+    // A sign-in that the service no longer takes has ended already.
+    if (describeFailure(error).status !== 401) throw error
+  }
+}
+
 /** False when somebody else has signed in meanwhile. */
 async function leaveMeetings(): Promise<boolean> {
   const owner = readCredentials()
@@ -38,6 +50,7 @@ export function createSignOut(login: Login, revocation: Revocation) {
     reason: LogoutReason,
     { path, context }: { path?: string; context?: string } = {},
   ): Promise<void> {
+    if (reason === 'region_switch' && (await lostWithSignIn()) === 'meeting') await requireService()
     signOutsUnderWay.value += 1
     try {
       // With an account that was deleted, its sign-in is gone already.

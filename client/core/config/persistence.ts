@@ -15,6 +15,8 @@ export interface PersistOptions<Store> {
   restore?(record: Record<string, unknown>, store: Store): void
   /** Reactive. While it holds, another window's record waits: it is neither taken over nor overwritten. */
   isHeld?(store: Store): boolean
+  /** Actions by which a person chooses, and which answer whether they did. That replaces a record that waits. */
+  choices?: readonly string[]
 }
 
 declare module 'pinia' {
@@ -92,6 +94,9 @@ export function createPersistence(): PiniaPlugin {
       console.warn(`[persistence] "${key}" could not be restored`, error)
     }
     store.$subscribe(save, { detached: true })
+    store.$onAction(({ name, after }) => {
+      if (persist.choices?.includes(name)) after((isDone) => isDone && (known = localStorage.getItem(key)))
+    }, true)
     const follow = (event: StorageEvent): void => {
       // An event can be older than what was written since; the record itself never is.
       if (event.key === key) catchUp()

@@ -495,6 +495,14 @@ describe('a stop', () => {
       expect(fixture.microphone.isCapturing).toBe(false)
     })
 
+    it('stays wanted when the browser puts the page aside and brings it back', async () => {
+      await endOffline()
+      window.dispatchEvent(new Event('pagehide'))
+      window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
+      await fixture.run(11_000)
+      expect([store.taskStatus, stopCalls().length]).toEqual(['idle', 2])
+    })
+
     it('is tried again by itself', async () => {
       await endOffline()
       await fixture.run(11_000)
@@ -533,6 +541,17 @@ describe('a stop', () => {
         await fixture.run(100)
         const told = fixture.said().filter((words) => words.includes('Its text is in your meeting records'))
         expect([stopCalls().length, told.length]).toEqual([ends, ends])
+      })
+
+      it.each([
+        ['page', () => window.dispatchEvent(new Event('pagehide'))],
+        ['sign-in', () => fixture.signInAs(null)],
+      ])('is told without a word of a lost line when it was the %s that went', async (_what, go) => {
+        go()
+        await reopen()
+        fixture.http['/trans_task/stop_task'] = () => new Promise(() => {})
+        await fixture.run(100)
+        expect([stopCalls().length, store.isEndUnsent]).toEqual([1, false])
       })
 
       it('is carried out by the next, once', async () => {

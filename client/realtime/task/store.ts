@@ -95,8 +95,9 @@ export const useTransRecordStore = defineStore('transRecord', () => {
     isSignInInDoubt: computed(() => isSignInDoubted(recovery.value)),
     /** The person has ended the task, and the service doesn't know of it yet. */
     isEndUnsent: computed(() => {
-      const taskId = task.unsentEnd.value?.id
-      return taskId !== undefined && (taskId === currentTaskId.value || taskStatus.value === 'idle')
+      const end = task.unsentEnd.value
+      if (!end || end.cutOffBy) return false
+      return end.id === currentTaskId.value || taskStatus.value === 'idle'
     }),
     isDrainingReconnecting: computed(() => task.isReconnecting() && lostLine(recovery.value) === null),
 

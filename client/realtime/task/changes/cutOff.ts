@@ -5,33 +5,37 @@
  */
 import { onScopeDispose } from 'vue'
 import type { TaskOperations } from '../operations/operations'
+import type { UnsentTaskEnd } from '../operations/unsentEnd'
 import type { TaskParts } from '../parts'
 import { phoneTaskAudioPort as phone } from '../phonePort'
+import type { TaskId } from '../types'
 
 type UnsentEnds = Pick<TaskOperations, 'unsentEnd'>
 
+/** Answers whose end is kept by that. */
 export function keepCutOffEnd(
   { session, choice }: TaskParts,
   { unsentEnd }: UnsentEnds,
   identity: string | null,
-  isUntold = false,
-): void {
+  cutOffBy: UnsentTaskEnd['cutOffBy'],
+): TaskId | null {
   const id = session.task.currentTaskId.value
-  if (id === null || choice.selection.speechShareModeEnabled.value || unsentEnd.isOf(id)) return
-  unsentEnd.prepare({ id, accountId: session.workspace.accountId(), identity, isUntold })
+  if (id === null || choice.selection.speechShareModeEnabled.value || unsentEnd.isOf(id)) return null
+  unsentEnd.prepare({ id, accountId: session.workspace.accountId(), identity, cutOffBy })
+  return id
 }
 
 /** The page is closed, or loaded anew. */
 export function followPage(parts: TaskParts, operations: UnsentEnds): void {
   const { task, account } = parts.session
+  let leftTask: TaskId | null = null
   function leave(): void {
     // The phone itself carries that one on.
-    if (!phone.isActive()) keepCutOffEnd(parts, operations, account.identity(), true)
+    leftTask = phone.isActive() ? null : keepCutOffEnd(parts, operations, account.identity(), 'page')
   }
-  /** The browser had only put the page aside. */
-  const comeBack = ({ persisted }: PageTransitionEvent): void => {
-    if (persisted && task.taskStatus.value !== 'stopping')
-      operations.unsentEnd.withdraw(task.currentTaskId.value)
+  /** The browser had only put the page aside. An end that the person had asked for before still holds. */
+  function comeBack(): void {
+    if (task.currentTaskId.value === leftTask) operations.unsentEnd.withdraw(leftTask)
   }
   window.addEventListener('pagehide', leave)
   window.addEventListener('pageshow', comeBack)

@@ -39,7 +39,7 @@ export function followUser(
     (now, before) => {
       if (!before || isSamePerson(before, now)) return
       const isCutOff = !now && session.task.taskStatus.value !== 'idle' && !auth.isSigningOut
-      keepCutOffEnd(parts, operations, identityOf(before))
+      keepCutOffEnd(parts, operations, identityOf(before), 'sign-in')
       resetSession()
       const isOwnerHere = !now && auth.ownerKey !== null
       // A task that is cut off has one reason. Whose session expires later may still want to know what it lost.

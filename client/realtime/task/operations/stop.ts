@@ -87,8 +87,9 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
   const stage = (name: string): void => observer.stage('stop', name)
 
   /** Else whoever loads the page anew finds it empty, and takes the text for lost. */
-  function tellOfClosedPage({ isUntold }: UnsentTaskEnd): void {
-    if (isUntold) notices.show(notices.text('transRecord.endedWithPage'), 'info', TEXT_IS_ELSEWHERE)
+  function tellOfClosedPage({ cutOffBy }: UnsentTaskEnd): void {
+    if (cutOffBy === 'page')
+      notices.show(notices.text('transRecord.endedWithPage'), 'info', TEXT_IS_ELSEWHERE)
   }
 
   const unsentEnd = createUnsentEnd({

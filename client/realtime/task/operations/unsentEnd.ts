@@ -18,8 +18,8 @@ const RETRY_MS = 10_000
 const unsentTaskEnd = v.object({
   ...unsentEnd.entries,
   stop: v.optional(stopOptions),
-  /** Its page went in the middle of the task, so nobody has read yet what became of it. */
-  isUntold: v.optional(v.boolean()),
+  /** What went in the middle of the task. Absent where the person has ended it. */
+  cutOffBy: v.optional(v.picklist(['page', 'sign-in'])),
 })
 export type UnsentTaskEnd = v.InferOutput<typeof unsentTaskEnd>
 
