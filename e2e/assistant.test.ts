@@ -286,7 +286,8 @@ it('keeps what was typed when saving fails, and sends it again', async () => {
   await closeEditor()
   await refusal
   await openEditor()
-  expect([await field('Context').inputValue(), stored().context]).toEqual(['Not to be lost.', ''])
+  await page.getByText('are not saved yet').waitFor()
+  expect(await field('Context').inputValue()).toBe('Not to be lost.')
   await closeEditor()
   await expect.poll(() => stored().context).toBe('Not to be lost.')
 })

@@ -82,13 +82,16 @@ it('takes a colleague from the invitation through a task to the removal', { time
     await ada.getByRole('alert').getByText('Use a one-column list').waitFor()
   }
   const list =
-    'Name;Email\nBo;Bo@example.com\nAda;ada@example.com\nCy;cy@example.com\nBo;bo@example.com\nDi;di'
+    'Name;Email\nBo;Bo@example.com\nAda;ada@example.com\nCy;cy@example.com\nBo;bo@example.com\nDi;di@example'
   await choose(ada, 'Import CSV', file('list.csv', 'text/csv', list))
   await ada.getByText('Ready 3 · Repeated 1 · Invalid 1').waitFor()
   await expectAccessible(ada, 'the review of a list')
   // A list is not lost to one wrong key.
   await ada.keyboard.press('Escape')
   await press(ada, 'Add accounts (3)')
+  const email = ada.getByRole('textbox', { name: 'Email' })
+  expect(await email.inputValue()).toBe('di@example')
+  await email.fill('')
   await press(ada, 'Next (3)')
   // So soon after it has taken the place of "Next", nobody means it.
   await press(ada, 'Confirm Invitation')
@@ -454,7 +457,6 @@ it(
     await other.goto(stage.client.url)
     await enterWorkspace(other, /^Personal workspace/)
     await endTaskAtRecord(page)
-    await page.getByText('The record of this meeting is in “Northlight Logistics”.').waitFor()
     await page
       .getByRole('region', { name: 'Original', exact: true })
       .getByText('Good morning')
@@ -462,6 +464,7 @@ it(
       .waitFor()
 
     await page.goto(stage.client.url)
+    await enterWorkspace(page, /^Northlight Logistics/)
     await startButton(page).click()
     await readUntil(page, 0, 'Good morning')
     await enterWorkspace(other, /^Personal workspace/)

@@ -42,6 +42,27 @@ it.each([
   expect([pasted, event.defaultPrevented]).toEqual([[text], true])
 })
 
+it('makes a tag of what is typed when its author goes on, and none when they press Escape', () => {
+  const press = (key: string) => input().dispatchEvent(new KeyboardEvent('keydown', { key }))
+  const leaveAfter = (goOn?: () => unknown): number => {
+    input().focus()
+    press('Escape')
+    goOn?.()
+    input().blur()
+    return pasted.length
+  }
+  expect([leaveAfter(), typed.value]).toEqual([0, 'half'])
+  const tag = host.querySelector<HTMLElement>('.field-tag')!
+  input().focus()
+  press('ArrowLeft')
+  tag.focus()
+  tag.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+  tag.blur()
+  expect(pasted).toEqual([])
+  expect(leaveAfter(() => press('Tab'))).toBe(1)
+  expect(leaveAfter(() => document.body.dispatchEvent(new Event('pointerdown')))).toBe(2)
+})
+
 it('removes no tag by a Backspace before a half typed word', async () => {
   input().setSelectionRange(0, 0)
   const press = () => input().dispatchEvent(new KeyboardEvent('keydown', { key: 'Backspace' }))

@@ -253,6 +253,7 @@ export default {
     validityPeriod: 'Gültig bis',
   },
   paymentSetup: {
+    alertThresholdInvalid: 'Geben Sie einen Betrag ab 0 ein.',
     alertThresholdLabel: 'Warnschwelle',
     balanceAlertConfigSaved: 'Guthabenwarnung gespeichert',
     balanceAlertDescription:

@@ -251,6 +251,7 @@ export default {
     validityPeriod: 'Valid until',
   },
   paymentSetup: {
+    alertThresholdInvalid: 'Enter an amount of 0 or more.',
     alertThresholdLabel: 'Balance alert threshold',
     balanceAlertConfigSaved: 'Balance alert settings saved',
     balanceAlertDescription:

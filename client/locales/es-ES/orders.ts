@@ -252,6 +252,7 @@ export default {
     validityPeriod: 'Válido hasta el',
   },
   paymentSetup: {
+    alertThresholdInvalid: 'Escribe un importe de 0 o más.',
     alertThresholdLabel: 'Avisar si el saldo baja de',
     balanceAlertConfigSaved: 'Ajustes del aviso de saldo guardados',
     balanceAlertDescription:

@@ -253,6 +253,7 @@ export default {
     validityPeriod: 'Valable jusqu’au',
   },
   paymentSetup: {
+    alertThresholdInvalid: 'Saisissez un montant supérieur ou égal à 0.',
     alertThresholdLabel: 'Seuil d’alerte du solde',
     balanceAlertConfigSaved: 'Réglages de l’alerte de solde enregistrés',
     balanceAlertDescription:

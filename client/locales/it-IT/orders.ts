@@ -252,6 +252,7 @@ export default {
     validityPeriod: 'Scadenza:',
   },
   paymentSetup: {
+    alertThresholdInvalid: 'Inserisci un importo pari a 0 o superiore.',
     alertThresholdLabel: 'Soglia dell’avviso di saldo',
     balanceAlertConfigSaved: 'Impostazioni dell’avviso di saldo salvate',
     balanceAlertDescription:

@@ -251,6 +251,7 @@ export default {
     validityPeriod: '有効期限',
   },
   paymentSetup: {
+    alertThresholdInvalid: '0 以上の金額を入力してください。',
     alertThresholdLabel: '残高アラートの基準額',
     balanceAlertConfigSaved: '残高アラートの設定を保存しました',
     balanceAlertDescription:

@@ -250,6 +250,7 @@ export default {
     validityPeriod: '만료일',
   },
   paymentSetup: {
+    alertThresholdInvalid: '0 이상의 금액을 입력하세요.',
     alertThresholdLabel: '잔액 알림 기준',
     balanceAlertConfigSaved: '잔액 알림 설정을 저장했습니다',
     balanceAlertDescription:

@@ -253,6 +253,7 @@ export default {
     validityPeriod: 'Válido até',
   },
   paymentSetup: {
+    alertThresholdInvalid: 'Introduza um valor igual ou superior a 0.',
     alertThresholdLabel: 'Avisar quando o saldo for inferior a',
     balanceAlertConfigSaved: 'Definições do alerta de saldo guardadas',
     balanceAlertDescription:

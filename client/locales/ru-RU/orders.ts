@@ -251,6 +251,7 @@ export default {
     validityPeriod: 'Действует до',
   },
   paymentSetup: {
+    alertThresholdInvalid: 'Введите сумму не меньше 0',
     alertThresholdLabel: 'Порог уведомления',
     balanceAlertConfigSaved: 'Настройки уведомления сохранены',
     balanceAlertDescription:

@@ -248,6 +248,7 @@ export default {
     validityPeriod: '有效期至',
   },
   paymentSetup: {
+    alertThresholdInvalid: '请输入不小于 0 的金额',
     alertThresholdLabel: '余额提醒阈值',
     balanceAlertConfigSaved: '余额提醒设置已保存',
     balanceAlertDescription: '组织余额低于此金额时，{product} 会向组织所有者发送邮件通知。',

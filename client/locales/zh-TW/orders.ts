@@ -248,6 +248,7 @@ export default {
     validityPeriod: '有效期限至',
   },
   paymentSetup: {
+    alertThresholdInvalid: '請輸入不小於 0 的金額',
     alertThresholdLabel: '餘額提醒門檻',
     balanceAlertConfigSaved: '已儲存餘額提醒設定',
     balanceAlertDescription: '組織餘額低於這個金額時，{product} 會寄電子郵件通知組織擁有者。',

@@ -9,7 +9,8 @@ export const aiConfigApi = {
   getUserAiConfig: (how?: ServiceCallOptions) => callService(calls.getAiConfig, {}, how),
   saveUserAiConfig: async (settings: Partial<AiConfigRecord>): Promise<boolean> =>
     (await callService(calls.saveAiConfig, { body: settings })) !== false,
-  patch: (changes: AiConfigChanges) => callService(calls.changeAiConfig, { body: changes }),
+  patch: (changes: AiConfigChanges, how?: ServiceCallOptions) =>
+    callService(calls.changeAiConfig, { body: changes }, how),
   add: (entries: readonly KeywordEntry[]) => callService(calls.addKeywords, { body: { entries } }),
   edit: (
     originalHotWord: string,

@@ -1,7 +1,7 @@
 import { AxiosError } from 'axios'
 import { expect, it, vi } from 'vitest'
 import { type AccountContext, useAccountContextStore } from '@/core/account'
-import { request } from '@/core/http'
+import { BusinessError, request } from '@/core/http'
 import { fakeInterface, fakeService } from '@/core/http/testing/fakeService'
 import { aiSettingsPort } from '@/realtime/task'
 import { connectAssistant } from '../connect'
@@ -195,6 +195,62 @@ it('counts a failed save as unsaved, and a change that was taken back as none', 
   expect([await config.saveAiConfigToServer(), config.hasUnsavedSettings()]).toEqual([true, false])
 })
 
+it('saves by itself what a lost line has kept back, and says so until then', async () => {
+  const { config, answers } = await open({ [PATCH]: refuse })
+  config.context = 'Sales of cranes'
+  await config.saveAiConfigToServer()
+  await pass(60_000)
+  expect(config.unsavedSince).not.toBeNull()
+  const patched = vi.fn<(changes: unknown) => unknown>(() => STORED)
+  answers[PATCH] = patched
+  await pass(15_000)
+  await pass(60_000)
+  expect([patched.mock.calls, config.unsavedSince]).toEqual([[[{ context: 'Sales of cranes' }]], null])
+})
+
+it('saves what an earlier visit has left, though the service could not be reached at first', async () => {
+  const { config, answers, sent } = await open({ [PATCH]: refuse })
+  config.context = 'Sales of cranes'
+  answers[READ] = refuse
+  for (const id of [null, 7]) signInAs(id)
+  await pass(20_000)
+  expect([config.context, config.unsavedSince]).toEqual(['Sales of cranes', expect.any(Number)])
+  Object.assign(answers, { [READ]: () => STORED, [PATCH]: () => STORED })
+  await pass(15_000)
+  expect([sent(PATCH), config.unsavedSince]).toEqual([[{ context: 'Sales of cranes' }], null])
+})
+
+it('saves the context later also when the switch, turned meanwhile, was saved at once', async () => {
+  let fail!: (error: Error) => void
+  const replies = [() => new Promise((_, reject) => (fail = reject)), () => STORED, () => STORED]
+  const { config, sent } = await open({ [PATCH]: () => replies.shift()!() })
+  config.context = 'Sales of cranes'
+  void config.saveAiConfigToServer()
+  await pass()
+  config.aiAssistantEnabled = false
+  void config.saveAiConfigToServer()
+  fail(new Error('offline'))
+  await pass()
+  expect([sent(PATCH).length, config.unsavedSince]).toEqual([2, expect.any(Number)])
+  await pass(15_000)
+  expect([sent(PATCH).at(-1), config.unsavedSince]).toEqual([{ context: 'Sales of cranes' }, null])
+})
+
+it('does not repeat by itself what the service has refused, but says so', async () => {
+  const { config, sent } = await open({
+    [PATCH]: () => {
+      throw new BusinessError('Too long')
+    },
+  })
+  config.context = 'Sales of cranes'
+  await config.saveAiConfigToServer()
+  await pass(60_000)
+  expect([sent(PATCH).length, config.unsavedSince]).toEqual([1, expect.any(Number)])
+  for (const id of [null, 7]) signInAs(id)
+  await pass(60_000)
+  expect([sent(PATCH).length, config.unsavedSince]).toEqual([2, expect.any(Number)])
+})
+
 it.each([
   ['in the middle of it', async () => {}],
   [
@@ -248,6 +304,26 @@ it.each([
     expect([config.context, config.newerContext, record.context]).toEqual([kept, null, kept])
   },
 )
+
+it.each([
+  ['at once', async () => {}],
+  ['after a look', (config: ReturnType<typeof useAiConfigStore>) => config.ensureLoaded()],
+])('takes a context whose save was never answered for no one else’s (%s)', async (_when, look) => {
+  const record = { ...STORED }
+  const save = (changes: unknown) => Object.assign(record, changes)
+  const { config, answers } = await open({
+    [READ]: () => ({ ...record }),
+    [PATCH]: (changes) => (save(changes), refuse()),
+  })
+  config.context = 'Sales of cranes'
+  await config.saveAiConfigToServer()
+  config.context += ' and lorries'
+  answers[PATCH] = save
+  await look(config)
+  await pass()
+  await config.saveAiConfigToServer()
+  expect([config.newerContext, record.context]).toEqual([null, 'Sales of cranes and lorries'])
+})
 
 it('asks about a context written elsewhere also when the page has just been hidden', async () => {
   const { config, sent, answers } = await open()

@@ -1,5 +1,10 @@
 import { expect, it } from 'vitest'
-import { classifyInviteRecipients, isValidInviteRecipient, parseInviteRecipients } from './recipients'
+import {
+  classifyInviteRecipients,
+  isMistypedRecipient,
+  isValidInviteRecipient,
+  parseInviteRecipients,
+} from './recipients'
 
 it.each([
   ['one line of addresses', 'paste', 'a@b.co, c@d.co；e@f.co', ['a@b.co', ' c@d.co', 'e@f.co']],
@@ -53,4 +58,12 @@ it('sorts entries whatever their case, and is not held up by a hostile one', () 
     duplicates: ['OLD@b.co', 'new@B.co'],
     invalid: [hostile],
   })
+})
+
+it.each([
+  ['an address', false, ['bo@b', 'cy.b.co']],
+  ['an address or a number', true, ['bo@b', 'cy.b.co', '1380013800']],
+])('keeps for correction what was meant as %s, and drops the rest of a list', (_what, allowPhone, kept) => {
+  const invalid = ['Cy Young', 'bo@b', 'E-Mail', 'cy.b.co', '1380013800', 'Sales, 2nd floor']
+  expect(invalid.filter((entry) => isMistypedRecipient(entry, allowPhone))).toEqual(kept)
 })

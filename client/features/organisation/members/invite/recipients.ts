@@ -37,8 +37,12 @@ const NAMED_ADDRESS = /<([^<>@]*@[^<>@]*)>/
 export const bareRecipient = (entry: string): string =>
   (NAMED_ADDRESS.exec(entry)?.[1] ?? entry).trim().replace(/^mailto:/i, '')
 
+/** Headings, names and remarks of a list were never meant as an address or, where one would do, a number. */
+export const isMistypedRecipient = (invalid: string, allowPhone: boolean): boolean =>
+  /@|\.\w/.test(invalid) || (allowPhone && /\d{5}/.test(invalid))
+
 /** Names may hold the separators too: what stands before an address, and is none itself, belongs to its name. */
-function splitNamedAddresses(text: string): string[] {
+export function splitRecipients(text: string): string[] {
   const parts = text.split(NAMED_ADDRESS)
   return parts.flatMap((part, index) => {
     if (index % 2 === 1) return part
@@ -60,7 +64,7 @@ export function parseInviteRecipients(given: string, mode: 'csv' | 'paste'): str
   const text = given.trim().replace(/\r\n?/g, '\n')
   if (!text) return []
   if (text.includes('\0')) return null
-  if (mode === 'paste' && NAMED_ADDRESS.test(text)) return splitNamedAddresses(text)
+  if (mode === 'paste' && NAMED_ADDRESS.test(text)) return splitRecipients(text)
   const rows = splitCsvRows(text, delimiterOf(text.split('\n', 1)[0]!))
   const [column, ...otherColumns] = (rows[0] ?? []).flatMap((cell, index) =>
     INVITE_RECIPIENT_HEADERS.has(cell.trim().toLowerCase()) ? [index] : [],

@@ -65,6 +65,25 @@ it('gives back a list that was left half typed, until it is sent or discarded', 
   expect(await load(1).show(true)).toEqual(NOTHING)
 })
 
+it('leaves the mistyped addresses of a list in the field until they are corrected', async () => {
+  const { invitation, show } = load(1)
+  await show(true)
+  invitation.add(['ann@b.co'], ['bo@b', 'cy.b.co'])
+  // Another list has some of the same people.
+  invitation.add(['dan@b.co'], ['bo@b'])
+  invitation.remove(1)
+  await invitation.goOn()
+  expect([invitation.step.value, invitation.typed.value]).toEqual([1, 'bo@b, cy.b.co'])
+  expect(invitation.typingError.value).not.toBe('')
+  invitation.typed.value = 'bo@b.co, cy.b.co'
+  invitation.takeTyped()
+  expect([invitation.recipients.value, invitation.typed.value]).toEqual([['ann@b.co', 'bo@b.co'], 'cy.b.co'])
+  invitation.typed.value = 'cy@b.co,'
+  await invitation.goOn()
+  expect([invitation.recipients.value.length, invitation.step.value]).toEqual([3, 2])
+  invitation.discard()
+})
+
 it.each([
   ['at once', [true], 0],
   ['when they are sent again', [false, true], 1],

@@ -10,7 +10,7 @@ import { ENTERPRISE_INVITE_CONFLICT_CODE, inviteConflicts } from '@shared/servic
 import { createLatest } from '@shared/util/latest'
 import { enterpriseApi, type EnterpriseId } from '../../enterpriseApi'
 import { areInvited } from './areInvited'
-import { bareRecipient, classifyInviteRecipients, isValidInviteRecipient, recipientKey } from './recipients'
+import { classifyInviteRecipients, recipientKey, splitRecipients } from './recipients'
 
 export interface InvitationOptions {
   isOpen: Ref<boolean>
@@ -49,23 +49,19 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
 
   const conflictOf = (recipient: string): string | undefined => conflicts.get(recipientKey(recipient))
   const conflictCount = computed(() => recipients.value.filter((one) => conflictOf(one) !== undefined).length)
+  const sortTyped = (known: readonly string[]) =>
+    classifyInviteRecipients(splitRecipients(typed.value), known, allowPhone)
   const canGoOn = computed(
     () =>
       step.value === 2 ||
-      (!isReviewing.value &&
-        (recipients.value.length > 0 || isValidInviteRecipient(bareRecipient(typed.value), allowPhone))),
+      (!isReviewing.value && (recipients.value.length > 0 || sortTyped([]).accepted.length > 0)),
   )
-
-  function add(entries: readonly string[]): void {
-    recipients.value = [...recipients.value, ...entries]
-    typingError.value = ''
-  }
 
   /** What is refused stays in the field, to be corrected. */
   function takeTyped(): void {
-    const text = typed.value.trim().replace(/[,;，；]$/, '')
-    typed.value = text
-    const { accepted, invalid, duplicates } = classifyInviteRecipients([text], recipients.value, allowPhone)
+    const { accepted, invalid, duplicates } = sortTyped(recipients.value)
+    recipients.value = [...recipients.value, ...accepted]
+    typed.value = [...new Set([...invalid, ...duplicates])].join(', ')
     if (invalid.length > 0) {
       typingError.value = t(
         allowPhone ? 'organization.invite.invalidFormat' : 'organization.invite.invalidEmail',
@@ -74,10 +70,16 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
       typingError.value = t(
         allowPhone ? 'organization.invite.duplicateAccount' : 'organization.invite.duplicateEmail',
       )
-    } else {
-      add(accepted)
-      typed.value = ''
     }
+  }
+
+  /** From a list, whose mistyped entries join what is being typed. */
+  function add(accepted: readonly string[], mistyped: readonly string[] = []): void {
+    recipients.value = [...recipients.value, ...accepted]
+    typingError.value = ''
+    if (mistyped.length === 0) return
+    typed.value = [typed.value, ...mistyped].filter(Boolean).join(', ')
+    takeTyped()
   }
 
   function remove(index: number): void {

@@ -1,0 +1,55 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { h, ref } from 'vue'
+import { put, type Stage, still } from '@/kit/testing/stage'
+import { loadLocale } from '@/locales'
+import { costsApi } from '../../report/costsApi'
+import BalanceAlertDialog from './BalanceAlertDialog.vue'
+
+const isOpen = ref(false)
+const threshold = page.getByRole('spinbutton')
+let stage: Stage
+
+beforeEach(async () => {
+  await loadLocale()
+  isOpen.value = true
+  stage = put(() =>
+    h(BalanceAlertDialog, {
+      config: { enabled: true, threshold: 300 },
+      modelValue: isOpen.value,
+      'onUpdate:modelValue': (open: boolean) => (isOpen.value = open),
+    }),
+  )
+  await still()
+})
+afterEach(() => {
+  stage.clear()
+  vi.restoreAllMocks()
+})
+
+it('saves the usual amount for an empty field, and none for a half typed one', async () => {
+  const save = vi.spyOn(costsApi, 'saveBalanceAlertConfig').mockResolvedValue(undefined as never)
+  await threshold.click()
+  await userEvent.keyboard('e{Enter}')
+  expect([save.mock.calls, document.querySelector('.org-error') !== null]).toEqual([[], true])
+  await userEvent.keyboard('{Control>}a{/Control}{Backspace}')
+  await userEvent.keyboard('{Enter}')
+  expect(save.mock.calls).toEqual([[{ enabled: true, threshold: 50 }]])
+})
+
+it('leaves what is typed after a second opening alone when the first save is answered', async () => {
+  let succeed!: () => void
+  vi.spyOn(costsApi, 'saveBalanceAlertConfig').mockReturnValue(
+    new Promise((resolve) => (succeed = resolve as never)),
+  )
+  await threshold.click()
+  await userEvent.keyboard('{Enter}')
+  for (const open of [false, true]) {
+    isOpen.value = open
+    await still()
+  }
+  await threshold.fill('20')
+  succeed()
+  await still()
+  expect([isOpen.value, (threshold.element() as HTMLInputElement).value]).toEqual([true, '20'])
+})
