@@ -155,6 +155,24 @@ it.each([
   expect([guest.pageState.value, guest.errorKey.value]).toEqual(['waiting', ''])
 })
 
+it('declines an invitation that somebody else has asked to join and left', async () => {
+  const { host, service, openLoadedTab, join } = createCallFixture()
+  void host.createCall()
+  await pass(200)
+  const [early, other] = [await openLoadedTab(), await openLoadedTab()]
+  await join(other)
+  localStorage.clear()
+  const decline = async () => {
+    void early.endOrDecline()
+    await pass(300)
+    return [early.pageState.value, early.errorKey.value, service.call().status]
+  }
+  expect(await decline()).toEqual(['entry', 'callLink.errorSeatTaken', 'waiting'])
+  other.cancelRequest()
+  await pass(100)
+  expect(await decline()).toEqual(['ended', '', 'ended'])
+})
+
 it('asks again about a link that was opened on a dead line, once that is back', async () => {
   const { host, service, openLoadedTab } = createCallFixture()
   void host.createCall()

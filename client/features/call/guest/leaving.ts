@@ -26,17 +26,17 @@ export function createLeaving(guest: GuestState, { recheckSeatConflict }: Invita
   async function tell(choice: Choice, call: CallLinkPublicInfo, refusedEpoch?: number): Promise<unknown> {
     // A join of this guest's, from here or another tab, may or may not have counted. The secret proves whose it was.
     const isUncertain = refusedEpoch !== undefined || seat.readGuestSeat()?.attempt !== undefined
-    const epoch = isUncertain ? (await guest.resolve()).guestEpoch : call.guestEpoch
+    const { guestEpoch: epoch, seatTaken } = isUncertain ? await guest.resolve() : call
     const secret = seat.requireOwnSeat()?.secret ?? null
-    if (epoch === refusedEpoch) throw seatTakenError()
+    if (epoch === refusedEpoch || (seatTaken && !secret)) throw seatTakenError()
     try {
       if (choice === 'decline')
         return await callLinkApi.declineInvitation(callCode, epoch, call.seatTaken ? secret : null, region)
       if (!secret) throw seatTakenError()
       return await callLinkApi.endAsGuest(callCode, epoch, secret, region)
     } catch (error) {
-      // It may also have arrived just ahead of this.
-      if (secret && businessCodeOf(error) === SEAT_TAKEN) return tell(choice, call, epoch)
+      // It may also have arrived just ahead of this, or somebody else has asked to join and withdrawn.
+      if (businessCodeOf(error) === SEAT_TAKEN) return tell(choice, call, epoch)
       throw error
     }
   }

@@ -15,8 +15,11 @@ export function createDiscovery(host: HostState, { isBeingEnded }: ServiceEnd): 
     const isCurrent = questions.begin()
     // The refusal would say once more that the session has expired, which stands beside the text already.
     if (!auth.isAuthenticated) return
+    const before = callInTheWay.value
     const call = await askForSession()
     if (call === undefined || !isCurrent() || !host.isAt('setup', 'ended')) return
+    // The host has ended it meanwhile, and the answer may be older than that.
+    if (callInTheWay.value !== before) return
     const isInTheWay = call !== null && call.status !== 'ended' && !isBeingEnded(call.callCode)
     callInTheWay.value = isInTheWay ? call : null
     if (!isInTheWay && errorKey.value === 'callLink.errorActiveExists') errorKey.value = ''

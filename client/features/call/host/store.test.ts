@@ -211,6 +211,20 @@ it('knows of a call that was left behind before another is begun, and forgets on
   expect(await find()).toBeUndefined()
 })
 
+it('believes no answer from before the end of a call that was in the way', async () => {
+  const { service, connect } = createCallFixture()
+  await connect()
+  const reloaded = loadAnew()
+  void reloaded.findCallInTheWay()
+  await pass(100)
+  const call = reloaded.callInTheWay
+  vi.mocked(callLinkApi.getCurrentSession).mockImplementationOnce(() => sleep(500).then(() => call))
+  void reloaded.findCallInTheWay()
+  void reloaded.endCallInTheWay()
+  await pass(1000)
+  expect([service.call().status, reloaded.callInTheWay]).toEqual(['ended', null])
+})
+
 it('still offers the way back after a return that has come to nothing', async () => {
   const { service, devices, connect } = createCallFixture()
   await connect()
