@@ -2,6 +2,7 @@
 import { installAudio } from '@/audio/install'
 import { accountPort } from '@/core/account'
 import { deferSetup } from '@/core/deferredSetup'
+import { followSignOuts } from '@/core/endMeetings'
 import { installCore } from '@/core/install'
 import { announceMeeting } from '@/core/meeting'
 import { connectPort } from '@/core/port'
@@ -34,7 +35,8 @@ function installApp(): void {
   addRoutes()
   returnAfterSignIn(router)
   deferSetup('the mark of a meeting', async () => announceMeeting())
-  deferSetup('the focus between pages', async () => (await import('./pageFocus')).keepFocusOnPage(router))
+  deferSetup('the end of a meeting with a sign-out', async () => followSignOuts())
+  deferSetup('the keyboard', async () => (await import('./keyboard')).installKeyboard(router))
   deferSetup('missing parts', async () => (await import('./missingParts')).renewForMissingParts())
 }
 

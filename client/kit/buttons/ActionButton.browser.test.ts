@@ -1,37 +1,47 @@
-import { expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { h, ref } from 'vue'
-import { focused, painted, put } from '../testing/stage'
+import { focused, painted, put, type Stage } from '../testing/stage'
 import PrimaryButton from './PrimaryButton.vue'
 
-it('has the focus again after its work, unless that has gone elsewhere, and leaves the page where it is', async () => {
+let stage: Stage
+afterEach(() => stage.clear())
+
+it('keeps the focus while it is out of use, takes no press then, and can be left', async () => {
   const isBusy = ref(false)
-  const isDisabled = ref(false)
-  const stage = put(() => [
-    h(PrimaryButton, {
-      text: 'save',
-      loading: isBusy.value,
-      disabled: isDisabled.value,
-      onClick: () => (isBusy.value = true),
-    }),
-    h('button', 'other'),
-    h('div', { style: 'height: 3000px' }),
+  const hasNothingToSave = ref(false)
+  const onSave = vi.fn(() => (isBusy.value = true))
+  const onSubmit = vi.fn((event: Event) => event.preventDefault())
+  stage = put(() => [
+    h('form', { onSubmit }, [
+      h('input'),
+      h(PrimaryButton, {
+        text: 'save',
+        loading: isBusy.value,
+        disabled: hasNothingToSave.value,
+        onClick: onSave,
+      }),
+    ]),
+    h('button', 'next'),
   ])
-  const after = async (meanwhile?: () => Promise<void>): Promise<string | null> => {
-    await userEvent.click(document.querySelector('button')!)
-    await painted()
-    await meanwhile?.()
-    // What follows from the work may take a moment too.
-    isDisabled.value = true
-    isBusy.value = false
-    await painted()
-    isDisabled.value = false
-    await painted()
-    return focused()
-  }
-  expect(await after()).toBe('save')
-  expect(await after(() => userEvent.click(document.querySelectorAll('button')[1]!))).toBe('other')
-  expect(await after(async () => window.scrollTo(0, 2000))).toBe('save')
-  expect(window.scrollY).toBe(2000)
-  stage.clear()
+  const save = document.querySelector<HTMLButtonElement>('form button')!
+  save.focus()
+  await userEvent.keyboard('{Enter}')
+  await painted()
+  expect([focused(), save.ariaBusy, save.matches(':disabled')]).toEqual(['save', 'true', false])
+  await userEvent.keyboard('{Enter}')
+  await userEvent.click(save, { force: true })
+  expect([onSave.mock.calls.length, onSubmit.mock.calls.length]).toEqual([1, 1])
+
+  hasNothingToSave.value = true
+  isBusy.value = false
+  await painted()
+  expect([focused(), save.ariaDisabled]).toEqual(['save', 'true'])
+  await userEvent.keyboard('{Tab}')
+  expect([focused(), save.disabled]).toEqual(['next', true])
+
+  hasNothingToSave.value = false
+  await painted()
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}{Enter}')
+  expect([focused(), onSave.mock.calls.length]).toEqual(['save', 2])
 })

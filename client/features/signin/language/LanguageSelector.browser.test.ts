@@ -42,7 +42,7 @@ test('the keyboard opens the list at the current language, finds others by name 
   expect(await press('fr')).toBe('Français')
   expect(await press('{Escape}')).toBe('English')
   await open()
-  expect(await press('de{Enter}{Tab}')).toBe('Confirm')
+  expect(await press('de{Tab}')).toBe('Confirm')
   await press('{Enter}')
   await expect.poll(() => [getCurrentLocale(), focused()]).toEqual(['de-DE', 'Deutsch'])
 })

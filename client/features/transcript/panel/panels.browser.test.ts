@@ -288,7 +288,7 @@ test('languages are chosen with a few keys', async () => {
   expect(focused()).not.toBe(last)
   await userEvent.keyboard('{ArrowDown}{ArrowDown}')
   expect(focused()).toBe(last)
-  await userEvent.keyboard('{Home}germ{Enter}{Tab}')
+  await userEvent.keyboard('{Home}germ{Tab}')
   expect(focused()).toBe('Chinese zh')
   await userEvent.keyboard('jap {Tab}{Tab}{Enter}')
   expect(task.channelInfoList[0]!.langPair).toBe('de-ja')
