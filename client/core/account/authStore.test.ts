@@ -140,8 +140,8 @@ describe('signing in', () => {
     await expect(auth.retryServerLogout()).rejects.toThrow('500')
     expect(auth.logoutRevocationUnconfirmed).toBe(true)
     logout.mockReturnValue(ok())
-    await auth.retryServerLogout()
-    expect(auth.logoutRevocationUnconfirmed).toBe(false)
+    window.dispatchEvent(new Event('online'))
+    await vi.waitFor(() => expect(auth.logoutRevocationUnconfirmed).toBe(false))
     expect(service.header('Authorization', service.calls.length - 1)).toBe(`Bearer ${ADA}`)
   })
 

@@ -3,21 +3,29 @@ import { ref } from 'vue'
 import { runAuthCommit } from '../credentials/commit'
 import type { AuthCredentials } from '../credentials/record'
 import { describeFailure } from '../http/errors'
+import { watchServiceReturn } from '../http/serviceReturn'
 import { UserApi } from './userApi'
 
 export function createRevocation() {
   /** The service has not confirmed that a given-up token is void. */
   const logoutRevocationUnconfirmed = ref(false)
   let unrevoked: AuthCredentials | null = null
+  let stopWatching = (): void => {}
 
   function forget(): void {
+    stopWatching()
     unrevoked = null
     logoutRevocationUnconfirmed.value = false
   }
 
   function remember(credential: AuthCredentials): void {
+    stopWatching()
     unrevoked = credential
     logoutRevocationUnconfirmed.value = true
+    // Whoever has left a shared computer won't press Retry.
+    stopWatching = watchServiceReturn(() => {
+      retryServerLogout().catch((error: unknown) => console.warn('[auth] a token is still not void', error))
+    })
   }
 
   async function revoke({ token, region }: AuthCredentials, commit: string): Promise<void> {

@@ -14,9 +14,10 @@ export const useUserTimeCreditStore = defineStore('userTimeCredit', () => {
   const auth = useAuthStore()
   const account = useAccountContextStore()
   const getUserId = () => auth.user?.id ?? null
+  const getWorkspace = () => (account.isEnterpriseContext ? account.currentEnterpriseAccountId : null)
   const usage = createAccountUsage({
     getUserId,
-    getWorkspace: () => (account.isEnterpriseContext ? account.currentEnterpriseAccountId : null),
+    getWorkspace,
     fetchStatistics: userTimeCreditApi.getUserCreditStatistics,
   })
   watch(
@@ -26,6 +27,8 @@ export const useUserTimeCreditStore = defineStore('userTimeCredit', () => {
     },
     { flush: 'sync' },
   )
+  // Each workspace has time of its own, and an answer for another one is dropped.
+  watch([() => auth.identityKey, getWorkspace], ([user]) => user && void usage.getUserCreditStatistics())
   // Whoever shows the figures would else wait for them until the next task has ended.
   useEventListener(window, 'online', () => {
     // On the side: a refusal must not cost a running meeting its sign-in or workspace.

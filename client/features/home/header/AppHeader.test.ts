@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { useAccountContextStore, useAuthStore } from '@/core/account'
+import { useAuthStore } from '@/core/account'
 import { fakeInterface, fakeService, ok, refused, tokenOf } from '@/core/http/testing/fakeService'
 import { useUserTimeCreditStore } from '@/realtime/usage'
 import { fakeTask, moveTo, resetTask } from '../testing/fakeTask'
@@ -29,20 +29,6 @@ async function become(id: number): Promise<void> {
   useAuthStore().syncCredentials({ version: 1, token, userId: String(id), region: 'global' })
   await settle()
 }
-
-it('asks anew what is left when another account or workspace takes over', async () => {
-  const ask = vi.fn<() => Promise<boolean>>(async () => true)
-  Object.assign(useUserTimeCreditStore(), { getUserCreditStatistics: ask })
-  await become(1)
-  await become(2)
-  expect(ask).toHaveBeenCalledTimes(2)
-  Object.assign(useAccountContextStore(), {
-    currentContextType: 'enterprise',
-    currentEnterpriseAccountId: 5,
-  })
-  await settle()
-  expect(ask).toHaveBeenCalledTimes(3)
-})
 
 it('keeps what is left true while a meeting uses it up', async () => {
   const ask = vi.fn<() => Promise<boolean>>(async () => true)

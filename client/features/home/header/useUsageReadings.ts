@@ -1,6 +1,6 @@
 import { useIntervalFn } from '@vueuse/core'
 import { watch } from 'vue'
-import { useAccountContextStore, useAuthStore } from '@/core/account'
+import { useAuthStore } from '@/core/account'
 import { useUserTimeCreditStore } from '@/realtime/usage'
 
 const READ_EVERY_MS = 60_000
@@ -8,12 +8,7 @@ const READ_EVERY_MS = 60_000
 /** Keeps true what is left of the time, also while a meeting or a call of hours uses it up. */
 export function useUsageReadings(isInUse: () => boolean): void {
   const auth = useAuthStore()
-  const account = useAccountContextStore()
   const usage = useUserTimeCreditStore()
-
-  // Each workspace has time of its own, and an answer for another one is dropped.
-  const workspace = (): unknown => account.isEnterpriseContext && account.currentEnterpriseAccountId
-  watch([() => auth.identityKey, workspace], ([user]) => user && void usage.getUserCreditStatistics())
 
   // On the side: a refusal that costs the person the sign-in or the workspace would end the meeting.
   const { pause, resume } = useIntervalFn(
