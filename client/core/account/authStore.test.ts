@@ -145,6 +145,18 @@ describe('signing in', () => {
     expect(service.header('Authorization', service.calls.length - 1)).toBe(`Bearer ${ADA}`)
   })
 
+  it('voids a given-up token by one call at a time, however often the page is looked at', async () => {
+    const logout = vi.fn<() => FakeAnswer | Promise<FakeAnswer>>(() => DOWN)
+    serve({ 'google/login': ok(BOB), '/user/logout': logout })
+    await store(ADA)
+    const auth = useAuthStore()
+    await auth.logout('user_manual')
+    logout.mockClear()
+    for (let look = 0; look < 3; look++) document.dispatchEvent(new Event('visibilitychange'))
+    await auth.googleLogin('g')
+    expect(logout).toHaveBeenCalledTimes(1)
+  })
+
   it('revokes a token of the other region where it is known', async () => {
     const service = serve({ 'google/login': ok(BOB) })
     await store(tokenOf({ id: 8, region: 'cn' }), 'cn')

@@ -22,9 +22,12 @@ export function createRevocation() {
     stopWatching()
     unrevoked = credential
     logoutRevocationUnconfirmed.value = true
-    // Whoever has left a shared computer won't press Retry.
+    let retry: Promise<void> | null = null
+    // Whoever has left a shared computer won't press Retry. A sign-in waits meanwhile, so for one attempt at most.
     stopWatching = watchServiceReturn(() => {
-      retryServerLogout().catch((error: unknown) => console.warn('[auth] a token is still not void', error))
+      retry ??= retryServerLogout()
+        .catch((error: unknown) => console.warn('[auth] a token is still not void', error))
+        .finally(() => (retry = null))
     })
   }
 
