@@ -33,7 +33,7 @@ type Screen = keyof typeof ROOTS
 
 /** What the home screen shares with the first screens of a call's guest and of a viewer. */
 const SHARED_PARTS = [
-  /^client\/kit\/buttons\/(CircleLoading|CloseIconButton)\.vue$/,
+  /^client\/kit\/buttons\/(CircleLoading\.vue|CloseIconButton\.vue|vDisabled\.ts)$/,
   /^client\/kit\/banner\/(WarningBanner\.vue|banner\.css)$/,
   /^client\/kit\/dialog\/motion\.ts$/,
   /^client\/kit\/floating\/PopupPanel\.vue$/,
