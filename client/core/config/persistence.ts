@@ -94,9 +94,12 @@ export function createPersistence(): PiniaPlugin {
       console.warn(`[persistence] "${key}" could not be restored`, error)
     }
     store.$subscribe(save, { detached: true })
-    store.$onAction(({ name, after }) => {
-      if (persist.choices?.includes(name)) after((isDone) => isDone && (known = localStorage.getItem(key)))
-    }, true)
+    const { choices } = persist
+    if (choices) {
+      store.$onAction(({ name, after }) => {
+        if (choices.includes(name)) after((isDone) => isDone && (known = localStorage.getItem(key)))
+      }, true)
+    }
     const follow = (event: StorageEvent): void => {
       // An event can be older than what was written since; the record itself never is.
       if (event.key === key) catchUp()

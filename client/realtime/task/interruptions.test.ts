@@ -426,13 +426,7 @@ describe('a sign-in that is lost', () => {
 
   it('leaves a presentation to be taken up again', async () => {
     await Promise.all([store.stopTransTask(), fixture.run()])
-    fixture.http['/realtime/resolve'] = () => ({
-      resolvedPublicModelCode: '1.1',
-      wsEndpoint: '/api/ws/asr',
-      wsUrl: 'ws://localhost:8080/api/ws/asr',
-      ownerApiBaseUrl: 'http://localhost:8080',
-      translationMode: 'native',
-    })
+    fixture.servePresentations()
     store.setSpeechShareModeEnabled(true)
     await fixture.start()
     expect([store.taskStatus, store.speechShareModeEnabled]).toEqual(['running', true])

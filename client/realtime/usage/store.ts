@@ -31,7 +31,7 @@ export const useUserTimeCreditStore = defineStore('userTimeCredit', () => {
   watch([() => auth.identityKey, getWorkspace], ([user]) => user && void usage.getUserCreditStatistics())
   // Whoever shows the figures would else wait for them until the next task has ended.
   useEventListener(window, 'online', () => {
-    // On the side: a refusal must not cost a running meeting its sign-in or workspace.
+    // Auxiliary, since a refusal must not cost a running meeting its sign-in or workspace.
     if (usage.loadFailed.value) void usage.getUserCreditStatistics({ auxiliaryRequest: true })
   })
   return usage

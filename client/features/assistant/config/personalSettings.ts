@@ -16,7 +16,7 @@ const DEFAULTS: Settings = { isActivated: true, context: '' }
 const FIELDS: Field[] = ['isActivated', 'context']
 const SAVE_AGAIN_MS = 15_000
 /** Nobody asked for it now, so its failure must not cost a running meeting its sign-in. */
-const ON_THE_SIDE: ServiceCallOptions = { auxiliaryRequest: true }
+const AUXILIARY: ServiceCallOptions = { auxiliaryRequest: true }
 
 /** `user` names the signed-in account. */
 export function createPersonalSettings(user: () => string | null) {
@@ -60,7 +60,7 @@ export function createPersonalSettings(user: () => string | null) {
   /** After a while, or as soon as a lost line may be back. */
   function saveAgainLater(): void {
     stopWaiting()
-    const saveAgain = (): void => void saveAiConfigToServer(ON_THE_SIDE)
+    const saveAgain = (): void => void saveAiConfigToServer(AUXILIARY)
     const stops = [plainTimers.after(SAVE_AGAIN_MS, saveAgain), watchLineReturn(saveAgain)]
     stopWaiting = () => stops.forEach((stop) => stop())
   }

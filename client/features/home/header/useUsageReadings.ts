@@ -10,7 +10,7 @@ export function useUsageReadings(isInUse: () => boolean): void {
   const auth = useAuthStore()
   const usage = useUserTimeCreditStore()
 
-  // On the side: a refusal that costs the person the sign-in or the workspace would end the meeting.
+  // Auxiliary, since a refusal that costs the person the sign-in or the workspace would end the meeting.
   const { pause, resume } = useIntervalFn(
     () =>
       auth.isAuthenticated &&

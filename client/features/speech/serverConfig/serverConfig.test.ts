@@ -30,13 +30,7 @@ beforeEach(async () => {
   fixture = await createTaskFixture()
   await fixture.run(10)
   await serveCatalogues()
-  fixture.http['/realtime/resolve'] = () => ({
-    resolvedPublicModelCode: '1.1',
-    wsEndpoint: '/api/ws/asr',
-    wsUrl: 'ws://localhost:8080/api/ws/asr',
-    ownerApiBaseUrl: 'http://localhost:8080',
-    translationMode: 'native',
-  })
+  fixture.servePresentations()
 })
 afterEach(async () => {
   await fixture.dispose()

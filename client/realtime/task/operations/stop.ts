@@ -15,11 +15,11 @@ import { phoneTaskAudioPort as phone } from '../phonePort'
 import { keywordAssistantPort as keywords } from '../ports'
 import type { StopTaskOptions, TaskId } from '../types'
 import type { EndedTask } from './taskEvents'
-import { createUnsentEnd, isRefusal, type UnsentTaskEnd } from './unsentEnd'
+import { createUnsentEnd, isFinalAnswer, type UnsentTaskEnd } from './unsentEnd'
 
 const RESPONSE_LIMIT_MS = 8000
 const CLOSE_LIMIT_MS = 20_000
-const TEXT_IS_ELSEWHERE = { duration: 10_000, showClose: true }
+const LONG_NOTICE = { duration: 10_000, showClose: true }
 
 const stopFailed = (type: TransErrorType) => taskError(type, 'transRecord.stopTaskFailed')
 
@@ -88,8 +88,7 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
 
   /** Else whoever loads the page anew finds it empty, and takes the text for lost. */
   function tellOfClosedPage({ cutOffBy }: UnsentTaskEnd): void {
-    if (cutOffBy === 'page')
-      notices.show(notices.text('transRecord.endedWithPage'), 'info', TEXT_IS_ELSEWHERE)
+    if (cutOffBy === 'page') notices.show(notices.text('transRecord.endedWithPage'), 'info', LONG_NOTICE)
   }
 
   const unsentEnd = createUnsentEnd({
@@ -183,7 +182,7 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
       if (!isConfirmed) await stopByRequest(id, options)
     } catch (error) {
       if (!owns()) return
-      if (isRefusal(error)) unsentEnd.withdraw(id)
+      if (isFinalAnswer(error)) unsentEnd.withdraw(id)
       else unsentEnd.keep(end)
       task.moveTo('paused')
       throw error

@@ -39,7 +39,7 @@ export interface UnsentEndOptions {
 const ASK_LATER = [408, 429]
 
 /** The service has answered, so asking again would change nothing. */
-export function isRefusal(error: unknown): boolean {
+export function isFinalAnswer(error: unknown): boolean {
   const { status } = describeFailure(error)
   if (error instanceof BusinessError) return true
   return status !== undefined && status < 500 && !ASK_LATER.includes(status)
@@ -90,7 +90,7 @@ export function createUnsentEnd({ timers, end, ...options }: UnsentEndOptions): 
         if (end.value !== wanted) return
         // The sign-in was refused, not the end. It is sent when the person is back.
         if (wanted.identity !== options.identity()) return leave()
-        if (!isRefusal(error)) callOff = timers.after(RETRY_MS, send)
+        if (!isFinalAnswer(error)) callOff = timers.after(RETRY_MS, send)
         else {
           forget(wanted)
           options.onRefused(wanted, error)

@@ -96,14 +96,7 @@ describe('a presentation that was left open', () => {
   beforeEach(async () => {
     vi.useFakeTimers()
     fixture = await createTaskFixture()
-    fixture.http['/realtime/resolve'] = () => ({
-      resolvedPublicModelCode: '1.1',
-      wsEndpoint: '/api/ws/asr',
-      wsUrl: 'ws://localhost:8080/api/ws/asr',
-      ownerApiBaseUrl: 'http://localhost:8080',
-      launchToken: 'L1',
-      translationMode: 'native',
-    })
+    fixture.servePresentations('L1')
     fixture.http['/trans_task/55'] = () => ({ paragraphList: [paragraph(1)] })
     fixture.store.setSpeechShareModeEnabled(true)
   })

@@ -69,13 +69,7 @@ describe('the main language of a presentation', () => {
   beforeEach(async () => {
     vi.useFakeTimers()
     fixture = await createTaskFixture()
-    fixture.http['/realtime/resolve'] = () => ({
-      resolvedPublicModelCode: '1.1',
-      wsEndpoint: '/api/ws/asr',
-      wsUrl: 'ws://localhost:8080/api/ws/asr',
-      ownerApiBaseUrl: 'http://localhost:8080',
-      translationMode: 'native',
-    })
+    fixture.servePresentations()
     fixture.store.setSpeechShareModeEnabled(true)
     await fixture.start()
     expect(fixture.store.normalizedSpeechShareAudienceTargetLangs).toEqual(['en', 'zh', 'ja'])

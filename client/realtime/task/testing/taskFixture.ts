@@ -149,6 +149,17 @@ export async function createTaskFixture({ recordings, isReopened }: TaskFixtureO
         isSwallowing = false
       }, ms)
     },
+    /** Lets presentations start. */
+    servePresentations(launchToken?: string): void {
+      http['/realtime/resolve'] = () => ({
+        resolvedPublicModelCode: '1.1',
+        wsEndpoint: '/api/ws/asr',
+        wsUrl: 'ws://localhost:8080/api/ws/asr',
+        ownerApiBaseUrl: 'http://localhost:8080',
+        translationMode: 'native',
+        launchToken,
+      })
+    },
     /** Puts answers of feature areas in place until disposal. */
     lendSpeechShare: (answers: Partial<SpeechSharePort>): void => lend(speechSharePort, answers),
     /** Everything that was said to the user so far. */
