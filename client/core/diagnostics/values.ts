@@ -1,7 +1,7 @@
 /** How single values may leave the client in a report. */
 import type { DiagnosticFields } from './types'
 
-const MAX_TEXT_LENGTH = 500
+const MAX_PROPERTY_LENGTH = 500
 /** The patterns below take seconds on much longer texts. What they haven't seen isn't reported. */
 const MAX_CHECKED_LENGTH = 10_000
 
@@ -58,7 +58,7 @@ export function sanitizeDiagnosticValue(value: unknown): DiagnosticValue {
   if (typeof value === 'boolean') return value
   if (typeof value === 'number') return Number.isFinite(value) ? value : null
   const text = reportableText(typeof value === 'string' ? value : asText(value))
-  return text.length > MAX_TEXT_LENGTH ? `${text.slice(0, MAX_TEXT_LENGTH)}...` : text
+  return text.length > MAX_PROPERTY_LENGTH ? `${text.slice(0, MAX_PROPERTY_LENGTH)}...` : text
 }
 
 export const sanitizeDiagnosticProperties = (properties: DiagnosticFields): Record<string, DiagnosticValue> =>

@@ -20,7 +20,7 @@ import {
 import { createPageActivity } from './pageActivity'
 
 const SUPPORTED_VERSION = 1
-const SNAPSHOT_AUDIO_MS = 5000
+const AUDIO_DIAGNOSTIC_SNAPSHOT_AUDIO_MS = 5000
 
 export type AudioDiagnosticReport = Record<string, unknown>
 
@@ -185,7 +185,7 @@ export function createAudioDiagnosticsReporter(options: AudioDiagnosticsOptions)
 
   function snapshotWhenDue(): void {
     const unreportedMs = (state.sentBytes - state.reportedBytes) / PCM_BYTES_PER_MS
-    if (unreportedMs >= SNAPSHOT_AUDIO_MS) sendReport('snapshot')
+    if (unreportedMs >= AUDIO_DIAGNOSTIC_SNAPSHOT_AUDIO_MS) sendReport('snapshot')
   }
 
   function captureStats(source: string): AudioFrameStats {

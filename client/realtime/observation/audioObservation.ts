@@ -12,11 +12,11 @@ import {
 } from './fingerprint'
 import { deliveryDelay, type ObservedFrameMeta } from './frameStats'
 
-const BUCKET_MS = 5000
-const MAX_BUCKETS = 12
-const REPORT_INTERVAL_MS = 300_000
-const ANOMALY_MIN_INTERVAL_MS = 5000
-const KEY_RING_SIZE = 256
+const OBSERVATION_BUCKET_MS = 5000
+const OBSERVATION_MAX_BUCKETS = 12
+const OBSERVATION_INTERVAL_MS = 300_000
+const OBSERVATION_ANOMALY_MIN_INTERVAL_MS = 5000
+const OBSERVATION_KEY_RING_SIZE = 256
 const DELIVERY_DELAY_ANOMALY_MS = 2000
 const BACKLOG_ANOMALY_MS = 2000
 const DUPLICATE_ANOMALY_FRAMES = 3
@@ -48,7 +48,7 @@ export interface AudioObservationOptions {
   scheduleReporting?: boolean
 }
 
-/** Bucket fields and the names under which the monitoring service knows them, in report order. */
+/** AudioObservationBucket fields and the names under which the monitoring service knows them, in report order. */
 const BUCKET_FIELDS = {
   captureFrames: 'capture_frames_5s',
   captureMetadataFrames: 'capture_metadata_frames_5s',
@@ -69,11 +69,14 @@ const BUCKET_FIELDS = {
 } as const
 
 type BucketField = keyof typeof BUCKET_FIELDS
-type Bucket = Record<BucketField, number> & { startMs: number }
+type AudioObservationBucket = Record<BucketField, number> & { startMs: number }
 const FIELD_NAMES = Object.keys(BUCKET_FIELDS) as BucketField[]
 
-const newBucket = (startMs: number): Bucket =>
-  Object.assign({ startMs }, Object.fromEntries(FIELD_NAMES.map((name) => [name, 0]))) as Bucket
+const newBucket = (startMs: number): AudioObservationBucket =>
+  Object.assign(
+    { startMs },
+    Object.fromEntries(FIELD_NAMES.map((name) => [name, 0])),
+  ) as AudioObservationBucket
 
 function newSession(now: number) {
   return {
@@ -82,7 +85,7 @@ function newSession(now: number) {
     lastAnomalyAt: 0,
     hasUnreported: false,
     omitted: 0,
-    buckets: [] as Bucket[],
+    buckets: [] as AudioObservationBucket[],
     lastMeta: null as ObservedFrameMeta | null,
     sentCount: 0,
     lastKeys: ['', ''] as [string, string],
@@ -117,7 +120,7 @@ export function createAudioObservation(options: AudioObservationOptions): AudioO
       language_pairs: context.languagePairs,
       observation_started_at_ms: session.startedAt,
       observation_reported_at_ms: now(),
-      bucket_ms: BUCKET_MS,
+      bucket_ms: OBSERVATION_BUCKET_MS,
       bucket_count: buckets.length,
       omitted_bucket_count: session.omitted,
       bucket_start_ms: buckets.map((bucket) => bucket.startMs).join(','),
@@ -131,7 +134,7 @@ export function createAudioObservation(options: AudioObservationOptions): AudioO
 
   function checkInterval(): void {
     const at = now()
-    if (at - session.lastIntervalAt < REPORT_INTERVAL_MS) return
+    if (at - session.lastIntervalAt < OBSERVATION_INTERVAL_MS) return
     session.lastIntervalAt = at
     if (!session.hasUnreported) return
     report('periodic', 'interval')
@@ -141,36 +144,36 @@ export function createAudioObservation(options: AudioObservationOptions): AudioO
 
   function anomaly(reason: string): void {
     const at = now()
-    if (at - session.lastAnomalyAt < ANOMALY_MIN_INTERVAL_MS) return
+    if (at - session.lastAnomalyAt < OBSERVATION_ANOMALY_MIN_INTERVAL_MS) return
     session.lastAnomalyAt = at
     report('anomaly', reason)
   }
 
-  function currentBucket(): Bucket {
-    const startMs = Math.floor(now() / BUCKET_MS) * BUCKET_MS
+  function currentBucket(): AudioObservationBucket {
+    const startMs = Math.floor(now() / OBSERVATION_BUCKET_MS) * OBSERVATION_BUCKET_MS
     const { buckets } = session
     session.hasUnreported = true
     const newest = buckets.at(-1)
     if (newest?.startMs === startMs) return newest
     const bucket = newBucket(startMs)
     buckets.push(bucket)
-    if (buckets.length > MAX_BUCKETS) {
+    if (buckets.length > OBSERVATION_MAX_BUCKETS) {
       buckets.shift()
       session.omitted += 1
     }
     return bucket
   }
 
-  function raise(bucket: Bucket, field: BucketField, value: number): void {
+  function raise(bucket: AudioObservationBucket, field: BucketField, value: number): void {
     bucket[field] = Math.max(bucket[field], value)
   }
 
-  function raiseLevels(bucket: Bucket, queuedAudioMs: number, bufferedBytes: number): void {
+  function raiseLevels(bucket: AudioObservationBucket, queuedAudioMs: number, bufferedBytes: number): void {
     raise(bucket, 'maxQueuedAudioMs', queuedAudioMs)
     raise(bucket, 'maxWebsocketBufferedBytes', bufferedBytes)
   }
 
-  function checkSequence(bucket: Bucket, meta: ObservedFrameMeta): void {
+  function checkSequence(bucket: AudioObservationBucket, meta: ObservedFrameMeta): void {
     const previous = session.lastMeta?.captureSequence
     if (previous === undefined || meta.captureSequence === undefined) return
     const step = meta.captureSequence - previous
@@ -180,7 +183,7 @@ export function createAudioObservation(options: AudioObservationOptions): AudioO
     anomaly(step > 1 ? 'capture_sequence_gap' : 'capture_sequence_regression')
   }
 
-  function checkDelivery(bucket: Bucket, meta: ObservedFrameMeta): void {
+  function checkDelivery(bucket: AudioObservationBucket, meta: ObservedFrameMeta): void {
     const last = session.lastMeta
     if (last?.callbackAtMs === undefined || meta.callbackAtMs === undefined) return
     const gap = Math.max(0, meta.callbackAtMs - last.callbackAtMs)
@@ -190,7 +193,7 @@ export function createAudioObservation(options: AudioObservationOptions): AudioO
     if (delay >= DELIVERY_DELAY_ANOMALY_MS) anomaly('capture_delivery_delay')
   }
 
-  function countDuplicates(bucket: Bucket, key: string): void {
+  function countDuplicates(bucket: AudioObservationBucket, key: string): void {
     bucket.sentNonSilentFrames += 1
     if (key === session.lastKeys[0]) bucket.sentAdjacentDuplicateFrames += 1
     if (key === session.lastKeys[1]) bucket.sentPeriod2DuplicateFrames += 1
@@ -203,7 +206,7 @@ export function createAudioObservation(options: AudioObservationOptions): AudioO
 
   function remember(key: string): void {
     const { ring, lastSeen, sentCount } = session
-    const slot = (sentCount - 1) % KEY_RING_SIZE
+    const slot = (sentCount - 1) % OBSERVATION_KEY_RING_SIZE
     const overwritten = ring[slot]
     if (overwritten && lastSeen.get(overwritten.key) === overwritten.count) lastSeen.delete(overwritten.key)
     ring[slot] = { key, count: sentCount }
@@ -240,7 +243,7 @@ export function createAudioObservation(options: AudioObservationOptions): AudioO
         session = newSession(now())
         context = { ...next }
         if (options.scheduleReporting !== false) {
-          timer = setInterval(() => whileEnabled(checkInterval), REPORT_INTERVAL_MS)
+          timer = setInterval(() => whileEnabled(checkInterval), OBSERVATION_INTERVAL_MS)
         }
         report('start', 'task_started')
       }),

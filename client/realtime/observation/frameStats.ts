@@ -1,7 +1,7 @@
 /** Counters over the frames of one source: how many, how many repeated, how late and how bunched. */
 import { PCM_BYTES_PER_MS, hashPcmFrame, type FrameFingerprint } from './fingerprint'
 
-const RECENT_FINGERPRINTS = 256
+const AUDIO_FRAME_STATS_RECENT = 256
 
 /** The part of a captured frame's metadata that the measurements read. */
 export interface ObservedFrameMeta {
@@ -88,7 +88,7 @@ export class AudioFrameStats {
     if (fingerprint.nonSilent) this.countRepeats(fingerprint)
     if (meta) this.countDelivery(meta, samples.byteLength / PCM_BYTES_PER_MS)
     this.recent.push(fingerprint)
-    if (this.recent.length > RECENT_FINGERPRINTS) this.recent.shift()
+    if (this.recent.length > AUDIO_FRAME_STATS_RECENT) this.recent.shift()
   }
 
   snapshot(): AudioFrameStatsSnapshot {

@@ -15,12 +15,12 @@ import {
   resolveTranslationMode,
 } from '../catalogue/modelInfo'
 import {
-  findUsablePair,
+  getSanitizedLanguagePair,
   getFollowingPair,
-  getHiddenPair,
-  getPairModel,
+  getSafeOneWaySecondaryLanguagePair,
+  getCompatibleModelForLanguagePair,
   getPreferredAsrModel,
-  getSecondPair,
+  getSecondaryLanguagePairForModel,
   isOneDirectionalModel,
   isPairSupported,
   isUsablePair,
@@ -71,9 +71,9 @@ export interface Choice {
 export function choose(now: Selection, wish: Wish, saved: SavedChoices): Choice {
   switch (wish.kind) {
     case 'mode':
-      return { selection: enterMode(now, wish.mode, saved) }
+      return { selection: applyLocalModeSelection(now, wish.mode, saved) }
     case 'oneWay':
-      return { selection: enterOneWay(now, wish.langPair, saved) }
+      return { selection: applyOneWayModeSelection(now, wish.langPair, saved) }
     case 'languages':
       return chooseLanguages(now, wish.panel, wish.langPair, saved)
     case 'model':
@@ -95,10 +95,10 @@ export function choose(now: Selection, wish: Wish, saved: SavedChoices): Choice 
   }
 }
 
-function enterMode(now: Selection, mode: RealtimeMode, saved: SavedChoices): Selection {
+function applyLocalModeSelection(now: Selection, mode: RealtimeMode, saved: SavedChoices): Selection {
   const { pair, oneWay } = saved.config.modeSelections
-  if (hasSeveralTargets(mode)) return enterSeveralTargets(now, mode, saved)
-  if (mode === 'one_way') return enterOneWay(now, oneWay.langPair, saved)
+  if (hasSeveralTargets(mode)) return applySpeechShareLikeSelection(now, mode, saved)
+  if (mode === 'one_way') return applyOneWayModeSelection(now, oneWay.langPair, saved)
   const { panels } = saved.config
   const isSingle = pair.channelMode === 'single'
   const last: Selection = {
@@ -119,7 +119,9 @@ function enterMode(now: Selection, mode: RealtimeMode, saved: SavedChoices): Sel
 
 function fitToCatalogue(now: Selection, saved: SavedChoices): Selection {
   if (now.mode === 'pair') return fitPairs(now, saved)
-  return now.mode === 'one_way' ? enterOneWay(now, now.langPairs[0], saved) : enterMode(now, now.mode, saved)
+  return now.mode === 'one_way'
+    ? applyOneWayModeSelection(now, now.langPairs[0], saved)
+    : applyLocalModeSelection(now, now.mode, saved)
 }
 
 const withModel = (
@@ -148,7 +150,7 @@ function chooseLanguages(now: Selection, panel: PanelIndex, langPair: string, sa
   const next = withPair({ ...now, chosenPanel: panel }, panel, langPair)
   if (now.mode !== 'one_way') return followPanel(next, panel)
   const other = otherThan(panel)
-  const hidden = getHiddenPair(langPair, now.langPairs[other], now.selectedModel, saved)
+  const hidden = getSafeOneWaySecondaryLanguagePair(langPair, now.langPairs[other], now.selectedModel, saved)
   return { selection: withPair(next, other, hidden) }
 }
 
@@ -184,32 +186,37 @@ function chooseModel(now: Selection, model: string, keepsPanels: boolean, saved:
   }
   const [first, second] = now.langPairs
   // Not every model detects the language that is spoken, so the catalogue has the last word there.
-  if (first.startsWith(`${AUTO_LANGUAGE}-`)) return { selection: enterOneWay(next, first, saved) }
-  return { selection: withPair(next, 1, getHiddenPair(first, second, model, saved)) }
+  if (first.startsWith(`${AUTO_LANGUAGE}-`))
+    return { selection: applyOneWayModeSelection(next, first, saved) }
+  return { selection: withPair(next, 1, getSafeOneWaySecondaryLanguagePair(first, second, model, saved)) }
 }
 
 function fitPairs(now: Selection, saved: SavedChoices): Selection {
   const { channel0, channel1 } = saved.getDefaultLanguagePairsConfig()
   const [firstNow, secondNow] = now.langPairs
-  const first = findUsablePair([firstNow, channel0, reverseLangPair(channel1)], now.selectedModel, saved)
+  const first = getSanitizedLanguagePair(
+    [firstNow, channel0, reverseLangPair(channel1)],
+    now.selectedModel,
+    saved,
+  )
   // Model 1.0 may have been chosen for the second panel's languages, and serve the first panel's as well.
   const isHeldBySecond =
     isOneDirectionalModel(now.selectedModel) &&
     isPairSupported(first, '1.0') &&
     isPairSupported(secondNow, '1.0') &&
-    isOneDirectionalModel(getPairModel(secondNow, saved))
-  const model = isHeldBySecond ? now.selectedModel : getPairModel(first, saved)
+    isOneDirectionalModel(getCompatibleModelForLanguagePair(secondNow, saved))
+  const model = isHeldBySecond ? now.selectedModel : getCompatibleModelForLanguagePair(first, saved)
   const needsTwoPanels =
     isOneDirectionalModel(model) && now.channelMode === 'single' && !isPairBidirectionalForModel(first, model)
   const next: Selection = {
     ...now,
-    langPairs: [first, getSecondPair(first, secondNow, model, now.channelMode, saved)],
+    langPairs: [first, getSecondaryLanguagePairForModel(first, secondNow, model, now.channelMode, saved)],
     ...(needsTwoPanels && { channelMode: 'dual', singleChannelIndex: -1 }),
   }
   return withModel(next, model, now.activeModelCode)
 }
 
-function enterOneWay(now: Selection, wanted: string, saved: SavedChoices): Selection {
+function applyOneWayModeSelection(now: Selection, wanted: string, saved: SavedChoices): Selection {
   const [source, target] = parsePanelPair(wanted) ?? [AUTO_LANGUAGE, getTarget(now, saved)]
   const langPair = `${source}-${target}`
   // Without any candidate the default model stands in, as everywhere an empty code is read.
@@ -217,7 +224,7 @@ function enterOneWay(now: Selection, wanted: string, saved: SavedChoices): Selec
   const next: Selection = {
     ...now,
     mode: 'one_way',
-    langPairs: [langPair, getHiddenPair(langPair, now.langPairs[1], model, saved)],
+    langPairs: [langPair, getSafeOneWaySecondaryLanguagePair(langPair, now.langPairs[1], model, saved)],
     channelMode: 'single',
     singleChannelIndex: 0,
   }
@@ -252,7 +259,11 @@ export function bringBack(now: Selection, mode: SpeechShareLikeMode, { config }:
   return withLanguages({ ...now, mode, speechShareModelCode: last.modelCode }, last)
 }
 
-function enterSeveralTargets(now: Selection, mode: SpeechShareLikeMode, saved: SavedChoices): Selection {
+function applySpeechShareLikeSelection(
+  now: Selection,
+  mode: SpeechShareLikeMode,
+  saved: SavedChoices,
+): Selection {
   const last = bringBack(now, mode, saved)
   const model = getPreferredAsrModel(mode, last.speechShareSourceLang, last.speechShareTargetLangs, saved)
   return chooseSeveralTargetsModel({ ...last, channelMode: 'single', singleChannelIndex: 0 }, model)

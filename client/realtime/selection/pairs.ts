@@ -49,14 +49,14 @@ export function getPreferredAsrModel(
   )
 }
 
-export function getPairModel(pair: string, saved: SavedChoices): string {
+export function getCompatibleModelForLanguagePair(pair: string, saved: SavedChoices): string {
   const languages = parsePanelPair(pair)
   if (!languages) return normalizeModelCode(saved.getDefaultModelConfig())
   return normalizeModelCode(getPreferredAsrModel('pair', languages[0], [languages[1]], saved))
 }
 
 /** The first pair that any model serves, else one that the given model or a default one does. */
-export function findUsablePair(
+export function getSanitizedLanguagePair(
   candidates: readonly (string | undefined)[],
   model: string,
   saved: SavedChoices,
@@ -71,7 +71,7 @@ export function findUsablePair(
 }
 
 /** What the second panel translates beside the first one's pair. */
-export function getSecondPair(
+export function getSecondaryLanguagePairForModel(
   first: string,
   second: string,
   model: string,
@@ -88,8 +88,14 @@ export function getSecondPair(
 }
 
 /** The hidden second panel of a one-way task keeps a pair that the two-way mode can go back to. */
-export function getHiddenPair(first: string, second: string, model: string, saved: SavedChoices): string {
-  if (!first.split('-').includes(AUTO_LANGUAGE)) return getSecondPair(first, second, model, 'single', saved)
+export function getSafeOneWaySecondaryLanguagePair(
+  first: string,
+  second: string,
+  model: string,
+  saved: SavedChoices,
+): string {
+  if (!first.split('-').includes(AUTO_LANGUAGE))
+    return getSecondaryLanguagePairForModel(first, second, model, 'single', saved)
   const { channel0, channel1 } = saved.getDefaultLanguagePairsConfig()
   return [second, channel1, channel0].find(isUsablePair) ?? channel1
 }

@@ -11,7 +11,7 @@ import { getRealtimeCatalog } from '../catalogue/snapshot'
 import { bringBack, choose, hasSeveralTargets, type SpeechShareLikeMode, type Wish } from './choose'
 import { createDerivedSelection } from './derivedSelection'
 import { getPreferredAsrModel } from './pairs'
-import { readSelection, saveModeChoices, saveSelection } from './savedSelection'
+import { applyInitialModeSelection, saveModeChoices, persistActiveModeSelection } from './savedSelection'
 import type { ChannelMode, Selection } from './selection'
 import {
   createSelectionState,
@@ -52,8 +52,8 @@ export type PanelSelection = ReturnType<typeof createPanelSelection>
 /** Has to be called where watchers may live: in a store's set-up or an effect scope. */
 export function createPanelSelection(options: PanelSelectionOptions) {
   const { userConfig, taskStatus } = options
-  const first = readSelection(userConfig)
-  saveSelection(first, userConfig)
+  const first = applyInitialModeSelection(userConfig)
+  persistActiveModeSelection(first, userConfig)
   const state = createSelectionState(first)
   const speechShare = createSpeechShareSelection(state)
   const derived = createDerivedSelection(state, speechShare, taskStatus)
@@ -113,7 +113,7 @@ export function createPanelSelection(options: PanelSelectionOptions) {
     if (!isApart) apply(selection)
     if (isAhead) saveModeChoices({ ...selection, mode }, userConfig)
     // The service may have changed the languages of a running task. They aren't the user's own.
-    else if (isIdle() || !hasSeveralTargets(selection.mode)) saveSelection(selection, userConfig)
+    else if (isIdle() || !hasSeveralTargets(selection.mode)) persistActiveModeSelection(selection, userConfig)
     return selection
   }
 

@@ -17,7 +17,7 @@ function readActiveMode({ config }: SelectionConfig): RealtimeMode {
 }
 
 /** The choices of the last mode, made valid for today's catalogue. */
-export function readSelection(saved: SelectionConfig): Selection {
+export function applyInitialModeSelection(saved: SelectionConfig): Selection {
   const { panels, singleChannelIndex, modeSelections } = saved.config
   const { channel0LangPair, channel1LangPair } = modeSelections.pair
   const untouched: Selection = {
@@ -82,7 +82,7 @@ export function saveModeChoices(now: Selection, { config }: SelectionConfig): vo
 }
 
 /** Keeps the choices that the client starts with next time. */
-export function saveSelection(now: Selection, saved: SelectionConfig): void {
+export function persistActiveModeSelection(now: Selection, saved: SelectionConfig): void {
   const { modeSelections, panels, global } = saved.config
   saveModeChoices(now, saved)
   modeSelections.activeMode = now.mode

@@ -47,7 +47,7 @@ export function toModelTarget(model: SpeechShareModelEntry, value: unknown): str
   return targetsOf(model).includes(code) ? code : ''
 }
 
-function getDefaultMainTarget(model: SpeechShareModelEntry, source: string): string {
+function getDefaultSupportedSpeechShareMainTargetLang(model: SpeechShareModelEntry, source: string): string {
   const counterpart = getDefaultCounterpartLanguage(source)
   const offered = targetsOf(model).filter((language) => !isSpoken(language, source))
   return offered.includes(counterpart) ? counterpart : (offered[0] ?? counterpart)
@@ -55,7 +55,9 @@ function getDefaultMainTarget(model: SpeechShareModelEntry, source: string): str
 
 function toMainTarget(model: SpeechShareModelEntry, source: string, value: string): string {
   const target = toModelTarget(model, value)
-  return target && !isSpoken(target, source) ? target : getDefaultMainTarget(model, source)
+  return target && !isSpoken(target, source)
+    ? target
+    : getDefaultSupportedSpeechShareMainTargetLang(model, source)
 }
 
 /** The main target first, then the chosen ones in order. */

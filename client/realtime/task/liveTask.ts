@@ -12,11 +12,11 @@ import { createTaskOperations } from './operations/operations'
 import { createServerErrors } from './operations/serverErrors'
 import { createTaskParts, type TaskParts } from './parts'
 import { speechPort } from './ports'
-import { createLeftOpenCheck } from './presentation/leftOpen'
+import { createResumableSpeechShareCheck } from './presentation/leftOpen'
 import { keepToOneWindow } from './presentation/oneWindow'
 import { createConnectionLost } from './recovery/connectionLost'
 import { followNetwork } from './recovery/networkChange'
-import { createSystemNotifications } from './recovery/systemNotifications'
+import { createSystemNotificationHandler } from './recovery/systemNotifications'
 
 /** What can be chosen and spoken. What fails keeps its built-in answer. */
 async function loadCatalogues({ choice, speech }: TaskParts): Promise<void> {
@@ -47,7 +47,7 @@ export function createLiveTask() {
       [WsAction.PAUSE_RESPONSE]: unlessUnasked(operations.handlePauseResponse),
       [WsAction.STOP_RESPONSE]: unlessUnasked(operations.handleStopResponse),
       [WsAction.ERROR]: createServerErrors(parts, reconnection, stopConfirmation),
-      [WsAction.SYSTEM_NOTIFICATION]: createSystemNotifications(
+      [WsAction.SYSTEM_NOTIFICATION]: createSystemNotificationHandler(
         parts,
         reconnection,
         unobserved.startTransTask,
@@ -55,7 +55,7 @@ export function createLiveTask() {
     },
   })
 
-  const leftOpen = createLeftOpenCheck(parts, operations)
+  const leftOpen = createResumableSpeechShareCheck(parts, operations)
   followStatus(parts, operations)
   followUser(parts, operations, leftOpen.cancel)
   followPage(parts, operations)

@@ -11,7 +11,7 @@ import { isAndroidApp, isApp, isBrowser, isDesktop, isIosApp } from '@/core/plat
 import { getCurrentRegion } from '@/core/region'
 import type { SocketCloseEvent } from '@/core/events'
 
-const MAX_EVENTS_PER_NAME = 100
+const MAX_EVENTS_PER_NAME_PER_SESSION = 100
 const SPECIAL_CAPS: Readonly<Record<string, number>> = {
   soniox_audio_observation: 1000,
   transcript_late_final_language_revision: 3,
@@ -62,7 +62,7 @@ function report(name: string, properties: DiagnosticFields): void {
   reportReconnectEvidence(name, { ...connectionContext, ...properties })
   const occurrence = (reported.get(name) ?? 0) + 1
   reported.set(name, occurrence)
-  if (occurrence > (SPECIAL_CAPS[name] ?? MAX_EVENTS_PER_NAME)) return
+  if (occurrence > (SPECIAL_CAPS[name] ?? MAX_EVENTS_PER_NAME_PER_SESSION)) return
   const all = { ...getBaseProperties(name), diagnostic_occurrence_index: occurrence, ...properties }
   trackArmsCustomEvent(name, sanitizeDiagnosticProperties(all), {
     type: 'websocket_diagnostic',

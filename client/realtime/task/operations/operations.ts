@@ -2,7 +2,7 @@
 import { createTaskObserver, observeOperations } from '../diagnostics/observedOperations'
 import { createTaskDiagnostics } from '../diagnostics/taskDiagnostics'
 import type { TaskParts } from '../parts'
-import { createReconnection } from '../recovery/reconnect'
+import { createReconnectController } from '../recovery/reconnect'
 import { createPause } from './pause'
 import { createResume, createResumeAnswer } from './resume'
 import { createStart } from './start'
@@ -16,7 +16,7 @@ export function createTaskOperations(parts: TaskParts) {
 
   const { startTransTask, isStartPending, handleStartResponse } = createStart(parts, observer)
   const resume = createResume(parts, observer)
-  const reconnection = createReconnection(parts, resume)
+  const reconnection = createReconnectController(parts, resume)
   const { pauseTransTask, ...pause } = createPause(parts, reconnection.cancelAutoReconnect)
   const { stopTransTask, ...stop } = createStop(parts, observer, reconnection.cancelAutoReconnect)
 

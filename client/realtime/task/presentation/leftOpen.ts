@@ -9,18 +9,18 @@ import type { TaskOperations } from '../operations/operations'
 import type { TaskParts } from '../parts'
 import { endedTextPort, recordsPort, speechSharePort } from '../ports'
 import { isOpenInWindow, onceTaken } from './oneWindow'
-import { createTakeOver } from './takeOver'
+import { createResumableTaskHistory } from './takeOver'
 
-const POLLS = 20
-const POLL_INTERVAL_MS = 500
+const RESUMABLE_CHECK_POLLS = 20
+const RESUMABLE_CHECK_INTERVAL_MS = 500
 
 type Answer = 'continue' | 'cancel' | 'close'
 
-export function createLeftOpenCheck(parts: TaskParts, operations: TaskOperations) {
+export function createResumableSpeechShareCheck(parts: TaskParts, operations: TaskOperations) {
   const { session, choice, results, ending } = parts
   const { task, timers, dialogs } = session
   const { selection } = choice
-  const { takeOver, loadTranscript } = createTakeOver(parts)
+  const { applyResumableTaskContext, hydrateResumableTaskHistory } = createResumableTaskHistory(parts)
   let work: AbortController | null = null
   let running: Promise<boolean> | null = null
   let isFinished = false
@@ -32,7 +32,7 @@ export function createLeftOpenCheck(parts: TaskParts, operations: TaskOperations
 
   function pause(signal: AbortSignal): Promise<void> {
     return new Promise((resolve) => {
-      const cancel = timers.after(POLL_INTERVAL_MS, resolve)
+      const cancel = timers.after(RESUMABLE_CHECK_INTERVAL_MS, resolve)
       signal.addEventListener('abort', () => {
         cancel()
         resolve()
@@ -42,7 +42,7 @@ export function createLeftOpenCheck(parts: TaskParts, operations: TaskOperations
 
   async function find(signal: AbortSignal): Promise<ResumableTaskInfo | null> {
     const isWanted = (): boolean => !signal.aborted && mayCheck()
-    for (let poll = 0; poll < POLLS && isWanted(); poll += 1) {
+    for (let poll = 0; poll < RESUMABLE_CHECK_POLLS && isWanted(); poll += 1) {
       const found = await speechSharePort.getLatestResumable(getClientInstanceId(), signal)
       const isElsewhere = found?.taskId && (await isOpenInWindow(found.taskId))
       if (!isWanted()) return null
@@ -77,10 +77,10 @@ export function createLeftOpenCheck(parts: TaskParts, operations: TaskOperations
   }
 
   async function goOn(info: ResumableTaskInfo, resumes: boolean): Promise<void> {
-    takeOver(info)
+    applyResumableTaskContext(info)
     task.moveTo('paused')
     results.transcript.clearTranscript()
-    void loadTranscript(info.taskId)
+    void hydrateResumableTaskHistory(info.taskId)
     if (!resumes) return dialogs.askStopConfirmation()
     try {
       const mode = info.suspendReason === 'user_pause' ? 'refresh' : 'preserve'

@@ -7,7 +7,7 @@ import type { TaskId } from '../types'
 const RESUME_HISTORY_PARAGRAPH_LIMIT = 300
 const TRANSLATIONS_PER_PARAGRAPH = 10
 
-interface StoredParagraph {
+interface TaskParagraph {
   transTaskId?: TaskId
   order: number | null
   startTime: number
@@ -33,7 +33,7 @@ function parseRefs(value: unknown): SentenceRef[] {
     )
 }
 
-function parseParagraph(value: unknown): StoredParagraph {
+function parseParagraph(value: unknown): TaskParagraph {
   const fields = fieldsOf(value)
   const startTime = timeOf(fields.startTime)
   return {
@@ -50,11 +50,11 @@ function parseParagraph(value: unknown): StoredParagraph {
   }
 }
 
-const parseList = (value: unknown, limit: number, keep: (paragraph: StoredParagraph) => boolean) =>
+const parseList = (value: unknown, limit: number, keep: (paragraph: TaskParagraph) => boolean) =>
   (Array.isArray(value) ? value : []).map(parseParagraph).filter(keep).slice(-limit)
 
 /** The candidate that fits the languages of the paragraph; its own pair where none does. */
-function choosePair(paragraph: StoredParagraph, candidates: readonly string[]): string | undefined {
+function choosePair(paragraph: TaskParagraph, candidates: readonly string[]): string | undefined {
   const { sourceLang, targetLang } = paragraph
   const own = sourceLang && targetLang ? `${sourceLang}-${targetLang}`.toLowerCase() : undefined
   if (own && candidates.includes(own)) return own
@@ -65,7 +65,7 @@ function choosePair(paragraph: StoredParagraph, candidates: readonly string[]): 
   return fitting ?? own ?? candidates[0]
 }
 
-function isSameParagraph(one: StoredParagraph, other: StoredParagraph): boolean {
+function isSameParagraph(one: TaskParagraph, other: TaskParagraph): boolean {
   if (one.order !== null && other.order !== null) return one.order === other.order
   const shares = one.refs.some((ref) =>
     other.refs.some(
@@ -83,9 +83,9 @@ export interface RestoreOptions {
 }
 
 function toRecord(
-  paragraph: StoredParagraph,
+  paragraph: TaskParagraph,
   index: number,
-  translations: readonly StoredParagraph[],
+  translations: readonly TaskParagraph[],
   options: RestoreOptions,
 ): SentenceRecord | null {
   const transType = options.fixedPair ?? choosePair(paragraph, options.candidates)
@@ -124,7 +124,7 @@ export function restoreRecords(
   stored: { paragraphList?: unknown; multiTargetParagraphList?: unknown },
   options: RestoreOptions,
 ): SentenceRecord[] {
-  const hasText = (paragraph: StoredParagraph) => Boolean(paragraph.sourceText || paragraph.targetText)
+  const hasText = (paragraph: TaskParagraph) => Boolean(paragraph.sourceText || paragraph.targetText)
   const paragraphs = parseList(stored.paragraphList, RESUME_HISTORY_PARAGRAPH_LIMIT, hasText)
   const translations = parseList(
     stored.multiTargetParagraphList,

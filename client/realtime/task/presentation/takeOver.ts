@@ -15,7 +15,7 @@ import { mergeHistory, restoreRecords } from './storedParagraphs'
 const knownScript = (value: unknown): ChineseScript | null =>
   value === 'simplified' || value === 'traditional' ? value : null
 
-export function createTakeOver({ session, choice, results }: TaskParts) {
+export function createResumableTaskHistory({ session, choice, results }: TaskParts) {
   const { task, clock, workspace } = session
   const { selection } = choice
   const { state } = selection
@@ -35,7 +35,7 @@ export function createTakeOver({ session, choice, results }: TaskParts) {
     return { source, targets: [...new Set(targets)] }
   }
 
-  function takeOver(info: ResumableTaskInfo): void {
+  function applyResumableTaskContext(info: ResumableTaskInfo): void {
     const { publicModelCode: model } = getSpeechShareModel(info.model || state.speechShareModelCode.value)
     state.speechShareModelCode.value = model
     const { source, targets } = languagesOf(info)
@@ -61,7 +61,7 @@ export function createTakeOver({ session, choice, results }: TaskParts) {
   }
 
   /** A transcript that can't be loaded stays empty; the task goes on without it. */
-  async function loadTranscript(taskId: TaskId): Promise<void> {
+  async function hydrateResumableTaskHistory(taskId: TaskId): Promise<void> {
     if (sentenceList.value.length > 0) return
     try {
       const stored = await callService(getTask, { path: { id: taskId } })
@@ -81,5 +81,5 @@ export function createTakeOver({ session, choice, results }: TaskParts) {
     }
   }
 
-  return { takeOver, loadTranscript }
+  return { applyResumableTaskContext, hydrateResumableTaskHistory }
 }

@@ -14,13 +14,13 @@ import { createReconnectReports, FAILURE_WORDS, type AttemptFailure } from './re
 import { isReplacing, type LostLine, type Recovery } from './recovery'
 
 /** Also of one automatic try while a phone keeps the microphone for it. */
-const MOVE_LIMIT_MS = 12_000
+const DRAIN_RESUME_TIMEOUT_MS = 12_000
 
 type ResumeReason = 'auto_reconnect' | 'system_notification'
 
 const resumeFailed = (type: TransErrorType) => taskError(type, 'transRecord.resumeTaskFailed')
 
-export function createReconnection(
+export function createReconnectController(
   { session, connection, sound, speech, request }: TaskParts,
   resume: (mode: 'preserve', operation: 'automatic_resume', reason: ResumeReason) => Promise<boolean>,
 ) {
@@ -43,14 +43,14 @@ export function createReconnection(
   const isSounding = (): boolean => ['running', 'resuming'].includes(task.taskStatus.value)
 
   /** Back to a paused task without a connection. What is said goes on being kept while a try will follow. */
-  function takeBack(reason: string): void {
+  function pauseRuntimeForResumeFailure(reason: string): void {
     if (isSounding()) task.moveTo('paused')
     connection.close(reason)
     phone.closeSession()
   }
 
   /** Every try failed, the last one of this; or the user gave up. */
-  function showFailure(cause?: unknown): void {
+  function showReconnectFailedPauseModal(cause?: unknown): void {
     // The line may be back, and only the microphone gone, or the service unwilling.
     const isDeviceGone = cause instanceof TransError && cause.type === TransErrorType.DEVICE_ERROR
     const isLineGood = isDeviceGone || cause instanceof ServiceRefusal
@@ -60,13 +60,13 @@ export function createReconnection(
   }
 
   function failTry(line: LostLine, error: unknown, stage: string): void {
-    takeBack('auto_resume_failed')
+    pauseRuntimeForResumeFailure('auto_resume_failed')
     task.recover({ type: 'failed' })
     reports.tryFailed(line, error, stage, recovery.value)
     if (recovery.value) return
     sound.capture.stop()
     void phone.rollBack()
-    showFailure(error)
+    showReconnectFailedPauseModal(error)
   }
 
   /** The quick way failed; the patient one takes over. */
@@ -74,14 +74,14 @@ export function createReconnection(
     console.warn(`[TransRecord] moving to another server failed: ${reason}`)
     const cause = describeWebsocketDiagnosticError(error)
     connection.reportPauseReason('drain_resume_failed', { drain_failure_reason: reason, ...cause })
-    takeBack(reason)
+    pauseRuntimeForResumeFailure(reason)
     connection.reportPauseReason('server_draining_fast_reconnect_failed', cause)
     task.recover({ type: 'failed' })
   }
 
   function failRepetition(error: unknown, reason: string): void {
     connection.reportPauseReason(reason, describeWebsocketDiagnosticError(error))
-    takeBack(reason)
+    pauseRuntimeForResumeFailure(reason)
     task.recover({ type: 'failed' })
   }
 
@@ -100,7 +100,7 @@ export function createReconnection(
   }
 
   function limitAttempt(reason: string): void {
-    after(MOVE_LIMIT_MS, () => {
+    after(DRAIN_RESUME_TIMEOUT_MS, () => {
       connection.close(reason)
       failAttempt(resumeFailed(TransErrorType.NETWORK_ERROR), 'noAnswer')
     })
@@ -165,7 +165,7 @@ export function createReconnection(
         return after(0, () => void moveTask())
       case 'repeating':
         // What the old connection was still to bring about means nothing any more.
-        takeBack('model_fallback_reconnect')
+        pauseRuntimeForResumeFailure('model_fallback_reconnect')
         return after(0, () => void resumeTask('system_notification'))
     }
   }
@@ -206,9 +206,9 @@ export function createReconnection(
     const isResuming = phase === 'trying' || phase === 'repeating'
     if (phase === 'moving') {
       connection.reportPauseReason('drain_resume_cancelled')
-      takeBack('drain_resume_cancelled')
+      pauseRuntimeForResumeFailure('drain_resume_cancelled')
     }
-    if (isResuming) takeBack('auto_reconnect_cancelled')
+    if (isResuming) pauseRuntimeForResumeFailure('auto_reconnect_cancelled')
     task.recover({ type: 'cancelled' })
     if (isResuming) sound.capture.stop()
   }
@@ -229,7 +229,7 @@ export function createReconnection(
     abortAutoReconnect(): void {
       console.log('[TransRecord] the user gave up the reconnection')
       cancelAutoReconnect()
-      showFailure()
+      showReconnectFailedPauseModal()
     },
     /** The service has answered; opening the microphone may take longer than an answer. */
     noteAnswer: (): void => callOff(),
@@ -246,4 +246,4 @@ export function createReconnection(
   }
 }
 
-export type Reconnection = ReturnType<typeof createReconnection>
+export type Reconnection = ReturnType<typeof createReconnectController>

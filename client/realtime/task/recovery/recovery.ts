@@ -15,12 +15,12 @@
 import type { SocketCloseEvent } from '@/core/events'
 import { CLOSE_TOKEN_REJECTED } from '../../socket/protocol'
 
-const MAX_TRIES = 3
-/** Doubled after each try that failed. */
-const FIRST_DELAY_MS = 2000
+/** The delay doubles after each try that failed. */
+const AUTO_RECONNECT_POLICY = { maxRetries: 3, baseDelayMs: 2000 } as const
 
 /** A refused sign-in is tried once more; it may have been renewed meanwhile. */
-const allowedTries = (closeCode: number): number => (closeCode === CLOSE_TOKEN_REJECTED ? 1 : MAX_TRIES)
+const allowedTries = (closeCode: number): number =>
+  closeCode === CLOSE_TOKEN_REJECTED ? 1 : AUTO_RECONNECT_POLICY.maxRetries
 
 export interface LostLine {
   close: SocketCloseEvent
@@ -89,7 +89,7 @@ const leave = (reason: string): SocketCloseEvent => ({ code: 1012, reason, wasCl
 
 function lose(close: SocketCloseEvent, signIn: SignIn, keepsSpeech: boolean): Waiting {
   const line = { close, tries: 0, allowed: allowedTries(close.code) }
-  return { phase: 'waiting', line, signIn, delayMs: FIRST_DELAY_MS, keepsSpeech }
+  return { phase: 'waiting', line, signIn, delayMs: AUTO_RECONNECT_POLICY.baseDelayMs, keepsSpeech }
 }
 
 function tryAgain({ line, keepsSpeech }: Waiting | Checking): Trying {
@@ -132,7 +132,7 @@ const FOLLOWS: { readonly [P in Phase]: Rules<P> } = {
     ...ALWAYS,
     failed({ line, keepsSpeech }) {
       if (line.tries >= line.allowed) return null
-      const delayMs = FIRST_DELAY_MS * 2 ** (line.tries - 1)
+      const delayMs = AUTO_RECONNECT_POLICY.baseDelayMs * 2 ** (line.tries - 1)
       return { phase: 'waiting', line, signIn: 'good', delayMs, keepsSpeech }
     },
   },

@@ -7,16 +7,19 @@ import type { StartTaskOptions } from '../types'
 import type { Reconnection } from './reconnect'
 
 const NOTICE_MS = 5000
-const SENTENCE_WAIT_MS = { default: 300_000, min: 30_000, max: 3_600_000 } as const
+const SOFT_DRAIN_WAIT_LIMITS = { defaultWaitMs: 300_000, minWaitMs: 30_000, maxWaitMs: 3_600_000 } as const
 
 /** How long a move to another server may wait for the end of a sentence. */
 function sentenceWaitMs(notification: unknown): number {
   const wish = fieldsOf(notification).maxWaitSeconds
-  if (typeof wish !== 'number' || !Number.isFinite(wish)) return SENTENCE_WAIT_MS.default
-  return Math.min(SENTENCE_WAIT_MS.max, Math.max(SENTENCE_WAIT_MS.min, Math.floor(wish * 1000)))
+  if (typeof wish !== 'number' || !Number.isFinite(wish)) return SOFT_DRAIN_WAIT_LIMITS.defaultWaitMs
+  return Math.min(
+    SOFT_DRAIN_WAIT_LIMITS.maxWaitMs,
+    Math.max(SOFT_DRAIN_WAIT_LIMITS.minWaitMs, Math.floor(wish * 1000)),
+  )
 }
 
-export function createSystemNotifications(
+export function createSystemNotificationHandler(
   { session, choice, connection, speech, ending }: TaskParts,
   reconnection: Reconnection,
   startTransTask: (options: StartTaskOptions) => Promise<unknown>,
