@@ -162,6 +162,25 @@ test('followed text stands at its end in every frame, also when its last line co
   expect(list.distanceToEnd()).toBeLessThanOrEqual(1)
 })
 
+test('text is followed whichever way a phone is turned, while more of it comes', async () => {
+  await setMotion('no-preference')
+  list = mountList(paragraphs(200), { height: 600 })
+  await painted()
+  for (const [turn, height] of [250, 600, 300, 500].entries()) {
+    // The window is there at once, and the page's own division of it a moment later in the same frame.
+    list.host.style.height = '900px'
+    expect(list.distanceToEnd()).toBe(0)
+    list.host.style.height = `${height}px`
+    for (let more = 0; more < 3; more += 1) {
+      await painted()
+      list.change((items) => items.push(paragraph(sentence(`${turn} ${more}`, textOf(30)))))
+    }
+    await expect
+      .poll(() => [list.events.away, list.distanceToEnd() <= 1], { message: `${height} px`, timeout: 1000 })
+      .toEqual([0, true])
+  }
+})
+
 test('new lines glide in, and the reader can stop them halfway', async () => {
   await setMotion('no-preference')
   list = mountList(paragraphs(50))

@@ -148,6 +148,8 @@ export function createPlacement({ view, above, below, rows, drawn, record }: Pla
     /** For changes of the whole layout, after which the old end means nothing. */
     forgetEnd(): void {
       endTop = -Infinity
+      // Else followed text would take what the browser has moved for a reader's own move.
+      if (!anchor) knownTop = view.scrollTop
     },
 
     pin(kind: number): void {

@@ -260,6 +260,8 @@ export function useTranscriptViewport(
 
   function onScroll(): void {
     if (!placement || !isUiForeground.value) return
+    // Laid out for a new size, the text was moved by the browser. `viewSize` hears of it next and puts it right.
+    if (view.value!.clientHeight !== viewHeight) return
     if (placement.wasMovedByReader() && now() >= glideUntil) {
       placement.remember()
       if (userScrolling()) {
