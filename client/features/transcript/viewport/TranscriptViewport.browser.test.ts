@@ -252,6 +252,34 @@ test('marked words are not carried off by live text', async () => {
   await expect.poll(() => list.events.hasSelection).toBe(true)
 })
 
+test('words that are marked over several screens stay marked, and can be copied whole', async () => {
+  list = mountList(paragraphs(200))
+  await painted()
+  await scrollBack(2000)
+  const selection = document.getSelection()!
+  const from = list.rows()[3]!
+  selection.collapse(from, 0)
+  for (let screen = 0; screen < 8; screen += 1) {
+    selection.extend(list.rows().at(-2)!, 1)
+    await painted()
+    list.view.scrollTop += 500
+    await painted()
+    await painted()
+  }
+  const ofRow = (row: HTMLElement): number => Number(row.dataset.transcriptRow)
+  const marked = list.rows().filter((row) => selection.containsNode(row, true))
+  expect(ofRow(marked[0]!)).toBe(ofRow(from))
+  expect(ofRow(marked.at(-1)!) - ofRow(from)).toBe(marked.length - 1)
+  expect(marked.length).toBeGreaterThan(40)
+
+  selection.removeAllRanges()
+  await painted()
+  list.view.scrollTop += 500
+  await painted()
+  await painted()
+  expect(list.rows().length).toBeLessThan(40)
+})
+
 test('the Home key leads to the very beginning, past rows that were never measured', async () => {
   list = mountList(paragraphs(400))
   await painted()

@@ -125,9 +125,13 @@ export function useTranscriptViewport(
 
   function windowAt(top: number): { first: number; end: number } {
     const { heights } = rows
+    const first = Math.max(0, heights.at(top - viewHeight))
+    const end = Math.min(props.items.length, heights.at(top + 2 * viewHeight) + 2)
+    if (!hasSelection) return { first, end }
+    // A copy holds only what stands in the page, so no marked row may leave it.
     return {
-      first: Math.max(0, heights.at(top - viewHeight)),
-      end: Math.min(props.items.length, heights.at(top + 2 * viewHeight) + 2),
+      first: Math.min(first, drawn.first),
+      end: Math.min(props.items.length, Math.max(end, drawn.end)),
     }
   }
 
