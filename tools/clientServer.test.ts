@@ -66,6 +66,17 @@ it('takes another port when its own is taken', async () => {
   expect((await fetch(`${second.url}/assets/chime.mp3`)).headers.get('content-type')).toBe('audio/mpeg')
 })
 
+it('compresses texts for whoever takes them so', async () => {
+  const { url } = await serve()
+  const sent = async (path: string, encoding: string): Promise<unknown[]> => {
+    const response = await fetch(url + path, { headers: { 'accept-encoding': encoding } })
+    return [response.headers.get('content-encoding'), await response.text()]
+  }
+  expect(await sent('/', 'gzip, br')).toEqual(['gzip', 'page'])
+  expect(await sent('/', 'identity')).toEqual([null, 'page'])
+  expect(await sent('/assets/chime.mp3', 'gzip')).toEqual([null, 'sound'])
+})
+
 it('lets no browser keep the port of an earlier service', async () => {
   const before = await fetch(`${(await serve('http://127.0.0.1:1111')).url}/assets/base.js`)
   expect(before.headers.get('cache-control')).toBe('no-cache')

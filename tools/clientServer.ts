@@ -2,6 +2,8 @@ import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import { extname, join, resolve, sep } from 'node:path'
+import { promisify } from 'node:util'
+import { gzip } from 'node:zlib'
 import { listen } from '../local/service/listen'
 import { requestAddress } from '../local/service/requestAddress'
 import { CLIENT_DIST, LOCAL_API_BASE, LOCAL_CN_BASE } from './clientBuild'
@@ -85,19 +87,31 @@ async function readServed(
   return { type, body: Buffer.from(script), isImmutable: false }
 }
 
-function send(
+const COMPRESSIBLE = /^text|json|wasm|svg|ttf|otf/
+const compress = promisify(gzip)
+
+async function send(
   request: IncomingMessage,
   response: ServerResponse,
   { type, body, isImmutable }: ServedFile,
-): void {
-  const etag = `"${createHash('sha1').update(body).digest('base64url')}"`
+): Promise<void> {
+  const etag = `W/"${createHash('sha1').update(body).digest('base64url')}"`
   const headers = {
     ...SECURITY_HEADERS,
     etag,
     'cache-control': isImmutable ? 'public, max-age=31536000, immutable' : 'no-cache',
+    vary: 'accept-encoding',
   }
-  if (request.headers['if-none-match'] === etag) response.writeHead(304, headers).end()
-  else response.writeHead(200, { ...headers, 'content-type': type, 'content-length': body.length }).end(body)
+  if (request.headers['if-none-match'] === etag) return void response.writeHead(304, headers).end()
+  const isCompressed = COMPRESSIBLE.test(type) && /\bgzip\b/.test(String(request.headers['accept-encoding']))
+  const sent = isCompressed ? await compress(body) : body
+  response.writeHead(200, {
+    ...headers,
+    'content-type': type,
+    'content-length': sent.length,
+    ...(isCompressed && { 'content-encoding': 'gzip' }),
+  })
+  response.end(sent)
 }
 
 /**
@@ -116,7 +130,7 @@ export async function serveClient(
     if (!address) return void response.writeHead(400).end()
     const path = decodeURIComponent(address.pathname)
     const found = (await read(path)) ?? (extname(path) ? null : await read('/index.html'))
-    if (found) send(request, response, found)
+    if (found) await send(request, response, found)
     else response.writeHead(404).end()
   })
   const port = await listen(server, wantedPort)

@@ -57,6 +57,15 @@ it.skipIf(process.platform === 'win32')('saves the last change when it is interr
   expect(next.world.users.size).toBe(1)
 })
 
+it.skipIf(process.platform === 'win32')('ends what it has started when npm is told to end', async () => {
+  const env = { ...process.env, ROVUZE_DATA: join(data, 'ended') }
+  const npm = spawn('npm', ['run', 'service', '--', '0'], { env })
+  let said = ''
+  for await (const part of npm.stdout) if (/http:\S+/.test((said += String(part)))) break
+  npm.kill()
+  await expect.poll(() => fetch(addressIn(said)).then(String, () => 'gone')).toBe('gone')
+})
+
 it('a refused build leaves the last one alone', async () => {
   const left = 'dist/desktop/left-alone'
   mkdirSync('dist/desktop', { recursive: true })

@@ -1,7 +1,7 @@
 #!/usr/bin/env node
 // Every command begins here: installs what the checkout lacks, then runs tools/<command>.ts.
 // Plain JavaScript on purpose, since it runs before anything is installed.
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -33,4 +33,13 @@ if (installed !== wanted) {
   writeFileSync(stamp, wanted)
 }
 
-process.exit(run(process.execPath, ['--import', 'tsx', join('tools', `${command}.ts`), ...rest]))
+const child = spawn(process.execPath, ['--import', 'tsx', join('tools', `${command}.ts`), ...rest], {
+  stdio: 'inherit',
+})
+// A terminal sends these to the command as well, which decides when it ends.
+for (const signal of ['SIGINT', 'SIGHUP']) process.on(signal, () => {})
+process.on('SIGTERM', () => child.kill())
+// npm hands a signal to its shell only, which ends without a word to us.
+const npmShell = process.ppid
+setInterval(() => process.ppid === npmShell || child.kill(), 500)
+child.on('exit', (status) => process.exit(status ?? 1))
