@@ -191,6 +191,17 @@ it('learns a keyword from speech and applies it once the user has kept it', asyn
   expect((await line.hears('keyword_applied')).data).toMatchObject({ eventId: addedEvent.eventId })
 })
 
+it('learns a keyword in the languages of the meeting', async () => {
+  const german = { transLangList: ['de-fr'], modeCode: 'one_way', keywordAssistantSupported: true }
+  const line = await client.begin(token, { ...PAIR, ...german })
+  await line.speak(7)
+  expect((await line.hears('keyword_added')).data).toMatchObject({
+    assistantState: {
+      addedEvent: { keyword: { hotWord: 'Schulungsraum', targetWord: 'salle de formation' } },
+    },
+  })
+})
+
 it('also tells a sentence in one piece when it is set to', async () => {
   service.world.settings.transcripts = true
   const line = await client.begin(token, PRESENTATION)

@@ -15,14 +15,16 @@ export const SCRIPT_LANGUAGES = [
 ] as const
 type ScriptLanguage = (typeof SCRIPT_LANGUAGES)[number]
 
+type Texts = Record<ScriptLanguage, string>
+
 /** A conversation that the stand-in "hears": who speaks, and the sentence in the languages it knows. */
 export interface Turn {
   speaker: string
   /** Which side of a two-way task speaks: 0 the first pair's source, 1 the second's. */
   side: 0 | 1
-  text: Record<ScriptLanguage, string>
+  text: Texts
   /** A word that the service learns from this sentence. */
-  keyword?: Keyword
+  keyword?: Texts
 }
 
 export interface Keyword {
@@ -30,10 +32,16 @@ export interface Keyword {
   targetWord?: string
 }
 
-/** What the service calls the record of this conversation. */
-export const TITLE = 'Installation schedule'
+const TITLES = [
+  'Installation schedule',
+  'Installation crew and power supply',
+  'Two weeks for testing',
+  'Schedule call with Ningbo',
+]
+/** What the service calls the records of this conversation. */
+export const titleOf = (taskId: number): string => TITLES[(taskId - 1) % TITLES.length]!
 
-const turn = (speaker: string, side: 0 | 1, text: Turn['text'], keyword?: Keyword): Turn => ({
+const turn = (speaker: string, side: 0 | 1, text: Texts, keyword?: Texts): Turn => ({
   speaker,
   side,
   text,
@@ -142,7 +150,20 @@ export const SCRIPT: readonly Turn[] = [
       ru: 'Можно пока одолжить такой же в учебном классе?',
       ar: 'هل يمكننا استعارة واحدة من قاعة التدريب حتى ذلك الحين؟',
     },
-    { hotWord: 'training room', targetWord: '培训室' },
+    {
+      en: 'training room',
+      zh: '培训室',
+      ja: '研修室',
+      de: 'Schulungsraum',
+      fr: 'salle de formation',
+      es: 'sala de formación',
+      'zh-TW': '訓練教室',
+      ko: '교육실',
+      it: 'aula di formazione',
+      pt: 'sala de formação',
+      ru: 'учебный класс',
+      ar: 'قاعة التدريب',
+    },
   ),
   turn('2', 1, {
     en: 'Yes, I will ask my colleague to bring it over this afternoon.',
@@ -194,11 +215,19 @@ function scriptLanguage(lang: string): ScriptLanguage | undefined {
   return SCRIPT_LANGUAGES.find((known) => known === base)
 }
 
-/** The language's own text of a turn. Any other language gets the English one, marked as a sample. */
-export function textOf(turn: Turn, lang: string): string {
+/** The language's own text. Any other language gets the English one, marked as a sample. */
+function inLanguage(texts: Texts, lang: string): string {
   const known = scriptLanguage(lang)
-  return known ? turn.text[known] : `[${lang}] ${turn.text.en}`
+  return known ? texts[known] : `[${lang}] ${texts.en}`
 }
+export const textOf = (turn: Turn, lang: string): string => inLanguage(turn.text, lang)
+
+/** What is learned from a turn that was spoken and translated in these languages. */
+export const keywordOf = ({ keyword }: Turn, lang: string, target?: string): Keyword | undefined =>
+  keyword && {
+    hotWord: inLanguage(keyword, lang),
+    ...(target && { targetWord: inLanguage(keyword, target) }),
+  }
 
 const UNSPACED = /^(zh|ja)/
 const segmenter = new Intl.Segmenter('zh', { granularity: 'word' })

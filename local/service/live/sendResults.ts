@@ -4,7 +4,7 @@ import { synthesize } from '../speech/synthesize'
 import { creditOf } from '../usage/credit'
 import type { World } from '../world'
 import type { Result } from './recogniser'
-import type { Keyword, Turn } from './script'
+import { type Keyword, keywordOf, type Turn } from './script'
 import type { LiveTask } from './task'
 
 const remainingOf = (world: World, { owner }: LiveTask): number => creditOf(world, owner).left
@@ -36,10 +36,12 @@ async function speakToAudience(world: World, task: LiveTask, translation: Result
 }
 
 /** What else a finished sentence brings: its combined form, and what the service learned from it. */
-export function tellSentence(world: World, task: LiveTask, { keyword }: Turn): void {
+export function tellSentence(world: World, task: LiveTask, turn: Turn): void {
   if (world.settings.transcripts) tellTranscript(world, task)
   const applied = applyKeyword(world, task.id)
   if (applied) task.connection?.post({ action: 'keyword_applied', data: applied })
+  const said = task.transcript.latest
+  const keyword = said && keywordOf(turn, said.lang, [...said.translations.keys()][0])
   if (keyword) tellKeyword(world, task, keyword)
 }
 

@@ -1,6 +1,6 @@
 /** What was said and when: the part of a record that nobody edits. It comes from a task or from a sample. */
 import type { ChineseScript } from '../../../src/shared/service/task'
-import { SCRIPT, textOf, TITLE } from '../live/script'
+import { SCRIPT, textOf, titleOf } from '../live/script'
 import type { LiveTask, TaskOwner } from '../live/task'
 import type { Sentence } from '../live/transcript'
 import type { World } from '../world'
@@ -65,7 +65,7 @@ const ofTask = (task: LiveTask): Meeting => ({
   targets: task.languages[0].targets,
   diarizationEnabled: task.diarizationEnabled,
   chineseScript: (['simplified', 'traditional'] as const).find((script) => script === task.chineseScript),
-  topic: task.transcript.sentences.length > 0 ? TITLE : '',
+  topic: task.transcript.sentences.length > 0 ? titleOf(task.id) : '',
   sentences: () => task.transcript.sentences,
 })
 
