@@ -86,10 +86,13 @@ function exportRecord(
   ownName?: string,
 ): Answer<never> {
   const { content, format } = request
-  const title = ownName || listedRecord(world, meeting).name || startOf(meeting, headers)
+  const start = startOf(meeting, headers)
+  const title = ownName || listedRecord(world, meeting).name || start
   const base = title.replace(/[\\/:*?"<>|\p{Cc}\p{Cs}]/gu, '_')
   const { type, write } = FORMATS[format]
-  const toFile = (blocks: Block[]) => write([{ kind: 'title', text: title }, ...blocks])
+  const head: Block[] = [{ kind: 'title', text: title }]
+  if (title !== start) head.push({ kind: 'text', text: start })
+  const toFile = (blocks: Block[]) => write([...head, ...blocks])
   const [originalName, summaryName] = [`${base}.${format}`, `${base}-summary.${format}`]
   const original = () => toFile(transcriptBlocks(world, meeting, request))
   if (content === 'original') return attachment(originalName, type, original())

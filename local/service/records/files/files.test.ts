@@ -49,3 +49,18 @@ it('sets Arabic from right to left in a DOCX, and the rest from left to right', 
     [true, true],
   ])
 })
+
+it('fills the width of a PDF’s page, and leaves no heading alone at its foot', () => {
+  const texts = Array.from({ length: 60 }, (_, at) => [
+    { kind: 'label' as const, text: `Speaker ${at}` },
+    {
+      kind: 'text' as const,
+      text: 'The crew has confirmed that it can be on site next Wednesday. '.repeat(1 + (at % 5)),
+    },
+  ]).flat()
+  const pages = toPdf(texts).toString('latin1').split('endstream').slice(0, -1)
+  expect(pages.length).toBeGreaterThan(3)
+  const lines = pages.flatMap((page) => drawnBy(Buffer.from(page, 'latin1')).map(([, text]) => text))
+  expect(Math.max(...lines.map((line) => line.length))).toBeGreaterThan(90)
+  for (const page of pages) expect(drawnBy(Buffer.from(page, 'latin1')).at(-1)![0]).toBe('plain')
+})

@@ -8,8 +8,27 @@ import { type EmbeddedFont, openFont } from './embeddedFont'
 
 const PAGE = { width: 595, height: 842, margin: 56 }
 const LEADING = 1.5
-/** Share of the type size that a Western letter is taken to be wide; others fill it. */
-const LETTER_WIDTH = 0.56
+/** The plain font's letters by their width, in thousandths of the type size. East Asian ones fill it. */
+const LETTERS: Record<number, string> = {
+  222: 'ijl’‘',
+  278: ' !,./:;I[\\]ft',
+  333: '()-`r“”',
+  500: 'Jckxsvyz',
+  611: 'FTZ',
+  667: '&ABEKPSVXY',
+  722: 'CDHNRUw',
+  778: 'GOQ',
+  833: 'Mm',
+  944: 'W%',
+  1000: '@—…',
+}
+const LETTER_WIDTHS = new Map(
+  Object.entries(LETTERS).flatMap(([width, letters]) =>
+    Array.from(letters, (letter) => [letter, Number(width) / 1000] as const),
+  ),
+)
+const ORDINARY_WIDTH = 0.556
+const BOLD_IS_WIDER = 1.08
 
 const LOOKS: Record<Block['kind'], { size: number; above: number; isBold?: boolean }> = {
   title: { size: 18, above: 0, isBold: true },
@@ -113,7 +132,9 @@ const isOwn = (font: string): font is OwnFont => font in OWN_FONTS
 const widthOf = ({ text, font }: Run): number =>
   Array.from(text, (one) => {
     if (isOwn(font)) return ownFont(font).widthOf(one)
-    return ASIAN.test(one) ? 1 : LETTER_WIDTH
+    if (ASIAN.test(one)) return 1
+    const width = LETTER_WIDTHS.get(one.normalize('NFD')[0]!) ?? ORDINARY_WIDTH
+    return font === 'bold' ? width * BOLD_IS_WIDER : width
   }).reduce((sum, width) => sum + width, 0)
 
 function wrap(text: string, block: Block, room: number): string[] {
@@ -142,16 +163,26 @@ function drawLine(line: string, block: Block, y: number): string {
   return `/Span <</ActualText <feff${utf16(line)}>>> BDC BT ${PAGE.margin} ${y} Td ${runs.join(' ')} ET EMC\n`
 }
 
+const heightOf = ({ kind }: Block): number => LOOKS[kind].above + LOOKS[kind].size * LEADING
+
+/** What has to stand below a line so that nothing that announces a text is left alone at the foot of a page. */
+function followingHeight(blocks: readonly Block[], at: number): number {
+  const next = blocks[at + 1]
+  const isAnnouncing = ['title', 'heading', 'label'].includes(blocks[at]!.kind)
+  return isAnnouncing && next ? heightOf(next) + followingHeight(blocks, at + 1) : 0
+}
+
 function drawPages(blocks: readonly Block[]): string[] {
   const pages = ['']
   let y = PAGE.height - PAGE.margin
-  for (const block of blocks) {
+  for (const [at, block] of blocks.entries()) {
     const { size, above } = LOOKS[block.kind]
     const room = (PAGE.width - 2 * PAGE.margin) / size
     const text = block.kind === 'item' ? `• ${block.text}` : block.text
+    const following = followingHeight(blocks, at)
     y -= above
     for (const line of text.split('\n').flatMap((one) => wrap(one, block, room))) {
-      if (y - size * LEADING < PAGE.margin) {
+      if (y - size * LEADING - following < PAGE.margin) {
         pages.push('')
         y = PAGE.height - PAGE.margin
       }
