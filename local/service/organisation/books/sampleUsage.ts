@@ -1,4 +1,5 @@
 /** A past for a sample organisation: its people's tasks on every working day since they joined. */
+import { samplesOf } from '../../records/meetings'
 import { bookUsage } from '../../usage/ledger'
 import type { World } from '../../world'
 import type { Member, Organisation } from '../model'
@@ -11,13 +12,15 @@ const PAUSED_FOR_DAYS = 40
 /** Tasks on a working day, member by member: a few outgrow their seat, and some hardly use it. */
 const HABITS = [1, 1.7, 3.1, 2.3, 0.2, 1.4, 0.9, 0.8, 2.5, 0.6, 0.1, 1.1, 1.2, 0.4, 1.5, 0.5]
 const KINDS = [
-  { minutes: 15, modeCode: 'two_way', targets: ['zh'] },
-  { minutes: 35, modeCode: 'two_way', targets: ['de'] },
-  { minutes: 55, modeCode: 'two_way', targets: ['ja'] },
-  { minutes: 80, modeCode: 'one_way', targets: ['en'] },
-  { minutes: 45, modeCode: 'multi_target', targets: ['zh', 'ja'] },
-  { minutes: 12, modeCode: 'two_way', targets: ['es'], scenarioCode: 'call_link' },
+  { topic: 'Stand-up', minutes: 15, modeCode: 'pair', targets: ['zh'] },
+  { topic: 'Supplier call', minutes: 35, modeCode: 'pair', targets: ['de'] },
+  { topic: 'Installation planning', minutes: 55, modeCode: 'pair', targets: ['ja'] },
+  { topic: 'Training', minutes: 80, modeCode: 'one_way', targets: ['en'] },
+  { topic: 'Quarterly review', minutes: 45, modeCode: 'multi_target', targets: ['zh', 'ja'] },
+  { topic: '', minutes: 12, modeCode: 'pair', targets: ['es'], scenarioCode: 'call_link' },
 ]
+const SENTENCE_COUNT = 12
+const DELETED_SHARE = 0.06
 
 /** From 0 to 1, and the same at every run. */
 function createChance(seed: number): () => number {
@@ -39,7 +42,17 @@ function bookMember(world: World, { accountId, userId, joinedAt, seat }: Member,
       const seconds = Math.round(minutes * 60 * (0.5 + chance()))
       const startedAt = day.getTime() + Math.floor(chance() * WORKING_MINUTES) * MINUTE_MS
       if (startedAt < joinedAt || startedAt + seconds * 1000 > until) continue
-      bookUsage(world, { ...kind, id: ++id, owner, startedAt }, seconds)
+      const meeting = { ...kind, id: ++id, owner, startedAt }
+      bookUsage(world, meeting, seconds)
+      if (chance() < DELETED_SHARE) continue
+      samplesOf(world).set(id, {
+        ...meeting,
+        seconds,
+        endedAt: startedAt + seconds * 1000,
+        sourceLang: 'en',
+        sentenceCount: SENTENCE_COUNT,
+        diarizationEnabled: true,
+      })
     }
   }
 }
