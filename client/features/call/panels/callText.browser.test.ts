@@ -134,7 +134,23 @@ test('a translation that is still growing looks so, and is read out only when it
     ['The goods', true, 'true'],
     ['The goods will come on Monday.', false, null],
   ])
-  expect(host.querySelector('[aria-live=polite]')?.textContent).toBe('The goods will come on Monday.')
+})
+
+test('a screen reader says who speaks, and only what nobody hears or has said', async () => {
+  const said = () => host.querySelector('[aria-live=polite]')?.textContent.trim()
+  hear('recognition', 1, 'Die Lieferung kommt am Montag.')
+  hear('translation', 1, 'The goods will come on Monday.', true)
+  await painted()
+  expect(said()).toBe('')
+  call.playbackVolume = 0
+  hear('recognition', 2, 'Oder am Dienstag.')
+  hear('translation', 2, 'Or on Tuesday.', true)
+  await painted()
+  hear('recognition', 3, 'On Tuesday, please.')
+  hear('recognition', 4, 'Gut.')
+  hear('translation', 4, 'Good.', true)
+  await painted()
+  expect(said()).toBe('Or on Tuesday.Li: Good.')
 })
 
 test.each([

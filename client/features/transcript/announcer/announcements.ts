@@ -10,14 +10,21 @@ export interface Announcement {
   readonly key: string
   readonly text: string
   readonly tag?: string | undefined
+  readonly speaker?: string | undefined
+  /** The person hears it anyway, or has said it. */
+  readonly isHeard?: boolean
 }
 
-/** In the reader's language where the panel has it, else as translated. Nothing yet while those words may change. */
+/**
+ * In the reader's language where the panel has it, else as translated. Nothing yet while those words may change.
+ * Translations into the languages of `playback` are heard.
+ */
 export function findAnnouncement(
   sentence: SentenceRecord,
   selection: TextSelection,
   script: ChineseScript,
   readerLanguage: string,
+  playback: readonly string[],
 ): Announcement | null {
   const spoken = sourceLanguage(sentence)
   const translated = selection.audienceLangs?.filter((language) => !langMatches(language, spoken)) ?? [
@@ -32,7 +39,9 @@ export function findAnnouncement(
   const lines = buildTextLines({ sentences: [sentence] }, selection, script)
   const line = lines.find(({ language }) => langMatches(language, wanted))
   const piece = line?.pieces[0]
-  return piece?.isFinal ? { key: sentence.key, text: piece.text, tag: line?.tag } : null
+  if (!line || !piece?.isFinal) return null
+  const isHeard = line.kind === 'target' && playback.some((language) => langMatches(language, line.language))
+  return { key: sentence.key, text: piece.text, tag: line.tag, isHeard }
 }
 
 export const announceMissedSpeech = ({ id, missed }: TranscriptParagraph): Announcement | null =>

@@ -328,6 +328,10 @@ test('a screen reader hears each sentence once, when it stands, in the language 
     await painted()
   }
   await say({ source: 'We begin.', target: '我们开始。' })
+  task.getTtsSound(1).setTtsOptions({ enabled: true })
+  await say({ pair: 'zh-en', source: '再见。', target: 'This is spoken aloud.' })
+  task.getTtsSound(1).setTtsOptions({ enabled: false })
+  await say({ source: 'We end.', target: '我们结束。' })
   observer.disconnect()
-  expect(heard).toEqual(['Good morning.', 'Fine.', 'We begin.'])
+  expect(heard).toEqual(['Good morning.', 'Fine.', 'We begin.', 'We end.'])
 })

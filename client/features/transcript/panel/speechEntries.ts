@@ -7,6 +7,8 @@ import type { PanelState } from './usePanelState'
 
 export interface SpeechEntry {
   player: PanelIndex
+  /** What it speaks. */
+  language: string
   isPlayable: boolean
   /** Its settings open although its language can't be spoken. */
   opensAnyway?: boolean
@@ -31,6 +33,7 @@ function viewerEntry({ props, pairLanguages }: PanelState): SpeechEntry {
   const language = props.viewerSelectedTargetLang || pairLanguages.value[1]
   return {
     player: 0,
+    language,
     isPlayable: speechPort.isSpeechShareTargetPlayable(language, true),
     isOn: props.viewerTtsEnabled === true,
     isPending: false,
@@ -42,11 +45,13 @@ function presenterEntry(task: Task, isPending: boolean): SpeechEntry {
   const language = task.normalizedSpeechShareMainTargetLang
   const isPlayable = speechPort.isSpeechShareTargetPlayable(language, task.speechShareVoiceCloneEnabled)
   const isOn = isPlayable && task.speechShareServerTtsEnabled
-  return { player: 0, isPlayable, opensAnyway: true, isOn, isPending, badge: isPending ? '' : language }
+  const badge = isPending ? '' : language
+  return { player: 0, language, isPlayable, opensAnyway: true, isOn, isPending, badge }
 }
 
 const multiTargetEntry = (task: Task, isPending: boolean): SpeechEntry => ({
   player: 0,
+  language: task.normalizedLocalMultiTargetBroadcastTargetLang,
   isPlayable: task.normalizedSpeechShareAudienceTargetLangs.some((language) =>
     speechPort.isSpeechShareTargetPlayable(language, task.localMultiTargetVoiceCloneEnabled),
   ),
@@ -68,6 +73,7 @@ export function listSpeechEntries(panel: PanelState): SpeechEntry[] {
     getLanguageShortName(languagesOf(channel)[0]?.slice(0, 2) ?? '')
   const entry = (player: PanelIndex, badge: string): SpeechEntry => ({
     player,
+    language: targetOf(player),
     isPlayable: isTtsAvailableForLanguage(targetOf(player)),
     isOn: task.getTtsSound(player).ttsOptions.enabled,
     isPending: isClonePending(task, panel, player),

@@ -48,6 +48,11 @@ export function useRealtimeSpeakers(task: LiveTask): RealtimeSpeakers {
   return controller
 }
 
+export const resolveParagraphSpeaker = (
+  task: Pick<LiveTask, 'resolveRealtimeSentenceSpeaker'>,
+  { sentences: [first] }: TranscriptParagraph,
+): string => (first ? task.resolveRealtimeSentenceSpeaker(first) : DEFAULT_REALTIME_SPEAKER_ID)
+
 function createRealtimeSpeakers(task: LiveTask) {
   const pendingOperationIds = reactive(new Set<string>())
   const stateLoading = ref(false)
@@ -224,7 +229,7 @@ function createRealtimeSpeakers(task: LiveTask) {
       !stateLoading.value &&
       !stateLoadFailed.value &&
       isRealtimeParagraphEditable(describe(paragraph, paragraphs)),
-    resolveParagraphSpeaker: ({ sentences }: TranscriptParagraph): string =>
-      sentences[0] ? task.resolveRealtimeSentenceSpeaker(sentences[0]) : DEFAULT_REALTIME_SPEAKER_ID,
+    resolveParagraphSpeaker: (paragraph: TranscriptParagraph): string =>
+      resolveParagraphSpeaker(task, paragraph),
   }
 }
