@@ -117,38 +117,41 @@ describe('a record', { timeout: 120_000 }, () => {
     expect(sheets!.length).toBeGreaterThan(20)
   })
 
-  it('is not left with unsaved edits until they are given up', async () => {
+  it('keeps unsaved edits when it is left, and asks only before a reload that would take them', async () => {
     await arrive()
     await openRecord(`id=${ids[0]}&from=translation-end`)
     const button = (name: string) => page.getByRole('button', { name, exact: true })
-    const other = button('Safety briefing for visitors')
-    const question = page.getByRole('dialog', { name: 'Discard changes?' })
-    await tool('Edit').click()
-    await field('Original 00:00').fill('Half a thought')
-    for (const wayOut of [other, button('Back')]) {
-      await wayOut.click()
-      await question.getByRole('button', { name: 'Cancel' }).click()
-      await question.waitFor({ state: 'detached' })
-      expect(await field('Original 00:00').inputValue()).toBe('Half a thought')
+    const asked: string[] = []
+    page.on('dialog', (question) => {
+      asked.push(question.type())
+      void question.dismiss()
+    })
+    async function leaveWith(text: string): Promise<void> {
+      await field('Original 00:00').fill(text)
+      await button('Safety briefing for visitors').click()
+      await told('Your unsaved changes are kept. You’ll find them where you made them.')
+      await original().getByRole('heading', { name: 'Safety briefing for visitors' }).waitFor()
     }
+    async function resume(): Promise<string> {
+      await button(TITLE).click()
+      await button('Continue editing').click()
+      return field('Original 00:00').inputValue()
+    }
+    await tool('Edit').click()
+    await leaveWith('Half a thought')
+    await page.reload()
+    expect([await resume(), ...asked]).toEqual(['Half a thought'])
 
-    const asked = page.waitForEvent('dialog', { timeout: 10_000 })
+    await page.evaluate(() => {
+      Storage.prototype.setItem = () => {
+        throw new DOMException('The storage is full', 'QuotaExceededError')
+      }
+    })
+    await leaveWith('The whole thought')
     await page.evaluate(() => void setTimeout(() => location.reload()))
-    await (await asked).dismiss()
-    expect(await field('Original 00:00').inputValue()).toBe('Half a thought')
-
-    await other.click()
-    await button('Discard').click()
-    await original().getByRole('heading', { name: 'Safety briefing for visitors' }).waitFor()
-    await tool('Edit').click()
-    await button(TITLE).click()
-    await original().getByRole('heading', { name: TITLE }).waitFor()
-    expect(await original().textContent()).not.toContain('Half a thought')
-
-    await tool('Edit').click()
-    await field('Original 00:00').fill('Another')
+    await expect.poll(() => asked).toEqual(['beforeunload'])
+    expect(await resume()).toBe('The whole thought')
     await button('Close').click()
-    await button('Discard').click()
     await original().waitFor({ state: 'detached' })
   })
 
@@ -209,11 +212,24 @@ describe('a record', { timeout: 120_000 }, () => {
     await summary().getByText('Available once the meeting has ended').waitFor()
     await expectAccessible(page, 'the record of a meeting that runs')
     expect(await summary().getByRole('button', { name: 'Start Summary' }).count()).toBe(0)
+    expect(await tool('Edit').count()).toBe(0)
+    await choose(/^Text filters/, 'Chinese zh')
+    await page.keyboard.press('Escape')
+    await page.keyboard.press('Escape')
+    const translations = original().locator('.detail-target')
+    const shown = await translations.count()
+    await choose('Rename')
+    await page.locator('input:focus').waitFor()
+    await page.keyboard.type('Half a name')
     meeting.endedAt = endedAt
     const otherWindow = await visitor.context.newPage()
     await otherWindow.goto(stage.client.url)
     await otherWindow.evaluate(() => localStorage.setItem('transTaskRefresh', String(Date.now())))
-    await summary().getByRole('button', { name: 'Start Summary' }).waitFor()
+    await page.getByText('Start Summary').waitFor()
+    expect(await page.locator('input:focus').inputValue()).toBe('Half a name')
+    await page.keyboard.press('Escape')
+    await tool('Edit').waitFor()
+    expect(await translations.count()).toBe(shown)
   })
 
   it('is downloaded in every format', async () => {

@@ -11,4 +11,5 @@
  * both, and let the person choose. A draft belongs to one account in one region, and goes after thirty days.
  */
 export { type Change, type Changes, type Draft, forgetDrafts, openDraft } from './draft'
+export { hasUnstoredDrafts } from './storage'
 export { openWholeDraft } from './wholeDraft'

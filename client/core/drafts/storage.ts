@@ -1,5 +1,6 @@
 /** Where drafts lie: in local storage, or in this page's memory while that is full or denied. */
 import * as v from 'valibot'
+import { shallowReactive } from 'vue'
 import { readLocalText, removeLocalText, writeLocalMark } from '../platform/localText'
 
 const PREFIX = 'rovuze_draft'
@@ -19,7 +20,10 @@ export interface StoredDraft {
 }
 
 /** What couldn't be stored. An older state of it may still lie in the storage, and is better than none. */
-const inMemory = new Map<string, string>()
+const inMemory = shallowReactive(new Map<string, string>())
+
+/** They would go with the page. */
+export const hasUnstoredDrafts = (): boolean => inMemory.size > 0
 
 export const readText = (key: string): string | null => inMemory.get(key) ?? readLocalText(key)
 

@@ -1,7 +1,11 @@
 import * as v from 'valibot'
 import { describe, expect, it, vi } from 'vitest'
 import { type TransTask, transTask } from '@shared/service/records'
-import { presentationRecordApi } from './detailApi'
+import { fakeService } from '@/core/http/testing/fakeService'
+import { TransTaskStatus } from '@/realtime/speakers'
+import { transTaskApi } from '../api/transTaskApi'
+import { useTransTaskStore } from '../stores/transTaskStore'
+import { presentationRecordApi, transTaskSpeakerProfileApi } from './detailApi'
 import { resolveCascadeMenuLayout } from './menu/menuLayout'
 import { offlineDetail, paragraph, storedTask } from './testing/records'
 import { collectNotices, openView, pending } from './testing/view'
@@ -86,6 +90,36 @@ it.each<[string, Partial<TransTask>, boolean]>([
   ['a translation without a language', { multiTargetParagraphList: [translated(0, ' ')] }, false],
 ])('decides whether %s can be edited', (_name, fields, isEditable) => {
   expect(open(fields).content.isEditable.value).toBe(isEditable)
+})
+
+it.each([
+  ['on this device', () => useTransTaskStore().upsertTasks([storedTask({ paragraphList: [] })])],
+  ['on another', () => document.dispatchEvent(new Event('visibilitychange'))],
+])('gets the rest of a meeting that ends %s, and keeps what the reader has set', async (_where, end) => {
+  fakeService()
+  const names = vi.spyOn(transTaskSpeakerProfileApi, 'getByTaskId').mockResolvedValue([])
+  const { content, filters, speakers } = open({
+    status: TransTaskStatus.RUNNING,
+    detailEditable: false,
+    targetLangList: ['de', 'fr'],
+    paragraphList: [paragraph(0)],
+  })
+  filters.toggleLanguage('fr')
+  expect(content.isEditable.value).toBe(false)
+
+  const paragraphList = [paragraph(0), paragraph(1, { targetLang: 'ja', targetText: 'やあ' })]
+  names.mockResolvedValue([{ transTaskId: 7, speakerId: '1', alias: 'Ada', color: '#112233' }])
+  const logged = vi.spyOn(console, 'error').mockReturnValue()
+  vi.spyOn(transTaskApi, 'getTransTaskById')
+    .mockRejectedValueOnce(new Error('offline'))
+    .mockResolvedValue(storedTask({ targetLangList: ['de', 'fr', 'ja'], paragraphList }))
+  end()
+  await vi.waitFor(() => expect(logged).toHaveBeenCalled())
+  window.dispatchEvent(new Event('online'))
+  await vi.waitFor(() => expect(speakers.currentProfile('1').alias).toBe('Ada'))
+  expect(filters.visibleParagraphs.value).toHaveLength(2)
+  expect(filters.selectedLanguages.value).toEqual(['de', 'ja'])
+  expect([content.isCompleted.value, content.isEditable.value]).toEqual([true, true])
 })
 
 it.each([

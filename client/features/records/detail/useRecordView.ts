@@ -8,6 +8,7 @@ import type { RecordDetail } from '../stores/recordDetail'
 import type { RecordTitleState } from '../stores/titles'
 import { useRecordSummary } from '../summary/useRecordSummary'
 import { useRecordSharing } from './menu/useRecordSharing'
+import { useMeetingEnd } from './useMeetingEnd'
 import { useRecordActions } from './useRecordActions'
 import { useRecordContent } from './useRecordContent'
 import { useRecordSpeakers } from './useRecordSpeakers'
@@ -35,11 +36,13 @@ export function createRecordView(detail: RecordDetail, title: () => RecordTitleS
 
   const copyOriginal = (): Promise<boolean> => copyTextWithFeedback(editing.plainText())
 
-  if (detail.taskId) {
+  function load(): void {
     void speakers.loadProfiles()
     void sharing.loadRecordSharing()
     void summary.open()
   }
+  if (detail.taskId) load()
+  useMeetingEnd(content, load)
 
   return {
     actions,

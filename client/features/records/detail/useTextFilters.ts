@@ -20,8 +20,8 @@ const refuseLastOne = (): void => void toast.warning(t('speechShare.targetRequir
 
 export function useTextFilters({ transcript, knownLanguages }: Filtered) {
   const showOriginal = ref(true)
-  const chosen = shallowRef(knownLanguages.value)
-  const selectedLanguages = computed(() => knownLanguages.value.filter((one) => chosen.value.includes(one)))
+  const hidden = shallowRef<readonly string[]>([])
+  const selectedLanguages = computed(() => knownLanguages.value.filter((one) => !hidden.value.includes(one)))
 
   function toggleOriginal(): void {
     if (showOriginal.value && selectedLanguages.value.length === 0) return refuseLastOne()
@@ -30,9 +30,9 @@ export function useTextFilters({ transcript, knownLanguages }: Filtered) {
 
   function toggleLanguage(code: string): void {
     const selected = selectedLanguages.value
-    if (!selected.includes(code)) chosen.value = [...selected, code]
+    if (!selected.includes(code)) hidden.value = hidden.value.filter((one) => one !== code)
     else if (!showOriginal.value && selected.length <= 1) refuseLastOne()
-    else chosen.value = selected.filter((one) => one !== code)
+    else hidden.value = [...hidden.value, code]
   }
 
   const shouldShowSource = ({ sourceText }: DisplayParagraph): boolean =>

@@ -2,10 +2,7 @@
 import { inject, type InjectionKey, onScopeDispose, provide, type ShallowRef } from 'vue'
 import type { RecordEditing } from './useRecordEditing'
 
-export type WatchedEdit = Pick<
-  RecordEditing,
-  'isUnsaved' | 'isSaving' | 'isRecordGone' | 'plainText' | 'cancel'
->
+export type WatchedEdit = Pick<RecordEditing, 'isUnsaved' | 'isRecordGone' | 'plainText' | 'cancel'>
 
 interface EditWatch {
   edit: ShallowRef<WatchedEdit | null>

@@ -133,13 +133,7 @@ describe('confirming', () => {
     await save()
     expect([...state(), editing.isSaving.value, ...notices]).toEqual(['New', '3', true, false, 'error: Busy'])
     editing.cancel()
-    expect(state()).toEqual(['Source 0', '1', true])
-    editing.undoCancel()
-    expect([read('source:0'), editing.isEditing.value, editing.canUndoCancel.value]).toEqual([
-      'New',
-      true,
-      false,
-    ])
+    expect(state()).toEqual(['Source 0', '1', false])
   })
 
   it('has nothing left to lose once the service has answered', async () => {

@@ -99,12 +99,6 @@ export function useDraftTexts({
       if (texts.size > 0) addUndoStep()
       restore(texts)
     },
-    /** An undo in the next edit brings them back. */
-    cancel(): void {
-      undoStack.length = 0
-      if (typed.size > 0) addUndoStep()
-      restore(new Map())
-    },
     discard(): void {
       undoStack.length = 0
       restore(new Map())

@@ -79,23 +79,13 @@ export function useRecordEditing({ content, speakers, filters }: Edited) {
     focusRequest.value = { draft: resumed ? texts.changedDrafts()[0] : undefined }
   }
 
+  /** Drops all that was staged. */
   function leave(): void {
+    texts.discard()
     overrides.value = new Map()
     stagedProfiles.value = new Map()
     isEditing.value = false
     draft.clear()
-  }
-
-  function cancel(): void {
-    texts.cancel()
-    leave()
-  }
-
-  /** Back to the texts that a cancel has taken. */
-  function undoCancel(): void {
-    enter()
-    texts.undo()
-    focusRequest.value = { draft: texts.changedDrafts()[0] }
   }
 
   function discardOffer(): void {
@@ -155,7 +145,6 @@ export function useRecordEditing({ content, speakers, filters }: Edited) {
     const body = buildParagraphEdits(transcript.value.paragraphs, texts.changedDrafts(), edits)
     content.takeAnswer(await transTaskApi.confirmParagraphEdits(detail.taskId, body))
     baseProfiles.value = withProfiles(baseProfiles.value, edits.profiles)
-    texts.discard()
     leave()
     toast.success(t('transTaskPage.paragraphEditSaved'))
     void speakers.loadProfiles()
@@ -186,9 +175,7 @@ export function useRecordEditing({ content, speakers, filters }: Edited) {
     focusRequest,
     plainText,
     enter,
-    cancel,
-    canUndoCancel: computed(() => !isEditing.value && content.isEditable.value && texts.canUndo.value),
-    undoCancel,
+    cancel: leave,
     confirmRecordEdits,
   }
 }

@@ -1,9 +1,8 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, it, vi } from 'vitest'
-import { effectScope, nextTick, ref, shallowRef } from 'vue'
+import { effectScope, ref, shallowRef } from 'vue'
 import { BusinessError } from '@/core/http'
 import { toast } from '@/kit/toast'
-import { TransTaskStatus } from '@/realtime/speakers'
 import { sharedRecordApi } from '../api/sharedRecordApi'
 import { transTaskApi } from '../api/transTaskApi'
 import { storedTask } from '../detail/testing/records'
@@ -58,38 +57,6 @@ it('leaves the record that another window deletes, unless it is being corrected'
   isUnsaved.value = false
   deleteElsewhere(9)
   expect(state()).toEqual([undefined, false, 1])
-  scope.stop()
-})
-
-it('shows the whole of a meeting that was open before its end, once no correction is lost by it', async () => {
-  setActivePinia(createPinia())
-  const load = vi.spyOn(transTaskApi, 'getTransTaskById')
-  load.mockResolvedValue(storedTask({ status: TransTaskStatus.RUNNING, paragraphList: [] }))
-  const scope = effectScope()
-  const isUnsaved = ref(true)
-  const edit = { isUnsaved, isRecordGone: ref(false) } as unknown as WatchedEdit
-  const record = scope.run(() => useOpenRecord(shallowRef(edit)))!
-  await record.open(ownedLocator(7))
-  load.mockResolvedValue(storedTask())
-  useTransTaskStore().patchTask(7, { status: TransTaskStatus.COMPLETED })
-  await nextTick()
-  expect(load).toHaveBeenCalledTimes(1)
-  let answer = (): void => undefined
-  load.mockReturnValueOnce(new Promise((resolve) => (answer = () => resolve(storedTask()))))
-  isUnsaved.value = false
-  await nextTick()
-  isUnsaved.value = true
-  await nextTick()
-  answer()
-  await new Promise((resolve) => setTimeout(resolve))
-  expect(record.detail.value?.paragraphList).toHaveLength(0)
-
-  const logged = vi.spyOn(console, 'error').mockReturnValue()
-  load.mockRejectedValueOnce(unreachable())
-  isUnsaved.value = false
-  await vi.waitFor(() => expect(logged).toHaveBeenCalled())
-  await record.open(ownedLocator(7))
-  await vi.waitFor(() => expect(record.detail.value?.paragraphList).toHaveLength(3))
   scope.stop()
 })
 

@@ -2,10 +2,9 @@
 import { computed, onScopeDispose, ref, type ShallowRef, shallowRef, watch } from 'vue'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
-import { TransTaskStatus } from '@/realtime/speakers'
 import { isGone, isUnanswered } from '../detail/failureText'
 import type { WatchedEdit } from '../editing/editWatch'
-import { isGrowing, locatorOf, type RecordDetail, recordSelectionFromLocator } from '../stores/recordDetail'
+import { locatorOf, type RecordDetail, recordSelectionFromLocator } from '../stores/recordDetail'
 import { useSharedRecordStore } from '../stores/sharedRecordStore'
 import { isSameRecord, ownedLocator, type RecordLocator, sharedLocator, titleStateOf } from '../stores/titles'
 import { useTransTaskStore } from '../stores/transTaskStore'
@@ -70,34 +69,12 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
     return loaded
   }
 
-  async function refresh(isWanted: () => boolean): Promise<void> {
-    if (!detail.value || !isGrowing(detail.value.ownedTask)) return
-    const loaded = await loader.refresh(locatorOf(detail.value), isWanted)
-    if (loaded) keepInStore(loaded)
-  }
-  /** The lists hear of the end of a meeting first. */
-  const hasMeetingEnded = computed(
-    () => tasks.getTaskById(selection.value.selectedTaskId ?? 0)?.status === TransTaskStatus.COMPLETED,
-  )
-  /** The record's view is made anew, and would lose a correction that is being typed. */
-  const mayRefresh = (): boolean => hasMeetingEnded.value && !edit.value?.isUnsaved.value
-  /** Presses on the open record. What failed to load may come now. */
-  const presses = ref(0)
-  watch([mayRefresh, presses], ([isDue], _before, onCleanup) => {
-    if (!isDue) return
-    let isWanted = true
-    onCleanup(() => (isWanted = false))
-    refresh(() => isWanted).catch((error: unknown) =>
-      console.error('[TransTask] the record was not refreshed:', error),
-    )
-  })
-
   const isOpen = (asked: RecordLocator): boolean =>
     locator.value !== null && isSameRecord(asked, locator.value)
 
   async function open(wanted: RecordLocator): Promise<void> {
     // Loading it again would throw away what is being edited in it.
-    if (isOpen(wanted) && !loader.error.value) return void (presses.value += 1)
+    if (isOpen(wanted) && !loader.error.value) return
     await load(wanted).catch((error: unknown) =>
       console.error('[TransTask] the record was not loaded:', error),
     )
@@ -122,6 +99,8 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
   function forget(deleted: RecordLocator[]): void {
     const gone = deleted.find(isOpen)
     if (!gone) return
+    // There is nowhere left to go on with them.
+    if (edit.value?.isUnsaved.value) edit.value.cancel()
     close()
     if (gone.accessType === 'owned_task') void openSelected()
   }

@@ -1,51 +1,39 @@
-/** Asks before corrections that were not saved are given up by leaving their record. */
-import { useEventListener } from '@vueuse/core'
-import { onScopeDispose, shallowRef, watch } from 'vue'
+/** A record that is left keeps its corrections as a draft. The person is asked only where nothing would keep them. */
+import { type Ref, type ShallowRef, shallowRef } from 'vue'
 import { onBeforeRouteLeave } from 'vue-router'
+import { hasUnstoredDrafts } from '@/core/drafts'
 import { askBeforeLeaving } from '@/core/leaving'
-import { isDesktop } from '@/core/platform'
-import { toast } from '@/kit/toast'
-import { t } from '@/locales'
+import { askBeforeUnload } from '@/kit/askBeforeUnload'
 import { provideEditWatch, type WatchedEdit } from '../editing/editWatch'
-import { useRecordOwner } from '../stores/owner'
 
-export function useUnsavedEdits() {
-  const edit = shallowRef<WatchedEdit | null>(null)
+export function useUnsavedEdits(
+  edit: ShallowRef<WatchedEdit | null>,
+  isRecordDeleted: Readonly<Ref<boolean>>,
+) {
   /** Set while the person is asked. */
-  const question = shallowRef<((mayLeave: boolean) => void) | null>(null)
-  provideEditWatch({ edit, mayGiveUp: mayLeave })
+  const question = shallowRef<((isGivenUp: boolean) => void) | null>(null)
 
-  function answer(mayLeave: boolean): void {
-    question.value?.(mayLeave)
+  function answer(isGivenUp: boolean): void {
+    question.value?.(isGivenUp)
     question.value = null
   }
 
-  /** True when there is nothing to lose, or the person has given it up. */
-  async function mayLeave(): Promise<boolean> {
-    // What is being saved can't be given up any more. Should that fail, its draft is still there.
-    if (!edit.value?.isUnsaved.value || edit.value.isSaving.value) return true
+  async function ask(): Promise<boolean> {
     answer(false)
     const isGivenUp = await new Promise<boolean>((resolve) => (question.value = resolve))
     if (isGivenUp) edit.value?.cancel()
     return isGivenUp
   }
 
-  // The edits were saved meanwhile, or their record has gone: the question no longer applies.
-  watch(
-    () => edit.value?.isUnsaved.value,
-    (isUnsaved) => isUnsaved || answer(false),
-  )
-  // A session that ends or another workspace closes the record unasked.
-  useRecordOwner().onChange(() => edit.value?.isUnsaved.value && toast.info(t('drafts.kept')))
-  onBeforeRouteLeave(mayLeave)
-  askBeforeLeaving(mayLeave)
-  // A browser asks before a reload or a closed tab. The desktop window would refuse to close, without a word.
-  useEventListener(
-    () => (edit.value?.isUnsaved.value && !isDesktop() ? window : null),
-    'beforeunload',
-    (event) => event.preventDefault(),
-  )
-  onScopeDispose(() => answer(false))
+  const goWithRecord = (): boolean => isRecordDeleted.value && edit.value?.isUnsaved.value === true
+  const goWithPage = (): boolean => goWithRecord() || hasUnstoredDrafts()
+  /** True when nothing would be lost, or the person has given it up. */
+  const mayLeave = async (): Promise<boolean> => !goWithRecord() || ask()
 
-  return { edit, question, answer, mayLeave }
+  provideEditWatch({ edit, mayGiveUp: mayLeave })
+  onBeforeRouteLeave(mayLeave)
+  askBeforeLeaving(async () => !goWithPage() || ask())
+  askBeforeUnload(goWithPage)
+
+  return { question, answer, mayLeave }
 }

@@ -4,9 +4,8 @@ import { transTaskApi } from '../api/transTaskApi'
 import { appendUniqueIds, idsOf, prependUniqueIds, removeIds } from './idLists'
 import type { Library, PagedView } from './library'
 import type { RecordOwner } from './owner'
-import { openNameDraft, openRecordDraft } from './recordDraft'
+import { openRecordDraft } from './recordDraft'
 import { MAIN_PAGE_SIZE } from './snapshots'
-import { ownedLocator } from './titles'
 import { deletedNotice, foldersNotice, titleNotice } from './windowNotices'
 
 /** The sound of a record that was kept on this device follows its title and its deletion. */
@@ -105,8 +104,7 @@ export function createChanges(options: ChangeOptions) {
       : transTaskApi.batchDelete(ids, signed))
     if (answer !== true) throw new Error('Task deletion was not confirmed')
     cleanUp(ids)
-    for (const id of ids)
-      for (const draft of [openRecordDraft(id), openNameDraft(ownedLocator(id))]) draft.clear()
+    for (const id of ids) openRecordDraft(id).clear()
     deletedNotice.send({ taskIds: ids, sentAt: Date.now() })
     if (owner.recordOwnerKey() !== ownerKey) return
     forget(ids)

@@ -65,14 +65,5 @@ export function useRecordDetail() {
     }
   }
 
-  /** Keeps showing the record as it was until the newer answer is there. Answers null when it came too late. */
-  async function refresh(locator: RecordLocator, isWanted: () => boolean): Promise<RecordDetail | null> {
-    const isCurrent = loads.hold()
-    const loaded = await fetchDetail(locator)
-    if (!isCurrent() || !isWanted()) return null
-    detail.value = loaded
-    return loaded
-  }
-
-  return { detail, loading, failure, error, load, refresh, clear }
+  return { detail, loading, failure, error, load, clear }
 }

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { createApp, effectScope, h, nextTick } from 'vue'
 import type { TaskAnalysis, TransTask } from '@shared/service/records'
 import * as account from '@/core/account'
+import { fakeService } from '@/core/http/testing/fakeService'
 import { FakeSocket } from '@/core/socket/testing/fakeSocket'
 import { TransTaskStatus } from '@/realtime/speakers'
 import { transTaskApi } from '../api/transTaskApi'
@@ -27,6 +28,7 @@ async function connected(starting: Promise<unknown>): Promise<void> {
 }
 
 beforeEach(() => {
+  fakeService()
   FakeSocket.all = []
   vi.stubGlobal('WebSocket', FakeSocket)
   vi.spyOn(account, 'useAuthStore').mockReturnValue({ isAuthenticated: true, token: '' } as never)
@@ -144,30 +146,19 @@ describe('a streamed summary', () => {
     expect([summary.isCutOff.value, ...notices]).toEqual([false, 'success: Summary Completed'])
   })
 
-  it('counts as unfinished once its service has fallen silent, and can be started again', async () => {
+  it('goes on through a long pause, and counts as unfinished once the line is dead', async () => {
     vi.useFakeTimers()
     const { summary } = open()
     await connected(summary.startRecordSummary())
-    async function answerPingsFor(seconds: number): Promise<void> {
-      for (let at = 0; at < seconds; at += 5) {
-        await vi.advanceTimersByTimeAsync(5000)
-        FakeSocket.last.says({ action: 'pong' })
-      }
-    }
-    streams('The')
-    await answerPingsFor(20)
     streams('The crew')
-    await answerPingsFor(20)
-    expect(summary.isStreaming.value).toBe(true)
-    await answerPingsFor(10)
-    expect([summary.isStreaming.value, summary.isCutOff.value, summary.text.value]).toEqual([
-      false,
-      true,
-      'The crew',
-    ])
-    expect(notices.splice(0)).toEqual(['error: Connection failed, please try again'])
-    await connected(summary.startRecordSummary())
-    expect([FakeSocket.all.length, summary.isStreaming.value]).toEqual([2, true])
+    for (let seconds = 0; seconds < 120; seconds += 5) {
+      await vi.advanceTimersByTimeAsync(5000)
+      FakeSocket.last.says({ action: 'pong' })
+    }
+    expect([summary.isStreaming.value, ...notices]).toEqual([true])
+    await vi.advanceTimersByTimeAsync(25_000)
+    expect([summary.isCutOff.value, summary.text.value]).toEqual([true, 'The crew'])
+    expect(notices).toEqual(['error: Connection failed, please try again'])
   })
 
   it('gives up a handshake that nobody answers, and says so', async () => {

@@ -16,9 +16,6 @@ import { useWebsocket, WsAction } from '@/realtime/socket'
 import { resolveAiSummaryErrorText } from './summaryErrors'
 import { DEFAULT_SUMMARY_LANGUAGE } from './summaryLanguages'
 
-/** A service that is writing says more every few seconds. One that doesn't has given up without a word. */
-const SILENCE_MS = 30_000
-
 export type AiSummaryStatus = 'idle' | 'starting' | 'running' | 'stopping'
 
 const failure = (type: TransErrorType, key: MessageKey): TransError => new TransError(type, t(key))
@@ -36,16 +33,14 @@ export function useAiSummaryTask() {
   const taskId = ref<number | null>(null)
   const aiResult = ref('')
   const currentLang = ref(DEFAULT_SUMMARY_LANGUAGE)
-  /** False for a text that an error, a lost connection or silence cut off. */
+  /** False for a text that an error or a lost connection cut off. */
   const isFinished = ref(false)
 
   let waiter: { resolve(): void; reject(error: Error): void } | undefined
   let onStopped: (() => unknown) | undefined
   let isConnecting = false
-  let silence: ReturnType<typeof setTimeout> | undefined
 
   function becomeIdle(error?: Error): void {
-    clearTimeout(silence)
     taskStatus.value = 'idle'
     if (error) waiter?.reject(error)
     else waiter?.resolve()
@@ -57,16 +52,6 @@ export function useAiSummaryTask() {
     console.error('[AiSummary]', error)
     becomeIdle(new Error(text))
     toast.error(text)
-  }
-
-  function takeText(data: unknown): void {
-    aiResult.value = v.parse(summaryResult, data).text
-    clearTimeout(silence)
-    if (taskStatus.value === 'idle') return
-    silence = setTimeout(() => {
-      fail(t('aiSummary.connectionFailed'))
-      socket.disconnect('summary_silent')
-    }, SILENCE_MS)
   }
 
   function takeStopAnswer(data: unknown): void {
@@ -84,7 +69,7 @@ export function useAiSummaryTask() {
       taskStatus.value = 'running'
       toast.success(t('aiSummary.startSummary'))
     })
-    socket.on(WsAction.AI_RESULT, takeText)
+    socket.on(WsAction.AI_RESULT, (data) => (aiResult.value = v.parse(summaryResult, data).text))
     socket.on(WsAction.FINISH, () => {
       isFinished.value = true
       becomeIdle()
