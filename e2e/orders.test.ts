@@ -1,4 +1,4 @@
-import type { FrameLocator, Page } from 'playwright-core'
+import type { FrameLocator, Page, Route } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
 import { expectAccessible } from './support/accessibility'
@@ -50,7 +50,12 @@ it('requests an invoice under the name that the service corrects, and fetches it
   await page.waitForTimeout(1300)
   expect(sent).toHaveLength(1)
   await expectAccessible(page, 'the corrected name')
-  await page.route('**/invoice/apply', loseAnswer, { times: 1 })
+  async function loseAnswerTo(application: Route): Promise<void> {
+    // Nobody would learn what has become of it.
+    await page.keyboard.press('Escape')
+    await loseAnswer(application)
+  }
+  await page.route('**/invoice/apply', loseAnswerTo, { times: 1 })
   await dialog.getByRole('button', { name: 'Confirm and submit' }).click()
   await dialog.getByRole('button', { name: 'View history' }).click()
 

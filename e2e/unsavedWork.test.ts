@@ -61,13 +61,12 @@ it.each(['in another window', 'on another device'])(
   },
 )
 
-it('leaves the invoice form a step at a time, and gives back what was typed', async () => {
+it('closes the invoice form with Escape, and gives back what was typed', async () => {
   const page = await stage.openWindow('/')
   await signInOnMainland(page, stage.client.url)
   await openSettings(page, 'Order History')
   await press(page, 'Get invoice')
   const invoice = page.getByRole('dialog').last()
-  const heading = (name: string) => invoice.getByRole('heading', { name, exact: true }).waitFor()
   const order = invoice.getByRole('checkbox', { name: '¥68' }).first()
   await order.check()
   await invoice.getByRole('button', { name: 'Apply Invoice' }).last().click()
@@ -79,16 +78,12 @@ it('leaves the invoice form a step at a time, and gives back what was typed', as
   await invoice.getByRole('button', { name: '澜川港务' }).click()
   await press(invoice, '+ Add Invoice Recipient')
   await invoice.getByRole('textbox', { name: 'Invoice recipient' }).fill('远帆')
-  for (const step of ['Select Invoice Recipient', 'Apply Invoice', 'Issue Invoice']) {
-    await page.keyboard.press('Escape')
-    await heading(step)
-  }
   await page.keyboard.press('Escape')
-  await invoice.getByRole('heading', { name: 'Issue Invoice' }).waitFor({ state: 'detached' })
-  await press(dialog(page, 'Settings'), 'Close')
+  await invoice.getByRole('textbox', { name: 'Invoice recipient' }).waitFor({ state: 'detached' })
 
-  await openSettings(page, 'Order History')
   await press(page, 'Get invoice')
+  await order.waitFor()
+  expect(await order.isChecked()).toBe(false)
   await order.check()
   await invoice.getByRole('button', { name: 'Apply Invoice' }).last().click()
   expect(await invoice.getByRole('textbox', { name: 'Email' }).inputValue()).toBe('finance@example.org')
@@ -96,40 +91,6 @@ it('leaves the invoice form a step at a time, and gives back what was typed', as
   await press(invoice, '+ Add Invoice Recipient')
   expect(await invoice.getByRole('textbox', { name: 'Invoice recipient' }).inputValue()).toBe('远帆')
   await expectAccessible(page, 'a recipient that was begun before')
-})
-
-it('gives each window the invoice recipient that it was writing, and the next one what a closed one left', async () => {
-  const first = await stage.openWindow('/')
-  await signInOnMainland(first, stage.client.url)
-  const openAnother = async (): Promise<Page> => {
-    const page = await first.context().newPage()
-    await page.goto(`${stage.client.url}/cn`)
-    return page
-  }
-  async function addRecipient(page: Page): Promise<Locator> {
-    await openSettings(page, 'Order History')
-    await press(page, 'Get invoice')
-    const invoice = page.getByRole('dialog').last()
-    await invoice.getByRole('checkbox', { name: '¥68' }).first().check()
-    await invoice.getByRole('button', { name: 'Apply Invoice' }).last().click()
-    await invoice.getByRole('button', { name: '澜川港务' }).click()
-    await press(invoice, '+ Add Invoice Recipient')
-    return invoice.getByRole('textbox', { name: 'Invoice recipient' })
-  }
-  await (await addRecipient(first)).fill('远帆')
-  const second = await openAnother()
-  const name = await addRecipient(second)
-  expect(await name.inputValue()).toBe('')
-  await name.fill('北港')
-  for (const [page, typed] of [
-    [first, '远帆'],
-    [second, '北港'],
-  ] as const) {
-    await page.reload()
-    expect(await (await addRecipient(page)).inputValue()).toBe(typed)
-  }
-  await second.close()
-  expect(await (await addRecipient(await openAnother())).inputValue()).toBe('北港')
 })
 
 it('gives back the half typed name of an organisation, and the list of people to invite', async () => {
@@ -150,10 +111,16 @@ it('gives back the half typed name of an organisation, and the list of people to
   await press(page, 'Invite new member')
   const recipient = page.getByRole('textbox', { name: 'Email', exact: true })
   await recipient.pressSequentially('ann@example.com,bo@exa')
-  await press(page, 'Cancel')
+  await page.keyboard.press('Escape')
+  await recipient.waitFor({ state: 'detached' })
   await page.reload()
   await press(page, 'Invite new member')
   await button(page, 'Delete ann@example.com').waitFor()
   expect(await recipient.inputValue()).toBe('bo@exa')
   await expectAccessible(page, 'an invitation that was begun before')
+  await press(page, 'Cancel')
+  await page.reload()
+  await press(page, 'Invite new member')
+  expect(await recipient.inputValue()).toBe('')
+  expect(await button(page, 'Delete ann@example.com').count()).toBe(0)
 })

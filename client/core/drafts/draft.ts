@@ -38,7 +38,7 @@ function writeNow(write: () => void): void {
   write()
 }
 
-export function writeAll(): void {
+function writeAll(): void {
   for (const write of waiting.keys()) writeNow(write)
 }
 

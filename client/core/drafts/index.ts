@@ -12,4 +12,3 @@
  */
 export { type Change, type Changes, type Draft, forgetDrafts, openDraft } from './draft'
 export { hasUnstoredDrafts } from './storage'
-export { openWholeDraft } from './wholeDraft'

@@ -84,12 +84,3 @@ export function readDrafts(): StoredDraft[] {
     return stays
   })
 }
-
-/** What the account has drafts of, the newest first. */
-export const thingsWithDrafts = (owner: string | null): string[] => [
-  ...new Set(
-    readDrafts()
-      .map(({ key }) => key.split('|'))
-      .flatMap(([, account, thing]) => (account === owner && thing !== undefined ? [thing] : [])),
-  ),
-]

@@ -15,7 +15,7 @@ export const enterpriseApi = {
   getMemberPage: (query: QueryOf<typeof calls.getMemberPage>, options?: ServiceCallOptions) =>
     callService(calls.getMemberPage, { query }, { ...options, timeout: MEMBER_PAGE_TIMEOUT_MS }),
   inviteMembers: (body: BodyOf<typeof calls.inviteMembers>, accountContextSnapshot?: EnterpriseAccountId) =>
-    callService(calls.inviteMembers, { body }, { accountContextSnapshot, showError: false }),
+    callService(calls.inviteMembers, { body }, { accountContextSnapshot }),
   cancelInvitation: (invitationId: Id) => callService(calls.cancelInvitation, { query: { invitationId } }),
   sendRemoveVerifyCode: (curUserId?: Id) => callService(calls.sendRemoveVerifyCode, { query: { curUserId } }),
   sendVerifyCode: (body: BodyOf<typeof sendVerifyCode>) => callService(sendVerifyCode, { body }),

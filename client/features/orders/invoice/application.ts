@@ -99,7 +99,7 @@ export function createApplication(session: InvoiceSession, parts: Parts) {
     const isAtForm = holdForm()
     await titles.load()
     const title = titles.chosen.value
-    if (title && isAtForm() && !titles.failed.value) await editor.edit(title, 'form', input)
+    if (title && isAtForm() && !titles.failed.value) editor.edit(title, 'form', input)
   }
 
   async function explain(error: unknown): Promise<void> {
@@ -153,7 +153,7 @@ export function createApplication(session: InvoiceSession, parts: Parts) {
     const title = titles.chosen.value
     if (!title || orders().length === 0) return
     if (!title.buyerKind) {
-      await editor.edit(title, 'form')
+      editor.edit(title, 'form')
       return void toast.warning(t('invoice.automatic.chooseBuyerKind'))
     }
     isEmailWrong.value = !isEmail(email.value.trim())

@@ -27,15 +27,6 @@ export function createSelection(held: Ref<EligibleOrderRow[]>) {
     hasAll,
     toggle,
     toggleAll,
-    /** After the list was replaced: what can't be picked any more isn't picked. */
-    renew(): void {
-      const offered = new Map(selectable.value.map((order) => [order.id, order]))
-      for (const id of picked.keys()) {
-        const order = offered.get(id)
-        if (order) picked.set(id, order)
-        else picked.delete(id)
-      }
-    },
     drop(orders: readonly EligibleOrderRow[]): void {
       for (const { id } of orders) picked.delete(id)
     },

@@ -1,8 +1,7 @@
 /** What was typed into a title's form and is not saved yet. */
 import * as v from 'valibot'
-import { openWholeDraft } from '@/core/drafts'
-import { type EditedTitle, mergeTitle } from './titleMerging'
-import { isSameTitle, type TitleDraft } from './titleRules'
+import { openDraft } from '@/core/drafts'
+import { isSameTitle, layChangesOver, type TitleDraft } from './titleRules'
 
 const storedTitle = v.pipe(
   v.string(),
@@ -27,23 +26,22 @@ function read(text?: string): TitleDraft | null {
 }
 
 /** `stored` is the form as it is now without anything typed. */
-export async function openTitleDraft(thing: string, stored: TitleDraft) {
-  const draft = await openWholeDraft(`invoice-title:${thing}`)
+export function openTitleDraft(thing: string, stored: TitleDraft) {
+  const draft = openDraft(`invoice-title:${thing}`)
   const change = draft.earlier?.changes.title
   const [saw, mine] = [read(change?.from), read(change?.to)]
-  const merged = saw && mine && mergeTitle({ saw, mine }, stored)
+  const filled = saw && mine ? layChangesOver(stored, saw, mine) : stored
   return {
-    /** What was typed, over the title as it is now. It may have been saved since. */
-    earlier:
-      draft.earlier && merged && !isSameTitle(merged.mine, stored)
-        ? { ...merged, changedAt: draft.earlier.changedAt }
-        : null,
-    keep(edit: EditedTitle): void {
-      const [from, to] = [JSON.stringify(edit.saw), JSON.stringify(edit.mine)]
-      draft.keep(to === from ? {} : { title: { from, to } })
+    /** With what was typed. */
+    filled,
+    /** When that was, unless it has been saved since. */
+    changedAt: isSameTitle(filled, stored) ? null : (draft.earlier?.changedAt ?? null),
+    keep(from: TitleDraft, to: TitleDraft): void {
+      const title = { from: JSON.stringify(from), to: JSON.stringify(to) }
+      draft.keep(isSameTitle(from, to) ? {} : { title })
     },
     clear: draft.clear,
   }
 }
 
-export type KeptTitle = Awaited<ReturnType<typeof openTitleDraft>>
+export type KeptTitle = ReturnType<typeof openTitleDraft>

@@ -1,16 +1,15 @@
 import { computed, ref, shallowRef, watch } from 'vue'
-import { useAuthStore } from '@/core/account'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { createSavedTitles } from './savedTitles'
 import type { InvoiceSession } from './session'
 import { type KeptTitle, openTitleDraft } from './titleDraft'
-import { type EditedTitle, type MergedTitle, mergeTitle, type TitleText } from './titleMerging'
 import {
   BLANK_INVOICE_TITLE,
   findTitleFaults,
   type InvoiceTitleEntry,
   isTitleComplete,
+  layChangesOver,
   tidyTitle,
   type TitleDraft,
   type TitleFaults,
@@ -23,15 +22,11 @@ import type { Titles } from './titles'
 const REFUSABLE = { bankAccount: 'bankAccount', companyPhone: 'phone' } as const
 export type TitleInputName = keyof typeof REFUSABLE
 
-const fieldsOf = ({ id: _id, ...fields }: InvoiceTitleEntry): TitleDraft => fields
-
 /** The working copy of a new or a saved title. */
 export function createTitleEditor(session: InvoiceSession, titles: Titles) {
   const { view } = session
   const saved = createSavedTitles(session)
   const draft = ref<TitleDraft>({ ...BLANK_INVOICE_TITLE })
-  /** What somebody else has written since into texts that are being edited here too. */
-  const newer = ref<MergedTitle['newer']>({})
   const edited = shallowRef<InvoiceTitleEntry | null>(null)
   /** When the entries were typed that an earlier visit left unsaved. */
   const resumedFrom = ref<number | null>(null)
@@ -57,51 +52,34 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
       : {}
   }
 
-  const keepDraft = (): void => kept?.keep({ saw, mine: draft.value })
   // At once: the dialog may be left before anything else runs.
-  watch(draft, keepDraft, { deep: true, flush: 'sync' })
+  watch(draft, (title) => kept?.keep(saw, title), { deep: true, flush: 'sync' })
 
-  function show(title: MergedTitle): void {
-    saw = title.saw
-    newer.value = title.newer
-    draft.value = { ...title.mine }
+  function show(title: TitleDraft, stored: TitleDraft): void {
+    saw = stored
+    draft.value = { ...title }
   }
-  const showStored = (title: TitleDraft): void => show({ saw: title, mine: title, newer: {} })
 
   /** Opens the form of a saved title or of a new one, with what was left unsaved in it. */
-  async function open(
+  function open(
     entry: InvoiceTitleEntry | null,
-    title: TitleDraft,
+    stored: TitleDraft,
     back: typeof returnsTo.value,
     input?: TitleInputName,
-  ): Promise<void> {
-    const [isCurrent, shown] = [session.hold(), view.value]
-    const thing = entry?.id ?? `new-${title.headerType}`
-    const own = await openTitleDraft(`${session.owner()}:${thing}`, title)
-    if (!isCurrent() || view.value !== shown) return
-    kept = own
+  ): void {
+    kept = openTitleDraft(`${session.owner()}:${entry?.id ?? `new-${stored.headerType}`}`, stored)
     edited.value = entry
     returnsTo.value = back
     refusedInput.value = input
-    company = title.headerType === 'enterprise' ? title : null
-    resumedFrom.value = own.earlier?.changedAt ?? null
-    if (own.earlier) show(own.earlier)
-    else showStored(title)
+    company = stored.headerType === 'enterprise' ? stored : null
+    resumedFrom.value = kept.changedAt
+    show(kept.filled, stored)
     view.value = entry ? 'editHeader' : 'addHeader'
   }
 
   function discard(): void {
     resumedFrom.value = null
-    showStored({ ...saw, ...newer.value })
-  }
-
-  function decide(text: TitleText, choice: 'own' | 'newer'): void {
-    const { [text]: other, ...undecided } = newer.value
-    if (other === undefined) return
-    newer.value = undecided
-    saw = { ...saw, [text]: other }
-    if (choice === 'newer') draft.value[text] = other
-    keepDraft()
+    draft.value = { ...saw }
   }
 
   /** Whoever only looks at the other form finds the company's details again. */
@@ -115,41 +93,28 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
     draft.value = title
   }
 
-  const edit = (
-    entry: InvoiceTitleEntry,
-    back: typeof returnsTo.value,
-    input?: TitleInputName,
-  ): Promise<void> => open(entry, fieldsOf(entry), back, input)
+  const edit = (entry: InvoiceTitleEntry, back: typeof returnsTo.value, input?: TitleInputName): void =>
+    open(entry, entry, back, input)
 
-  function add(): Promise<void> {
+  function add(): void {
     const { headerType, invoiceType } = titles.types
-    return open(null, { ...withHeaderType(BLANK_INVOICE_TITLE, headerType), invoiceType }, 'form')
+    open(null, { ...withHeaderType(BLANK_INVOICE_TITLE, headerType), invoiceType }, 'form')
   }
-
-  const whose = (): string => [useAuthStore().identityKey, session.owner()].join(':')
 
   async function save(): Promise<void> {
     if (saving.value || !isComplete.value) return
-    const [isCurrent, owner, typed, old] = [session.hold(), whose(), kept, edited.value]
-    const isSameEdit = (): boolean => isCurrent() && kept === typed
-    let changes: EditedTitle = { saw, mine: { ...draft.value } }
+    const [isCurrent, typed, old] = [session.hold(), kept, edited.value]
     saving.value = true
     try {
       const all = await saved.readAll()
-      if (whose() !== owner) return
+      if (!isCurrent()) return
       // The service says best why one that is gone can't be saved.
       const newest = old && (all.find(({ id }) => id === old.id) ?? old)
-      // The fields stay open meanwhile.
-      if (isSameEdit()) changes = { saw, mine: { ...draft.value } }
-      const merged = newest ? mergeTitle(changes, fieldsOf(newest)) : { ...changes, newer: {} }
-      const title = tidyTitle(merged.mine)
-      const isDisputed = Object.keys(merged.newer).length > 0
-      if (isDisputed || !title.buyerKind || !isTitleComplete(title)) {
-        // Somebody else has written one of these texts too, or taken out what this title needs now.
-        if (isDisputed) toast.warning(t('drafts.changedMeanwhile'))
-        if (!isSameEdit()) return
+      const title = tidyTitle(newest ? layChangesOver(newest, saw, draft.value) : draft.value)
+      if (!title.buyerKind || !isTitleComplete(title)) {
+        // Somebody else has taken out what this title needs now.
         edited.value = newest
-        return show(merged)
+        return show(title, newest ?? saw)
       }
       const answer = await (newest
         ? saved.update(title, title.buyerKind, newest.id)
@@ -173,7 +138,6 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
 
   return {
     draft,
-    newer,
     edited,
     resumedFrom,
     returnsTo,
@@ -184,7 +148,6 @@ export function createTitleEditor(session: InvoiceSession, titles: Titles) {
     add,
     edit,
     setHeaderType,
-    decide,
     discard,
     save,
   }

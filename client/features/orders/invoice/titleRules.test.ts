@@ -3,6 +3,7 @@ import {
   BLANK_INVOICE_TITLE,
   findTitleFaults,
   isTitleComplete,
+  layChangesOver,
   tidyTitle,
   type TitleDraft,
   withHeaderType,
@@ -45,5 +46,29 @@ it.each<[string, Partial<TitleDraft>, string[], boolean]>([
 it('saves nothing that a person’s form doesn’t show', () => {
   const person = withHeaderType({ ...COMPANY, ...VAT }, 'personal')
   expect(person).toMatchObject({ invoiceType: 'normal', address: '', phone: '', bankAccount: '12345678' })
-  expect(tidyTitle({ ...person, buyerKind: 'individual', taxNumber: 'G-1' }).taxNumber).toBe('')
+  const leftOver = { buyerKind: 'individual', taxNumber: 'G-1', invoiceType: 'vat' } as const
+  expect(tidyTitle({ ...person, ...leftOver })).toMatchObject({ taxNumber: '', invoiceType: 'normal' })
+})
+
+const PERSON: TitleDraft = { ...withHeaderType(COMPANY, 'personal'), buyerKind: 'individual', name: 'Ada' }
+const OTHER_NUMBER = { taxNumber: '91310000MA1FL8XW3K' }
+
+it.each<[string, Partial<TitleDraft>, Partial<TitleDraft>, Partial<TitleDraft>]>([
+  [
+    'one text',
+    { address: 'Quay 1' },
+    { address: 'Quay 2', phone: '021555' },
+    { address: 'Quay 1', phone: '021555' },
+  ],
+  [
+    'a name over another number',
+    { name: 'Port' },
+    OTHER_NUMBER,
+    { name: 'Port', taxNumber: COMPANY.taxNumber },
+  ],
+  ['a bank over another buyer', { bank: 'Bank' }, PERSON, { ...PERSON, bank: 'Bank' }],
+  ['a person over another number', PERSON, { ...OTHER_NUMBER, bank: 'Bank' }, { ...PERSON, bank: 'Bank' }],
+])('lets the later change stand and mixes no two buyers: %s', (_name, mine, theirs, result) => {
+  const newest = { ...COMPANY, ...theirs }
+  expect(layChangesOver(newest, COMPANY, { ...COMPANY, ...mine })).toEqual({ ...newest, ...result })
 })

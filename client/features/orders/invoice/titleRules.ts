@@ -93,14 +93,27 @@ export const withHeaderType = (title: TitleDraft, headerType: TitleTypes['header
 /** As it is saved. Bank account and phone stay as typed. */
 export const tidyTitle = (title: TitleDraft): TitleDraft => ({
   ...title,
+  invoiceType: isSpecialVat(title) ? 'vat' : 'normal',
   name: title.name.trim(),
   taxNumber: hasTaxNumber(title) ? title.taxNumber.trim().toUpperCase() : '',
   bank: title.bank.trim(),
   address: title.address.trim(),
 })
 
+const FIELDS = Object.keys(BLANK_INVOICE_TITLE) as (keyof TitleDraft)[]
+/** They say together who the buyer is, so they count as one. */
+const BUYER_FIELDS: typeof FIELDS = ['name', 'buyerKind', 'headerType', 'taxNumber']
+
 export const isSameTitle = (one: TitleDraft, other: TitleDraft): boolean =>
-  (Object.keys(BLANK_INVOICE_TITLE) as (keyof TitleDraft)[]).every((field) => one[field] === other[field])
+  FIELDS.every((field) => one[field] === other[field])
+
+/** What somebody has changed in the title that they `saw`, over the newest one. */
+export function layChangesOver(newest: TitleDraft, saw: TitleDraft, mine: TitleDraft): TitleDraft {
+  const isChanged = (field: keyof TitleDraft): boolean => mine[field] !== saw[field]
+  const isOtherBuyer = BUYER_FIELDS.some(isChanged)
+  const changed = FIELDS.filter((field) => (BUYER_FIELDS.includes(field) ? isOtherBuyer : isChanged(field)))
+  return { ...newest, ...Object.fromEntries(changed.map((field) => [field, mine[field]])) }
+}
 
 export type TitleFaults = Partial<Record<'taxNumber' | 'bankAccount' | 'phone', MessageKey>>
 

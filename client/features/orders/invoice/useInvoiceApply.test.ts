@@ -205,60 +205,52 @@ it('lets nobody leave before it is known what has become of an application', asy
   expect([view.value, isBusy.value]).toEqual(['success', false])
 })
 
-it('gives back what was picked and typed when it is opened again, until that is saved', async () => {
+it('begins each opening without ticks, and gives back a title that was typed until it is saved', async () => {
   useAuthStore().syncCredentials({ version: 1, token: tokenOf({ id: 7 }), userId: '7', region: 'global' })
-  const { editor, props, selection } = await openForm()
+  const { editor, orders, props, selection } = await openForm()
   async function addAgain(): Promise<void> {
     for (const isOpen of [false, true]) {
       props.modelValue = isOpen
       await settle()
     }
-    await editor.add()
+    editor.add()
   }
-  await editor.add()
+  editor.add()
   Object.assign(editor.draft.value, { name: 'Harbour', taxNumber: '91310000MA1FL8XW2K' })
+  getOrders.mockImplementationOnce(async () => {
+    expect(orders.rows.value).toEqual([])
+    return page([1, 2, 3])
+  })
   await addAgain()
-  expect([selection.total.value, editor.draft.value.name]).toEqual([20, 'Harbour'])
+  expect([selection.total.value, orders.rows.value.length, editor.draft.value.name]).toEqual([
+    0,
+    3,
+    'Harbour',
+  ])
   vi.spyOn(invoiceApi, 'createTitle').mockResolvedValue(title(4))
   await editor.save()
   await addAgain()
   expect([editor.draft.value.name, editor.resumedFrom.value]).toEqual(['', null])
 })
 
-it('leaves the ticks as the user sees them when the orders arrive after an opening', async () => {
-  const { orders, props, selection } = await open()
-  const ticked = () => selection.orders.value.map(({ id }) => id)
-  selection.toggle(orders.rows.value[1]!)
-  let send!: (orders: ReturnType<typeof page>) => void
-  getOrders.mockImplementation(() => new Promise((resolve) => (send = resolve)))
-  for (const isOpen of [false, true, false, true]) {
-    props.modelValue = isOpen
-    await settle()
-  }
-  selection.toggle(orders.rows.value[0]!)
-  expect(ticked()).toEqual([2, 1])
-  send(page([1, 2, 3]))
-  await settle()
-  expect(ticked()).toEqual([2, 1])
-})
-
 it('lays what was typed over the title as it is by now', async () => {
   useAuthStore().syncCredentials({ version: 1, token: tokenOf({ id: 7 }), userId: '7', region: 'global' })
   const { editor, titles } = await openForm()
-  await editor.edit(titles.chosen.value!, 'headerPicker')
+  editor.edit(titles.chosen.value!, 'headerPicker')
   editor.draft.value.name = 'Harbour'
   const corrected = title(2, { bankAccount: '12345678', defaultFlag: true })
   getTitles.mockResolvedValueOnce([corrected])
   await titles.load()
-  await editor.edit(titles.chosen.value!, 'headerPicker')
+  editor.edit(titles.chosen.value!, 'headerPicker')
   expect(editor.draft.value).toMatchObject({ name: 'Harbour', bankAccount: '12345678' })
 })
 
 it('saves only what was changed, over what somebody else has saved since', async () => {
   const { editor, titles } = await openForm()
-  await editor.edit(titles.chosen.value!, 'headerPicker')
+  editor.edit(titles.chosen.value!, 'headerPicker')
   editor.draft.value.address = 'Quay 1'
-  const newest = title(2, { bankName: 'Bank', bankAccount: '12345678', companyPhone: '021555' })
+  const filled = { bankName: 'Bank', bankAccount: '12345678', companyAddress: 'Quay 2' }
+  const newest = title(2, filled)
   getTitles.mockResolvedValueOnce([title(1), newest])
   updateTitle.mockResolvedValueOnce(newest)
   await editor.save()
@@ -268,39 +260,11 @@ it('saves only what was changed, over what somebody else has saved since', async
   ])
 })
 
-it.each([
-  ['own', 'Quay 1'],
-  ['newer', 'Quay 2'],
-] as const)(
-  'asks which text to keep when two people have changed one, and saves the %s one',
-  async (choice, kept) => {
-    useAuthStore().syncCredentials({ version: 1, token: tokenOf({ id: 7 }), userId: '7', region: 'global' })
-    const { editor, titles, view } = await openForm()
-    await editor.edit(titles.chosen.value!, 'headerPicker')
-    editor.draft.value.address = 'Quay 1'
-    const newest = title(2, { companyAddress: 'Quay 2', companyPhone: '021555' })
-    getTitles.mockResolvedValue([title(1), newest])
-    await editor.save()
-    await editor.save()
-    expect([updateTitle.mock.calls, view.value]).toEqual([[], 'editHeader'])
-    // Whoever comes back later is asked too.
-    await titles.load()
-    await editor.edit(titles.chosen.value!, 'headerPicker')
-    expect(editor.draft.value).toMatchObject({ address: 'Quay 1', phone: '021555' })
-    expect(editor.newer.value).toEqual({ address: 'Quay 2' })
-
-    editor.decide('address', choice)
-    updateTitle.mockResolvedValueOnce(newest)
-    await editor.save()
-    expect(updateTitle.mock.lastCall).toMatchObject([2, { companyAddress: kept, companyPhone: '021555' }])
-  },
-)
-
 it.each(['at once', 'at the next try'])(
   'adds a title once, though the answer was lost, and finds it %s',
   async (when) => {
     const { editor, titles, view } = await openForm()
-    await editor.add()
+    editor.add()
     Object.assign(editor.draft.value, { name: ' Harbour', taxNumber: '91310000ma1fl8xw2k', isDefault: true })
     const added = title(4, { invoiceTitle: 'Harbour', defaultFlag: true })
     const create = vi.spyOn(invoiceApi, 'createTitle').mockClear().mockRejectedValue(new Error('network'))
@@ -318,7 +282,7 @@ it.each(['at once', 'at the next try'])(
 
 it('gives a company its details back after a look at the form for persons', async () => {
   const { editor, titles } = await openForm()
-  await editor.edit(titles.chosen.value!, 'headerPicker')
+  editor.edit(titles.chosen.value!, 'headerPicker')
   Object.assign(editor.draft.value, { invoiceType: 'vat', phone: '021555' })
   const before = { ...editor.draft.value }
   editor.setHeaderType('personal')
@@ -335,7 +299,7 @@ it.each([
   const filled = { bankName: 'Bank', bankAccount: '12345678', companyPhone: '021555' }
   getTitles.mockResolvedValueOnce([title(2, filled)])
   const { editor, titles, view } = await openForm()
-  await editor.edit(titles.chosen.value!, 'headerPicker')
+  editor.edit(titles.chosen.value!, 'headerPicker')
   Object.assign(editor.draft.value, { invoiceType: 'vat', address: 'Quay 1' })
   getTitles.mockImplementationOnce(readAgain)
   await editor.save()
@@ -348,8 +312,8 @@ it.each(['new', 'saved'])(
   'leaves no %s title to whoever takes over while titles are read again',
   async (kind) => {
     const { editor, props, titles } = await openForm()
-    if (kind === 'new') await editor.add()
-    else await editor.edit(titles.chosen.value!, 'headerPicker')
+    if (kind === 'new') editor.add()
+    else editor.edit(titles.chosen.value!, 'headerPicker')
     Object.assign(editor.draft.value, { name: 'Harbour', taxNumber: '91310000MA1FL8XW2K' })
     const create = vi.spyOn(invoiceApi, 'createTitle').mockClear().mockResolvedValue(title(4))
     const saved = editor.save()

@@ -54,17 +54,11 @@ export function useInvoiceApply(props: Readonly<InvoiceApplyProps>) {
   const isBusy = computed(() => application.submitting.value || editor.saving.value)
   const hasFailed = computed(() => [orders, requests, titles].some(({ failed }) => failed.value))
 
-  /** Whether there are new orders to pick from. */
-  async function reloadAll(): Promise<boolean> {
+  /** The ticks go with the list that they were set in. */
+  async function reloadAll(): Promise<void> {
     void titles.load()
     void requests.reload()
-    const isReplaced = await orders.reload()
-    if (isReplaced) selection.renew()
-    return isReplaced
-  }
-
-  async function refresh(): Promise<void> {
-    if (await reloadAll()) selection.clear()
+    if (await orders.reload()) selection.clear()
   }
 
   function restart(): void {
@@ -75,6 +69,9 @@ export function useInvoiceApply(props: Readonly<InvoiceApplyProps>) {
     if (!props.modelValue) return
     view.value = props.initialView
     application.isEmailWrong.value = false
+    // What could be ticked the last time may be invoiced by now.
+    orders.clear()
+    selection.clear()
     void reloadAll()
   }
 
@@ -106,7 +103,7 @@ export function useInvoiceApply(props: Readonly<InvoiceApplyProps>) {
     application,
     isBusy,
     hasFailed,
-    refresh,
+    refresh: reloadAll,
   }
 }
 

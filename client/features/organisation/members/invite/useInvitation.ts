@@ -1,15 +1,14 @@
 import { safeParse } from 'valibot'
 import { computed, onScopeDispose, reactive, type Ref, ref, watch } from 'vue'
-import { type EnterpriseAccountId, useAccountContextStore } from '@/core/account'
+import { useAccountContextStore } from '@/core/account'
 import { type Draft, openDraft } from '@/core/drafts'
-import { describeFailure, failureText, isRefusal } from '@/core/http'
+import { describeFailure } from '@/core/http'
 import { getCurrentRegion } from '@/core/region'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { ENTERPRISE_INVITE_CONFLICT_CODE, inviteConflicts } from '@shared/service/organisation'
 import { createLatest } from '@shared/util/latest'
 import { enterpriseApi, type EnterpriseId } from '../../enterpriseApi'
-import { areInvited } from './areInvited'
 import { classifyInviteRecipients, recipientKey, splitRecipients } from './recipients'
 
 export interface InvitationOptions {
@@ -41,8 +40,6 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
   /** When the list was typed that an earlier visit left unsent. */
   const resumedFrom = ref<number | null>(null)
   let draft: Draft | undefined
-  /** The list to which the answer was lost. Whoever was invited by it is refused when it is sent again. */
-  let unanswered = ''
 
   // At once, so that it can't take away what is said about this very text.
   watch(typed, () => (typingError.value = ''), { flush: 'sync' })
@@ -100,30 +97,6 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
     step.value = 1
   }
 
-  /** The service may have done what it was asked although nobody here has heard of it. */
-  async function haveArrived(
-    failure: unknown,
-    id: EnterpriseId,
-    people: readonly string[],
-  ): Promise<boolean> {
-    const list = [id, ...people.map(recipientKey)].join('\n')
-    if (!isRefusal(failure)) unanswered = list
-    return list === unanswered && areInvited(id, people).catch(() => false)
-  }
-
-  async function invite(accountId: EnterpriseAccountId, id: EnterpriseId): Promise<void> {
-    // The dialog may be opened for others before the answer is there.
-    const emails = recipients.value
-    try {
-      await enterpriseApi.inviteMembers({ emails, creditSetId: null }, accountId)
-    } catch (error) {
-      if (await haveArrived(error, id, emails)) return
-      // The page itself tells that the session has ended.
-      if (describeFailure(error).status !== 401) toast.error(failureText(error))
-      throw error
-    }
-  }
-
   async function send(): Promise<void> {
     const [workspace, id] = [account.currentEnterpriseAccount, enterpriseId()]
     if (workspace?.enterpriseAccountId == null || id === null || workspace.enterpriseId !== id) return
@@ -131,8 +104,8 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
     const sent = draft
     isSubmitting.value = true
     try {
-      await invite(workspace.enterpriseAccountId, id)
-      unanswered = ''
+      const body = { emails: recipients.value, creditSetId: null }
+      await enterpriseApi.inviteMembers(body, workspace.enterpriseAccountId)
       sent?.clear()
       if (!isCurrent()) return
       draft = undefined
@@ -158,6 +131,13 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
     recipients.value = []
     typed.value = typingError.value = ''
     conflicts.clear()
+  }
+
+  /** Nothing of the list is offered again. */
+  function cancel(): void {
+    draft?.clear()
+    draft = undefined
+    isOpen.value = false
   }
 
   /** With what was left unsent. */
@@ -208,6 +188,7 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
     canGoOn,
     resumedFrom,
     discard,
+    cancel,
     conflictOf,
     add,
     takeTyped,
