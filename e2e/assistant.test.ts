@@ -248,7 +248,7 @@ it('imports a table of keywords, and nothing from a file that is none', async ()
     ['', 'The CSV file is empty'],
     [table('a,b'), 'The file must be a CSV file', 'terms.xlsx'],
     [Buffer.from([0x50, 0x4b, 3, 4, 0, 0xff, 0x81]), 'The CSV header must be'],
-    [table('=SUM(A1:A9),\n'.repeat(5000)), 'No valid keywords recognized'],
+    [table('?!,\n'.repeat(5000)), 'No valid keywords recognized'],
     [table(distinctRows), 'would exceed the 2000-character limit'],
     [table('a,b\n'.repeat(1_000_000)), 'Unable to read or parse this CSV file'],
   ]
@@ -286,7 +286,6 @@ it('keeps what was typed when saving fails, and sends it again', async () => {
   await closeEditor()
   await refusal
   await openEditor()
-  await page.getByText('are not saved yet').waitFor()
   expect(await field('Context').inputValue()).toBe('Not to be lost.')
   await closeEditor()
   await expect.poll(() => stored().context).toBe('Not to be lost.')

@@ -5,7 +5,7 @@ import { hashDiagnosticValue } from '../diagnostics/values'
 import { repairAudioSource, resolveWindowsExcludeSelfPreference, windowsExcludeSelf } from './normalize'
 import type { AudioSourceConfig, UserConfig, VirtualMicMode } from './types'
 
-export function createAudioSource(config: Ref<UserConfig>, saveNow: () => void) {
+export function createAudioSource(config: Ref<UserConfig>) {
   const audioSource = (): Partial<AudioSourceConfig> => config.value.audioSource ?? {}
 
   function change(fields: Partial<AudioSourceConfig>): void {
@@ -23,7 +23,6 @@ export function createAudioSource(config: Ref<UserConfig>, saveNow: () => void) 
   function setPreferredMicrophoneEnabled(enabled: boolean): void {
     const previous = getPreferredMicrophoneEnabled()
     change({ preferredMicrophoneEnabled: enabled })
-    saveNow()
     if (previous === enabled) return
     const { microphoneDeviceId, speakerDeviceId } = audioSource()
     reportAudioDiagnostic('preferred_microphone_enabled_changed', {
@@ -41,7 +40,6 @@ export function createAudioSource(config: Ref<UserConfig>, saveNow: () => void) 
     const enabled = Boolean(flag)
     const preference = windowsExcludeSelf(enabled)
     change(preference)
-    saveNow()
     if (previous === enabled) return
     reportAudioDiagnostic('windows_system_audio_exclude_self_enabled_changed', {
       phase: 'windows_system_audio_capture_preference',
@@ -67,10 +65,8 @@ export function createAudioSource(config: Ref<UserConfig>, saveNow: () => void) 
     getPreferredMicrophoneEnabled,
     setPreferredMicrophoneEnabled,
     getPreferredDesktopSystemEnabled: (): boolean => audioSource().preferredDesktopSystemEnabled ?? true,
-    setPreferredDesktopSystemEnabled: (preferredDesktopSystemEnabled: boolean): void => {
-      change({ preferredDesktopSystemEnabled })
-      saveNow()
-    },
+    setPreferredDesktopSystemEnabled: (preferredDesktopSystemEnabled: boolean): void =>
+      change({ preferredDesktopSystemEnabled }),
 
     getVirtualMicEnabled: (): boolean => audioSource().virtualMicEnabled ?? false,
     setVirtualMicEnabled: (virtualMicEnabled: boolean): void => change({ virtualMicEnabled }),

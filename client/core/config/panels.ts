@@ -14,7 +14,7 @@ export type PanelChange = Partial<
   Pick<PanelConfig, 'fontSize' | 'textDisplayMode' | 'isDirectionFlip' | 'diarizationEnabled'>
 >
 
-export function createPanels(config: Ref<UserConfig>, saveNow: () => void) {
+export function createPanels(config: Ref<UserConfig>) {
   const panelAt = (index: number): PanelConfig | undefined => config.value.panels[index as PanelIndex]
 
   const isSingleChannelMode = (): boolean => config.value.singleChannelIndex !== -1
@@ -80,7 +80,6 @@ export function createPanels(config: Ref<UserConfig>, saveNow: () => void) {
     const isOn = enabled === true
     global.diarizationEnabled = isOn
     for (const panel of Object.values(panels)) panel.diarizationEnabled = isOn
-    saveNow()
   }
 
   return {

@@ -6,13 +6,13 @@ import type { UserConfig } from './types'
 const SECTIONS = ['panels', 'global', 'meta', 'modeSelections', 'audioSource'] as const
 
 /**
- * Writes the configuration after every change, inside the very assignment. Returns a function that
- * writes it at once whether it changed or not. What another window has set meanwhile stays.
+ * Writes the configuration after every change, inside the very assignment. What another window has set meanwhile
+ * stays.
  *
  * Sliders run through here at every step. So each section is watched by itself, since a change makes its
  * watcher go through all that it watches, and the plain record is serialised, not its reactive view.
  */
-export function saveChanges(config: Ref<UserConfig>): () => void {
+export function saveChanges(config: Ref<UserConfig>): void {
   const serialize = (): string => JSON.stringify(toRaw(config.value))
   let saved = serialize()
   /** The record in the storage, for as long as nothing in it is another window's. */
@@ -23,19 +23,16 @@ export function saveChanges(config: Ref<UserConfig>): () => void {
     const others = readStoredText() === own ? null : readStoredConfig()
     return others ? JSON.stringify(layChangesOver(others, JSON.parse(saved), JSON.parse(text))) : text
   }
-  function save(text: string): void {
+  function saveIfChanged(): void {
+    const text = serialize()
+    if (text === saved) return
     const joined = joinWithOthers(text)
     if (!writeStoredConfig(joined)) return
     saved = text
     own = joined === text ? text : undefined
   }
-  const saveIfChanged = (): void => {
-    const text = serialize()
-    if (text !== saved) save(text)
-  }
   watch(() => ({ ...config.value }), saveIfChanged, { flush: 'sync' })
   for (const section of SECTIONS) {
     watch(() => config.value[section], saveIfChanged, { deep: true, flush: 'sync' })
   }
-  return () => save(serialize())
 }

@@ -7,7 +7,7 @@ import type { SpeechShareTtsPlayback, SpeechShareViewerTtsPlayback, UserConfig }
 
 const isSame = (a: object | undefined, b: object): boolean => JSON.stringify(a) === JSON.stringify(b)
 
-export function createSpeech(config: Ref<UserConfig>, saveNow: () => void) {
+export function createSpeech(config: Ref<UserConfig>) {
   /** Callers write into the record that they are given, so a good one is left where it is. */
   function ensureSpeechShareTtsPlaybackConfig(): SpeechShareTtsPlayback {
     const { global } = config.value
@@ -40,7 +40,6 @@ export function createSpeech(config: Ref<UserConfig>, saveNow: () => void) {
   function setPlaybackDelayForVirtualMic(): void {
     for (const panel of Object.values(config.value.panels)) if (panel.tts) panel.tts.playbackDelay = 0
     ensureSpeechShareTtsPlaybackConfig().playbackDelay = 0
-    saveNow()
   }
 
   return {

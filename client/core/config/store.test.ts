@@ -206,8 +206,12 @@ describe('saving', () => {
     store.config.panels[0].tts.volume = 0.5
     store.updatePipConfig({ fontSize: 20, widgetOpacity: 70 })
     store.config = { ...store.config, singleChannelIndex: 1 }
-    expect(saved()).toMatchObject({ singleChannelIndex: 1, global: { pip: { fontSize: 20 } } })
-    expect(write).toHaveBeenCalledTimes(3)
+    store.setShowChinesePinyin(true)
+    expect(saved()).toMatchObject({
+      singleChannelIndex: 1,
+      global: { pip: { fontSize: 20 }, showChinesePinyin: true },
+    })
+    expect(write).toHaveBeenCalledTimes(4)
   })
 
   it('keeps what another window has set since, to the single field', async () => {

@@ -41,7 +41,7 @@ function load(): UserConfig {
 /** What the user has set on this device. It stays when people sign in and out. */
 export const useUserConfigStore = defineStore('userConfig', () => {
   const config = ref(load())
-  const saveNow = saveChanges(config)
+  saveChanges(config)
 
   /** Remembers that the user chose a model, and which one for these languages. */
   function markUserSelectedModel(
@@ -68,17 +68,14 @@ export const useUserConfigStore = defineStore('userConfig', () => {
 
   function setTranscriptFontMode(mode: TranscriptFontMode): void {
     config.value.global.transcriptFontMode = mode === 'system' ? 'system' : 'default'
-    saveNow()
   }
 
   function setShowChinesePinyin(show: boolean): void {
     config.value.global.showChinesePinyin = show
-    saveNow()
   }
 
   function setAutoOpenRecordsAfterTask(open: boolean): void {
     config.value.global.autoOpenRecordsAfterTask = open
-    saveNow()
   }
 
   return {
@@ -91,8 +88,8 @@ export const useUserConfigStore = defineStore('userConfig', () => {
     setTranscriptFontMode,
     setShowChinesePinyin,
     setAutoOpenRecordsAfterTask,
-    ...createPanels(config, saveNow),
-    ...createSpeech(config, saveNow),
-    ...createAudioSource(config, saveNow),
+    ...createPanels(config),
+    ...createSpeech(config),
+    ...createAudioSource(config),
   }
 })

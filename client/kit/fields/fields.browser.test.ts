@@ -24,7 +24,7 @@ beforeEach(async () => {
   const app = createApp(() => [
     h(TagField, {
       label: 'Words',
-      separators: /[,\n]/,
+      separators: /[,;\n]/,
       tags: tags.value.map((text) => ({ text })),
       modelValue: typed.value,
       'onUpdate:modelValue': (text: string) => (typed.value = text),
@@ -41,17 +41,17 @@ beforeEach(async () => {
 })
 
 it.each([
-  ['a comma', async () => userEvent.keyboard('three,')],
-  ['Enter', async () => userEvent.keyboard('three{Enter}')],
-  ['Tab, which goes on', async () => userEvent.keyboard('three{Tab}')],
+  ['a comma', async () => userEvent.keyboard('th;ree,')],
+  ['Enter', async () => userEvent.keyboard('th;ree{Enter}')],
+  ['Tab, which goes on', async () => userEvent.keyboard('th;ree{Tab}')],
   [
     'a press elsewhere',
-    async () => userEvent.keyboard('three').then(() => page.getByText('Elsewhere').click()),
+    async () => userEvent.keyboard('th;ree').then(() => page.getByText('Elsewhere').click()),
   ],
-])('makes a tag of what was typed at %s', async (_, act) => {
+])('makes a tag of what was typed at %s, and at no other sign', async (_, act) => {
   await input().click()
   await act()
-  await expect.poll(() => tags.value).toEqual(['one', 'two', 'three'])
+  await expect.poll(() => tags.value).toEqual(['one', 'two', 'th;ree'])
   await expect.element(input()).toHaveValue('')
 })
 

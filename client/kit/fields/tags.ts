@@ -7,3 +7,6 @@ export interface FieldTag {
   look?: 'accent' | 'danger' | undefined
   hasStar?: boolean
 }
+
+/** Ends a tag that is being typed. Other signs may belong to it. */
+export const TYPED_COMMA = /[,，]/

@@ -3,14 +3,13 @@ import * as calls from '@shared/service/assistant'
 import type { AiConfigChanges, AiConfigRecord, KeywordEntry } from '@shared/service/assistant'
 import { callService, type ServiceCallOptions } from '@/core/http'
 
-export type { AiConfigChanges, AiConfigRecord, KeywordEntry }
+export type { AiConfigRecord, KeywordEntry }
 
 export const aiConfigApi = {
   getUserAiConfig: (how?: ServiceCallOptions) => callService(calls.getAiConfig, {}, how),
   saveUserAiConfig: async (settings: Partial<AiConfigRecord>): Promise<boolean> =>
     (await callService(calls.saveAiConfig, { body: settings })) !== false,
-  patch: (changes: AiConfigChanges, how?: ServiceCallOptions) =>
-    callService(calls.changeAiConfig, { body: changes }, how),
+  patch: (changes: AiConfigChanges) => callService(calls.changeAiConfig, { body: changes }),
   add: (entries: readonly KeywordEntry[]) => callService(calls.addKeywords, { body: { entries } }),
   edit: (
     originalHotWord: string,

@@ -1,7 +1,7 @@
 import { AxiosError } from 'axios'
 import { expect, it, vi } from 'vitest'
 import { type AccountContext, useAccountContextStore } from '@/core/account'
-import { BusinessError, request } from '@/core/http'
+import { request } from '@/core/http'
 import { fakeInterface, fakeService } from '@/core/http/testing/fakeService'
 import { aiSettingsPort } from '@/realtime/task'
 import { connectAssistant } from '../connect'
@@ -120,7 +120,8 @@ it('saves only what was changed here, and shows and uses what was changed elsewh
   await aiSettingsPort.whenLoaded()
   await pass()
   expect([aiSettingsPort.context(), aiSettingsPort.aiKeywords()]).toEqual(['From the phone', 'evening'])
-  expect(config.hasUnsavedSettings()).toBe(false)
+  await config.saveAiConfigToServer()
+  expect(sent(PATCH)).toHaveLength(1)
 })
 
 it('never makes a task wait for a record that it knows already', async () => {
@@ -146,66 +147,52 @@ it('leaves it to the task to say that there is no line', async () => {
   expect([calls.length, toasts]).toEqual([1, []])
 })
 
-it('reads after a save that is under way, and keeps what is saved during the read', async () => {
+it('keeps what is saved during a read', async () => {
   const [save, read] = [later(), later()]
-  const { config, sent, answers } = await open({ [PATCH]: save.respond })
+  const { config, answers } = await open({ [PATCH]: save.respond })
   config.context = 'Customs'
   void config.saveAiConfigToServer()
-  void config.ensureLoaded()
   await pass()
-  // The save itself has looked whether the context may be replaced.
-  expect(sent(READ)).toHaveLength(2)
   answers[READ] = read.respond
+  void config.ensureLoaded()
   await save.give(STORED)
-  expect(sent(READ)).toHaveLength(3)
   answers[PATCH] = () => STORED
   config.aiAssistantEnabled = false
   await config.saveAiConfigToServer()
-  await read.give({ ...STORED, context: 'Customs' })
+  await read.give(STORED)
   expect(config).toMatchObject({ context: 'Customs', aiAssistantEnabled: false })
 })
 
 it('does not let a slow first read undo a context that was saved meanwhile', async () => {
   const slow = later()
-  const { config, answers } = await open({ [READ]: slow.respond })
+  const { config, answers, sent } = await open({ [READ]: slow.respond })
   answers[READ] = () => ({ ...STORED, context: '' })
   config.context = 'Customs'
   await config.saveAiConfigToServer()
   await slow.give({ ...STORED, isActivated: false })
   expect(config).toMatchObject({ context: 'Customs', aiAssistantEnabled: false })
-  expect(config.hasUnsavedSettings()).toBe(false)
+  expect(sent(PATCH)).toEqual([{ context: 'Customs' }])
 })
 
 it('takes over what an import has made of a context that was saved here before', async () => {
-  const { config } = await open()
+  const { config, sent } = await open()
   config.context = 'Customs'
   await config.saveAiConfigToServer()
   config.applyAiConfig({ ...STORED, context: 'Customs\nTrade fairs' })
-  expect([config.context, config.hasUnsavedSettings()]).toEqual(['Customs\nTrade fairs', false])
+  await config.saveAiConfigToServer()
+  expect([config.context, sent(PATCH).length]).toEqual(['Customs\nTrade fairs', 1])
 })
 
-it('counts a failed save as unsaved, and a change that was taken back as none', async () => {
-  const { config, answers } = await open({ [PATCH]: refuse })
+it('saves again what a failed save has left, and nothing that was taken back', async () => {
+  const { config, answers, sent } = await open({ [PATCH]: refuse })
   config.context = 'Other'
   config.context = 'Sales'
-  expect(config.hasUnsavedSettings()).toBe(false)
+  expect([await config.saveAiConfigToServer(), sent(PATCH)]).toEqual([true, []])
   config.context = 'Other'
-  expect([await config.saveAiConfigToServer(), config.hasUnsavedSettings()]).toEqual([false, true])
+  expect([await config.saveAiConfigToServer(), config.activeContext]).toEqual([false, 'Other'])
   answers[PATCH] = () => STORED
-  expect([await config.saveAiConfigToServer(), config.hasUnsavedSettings()]).toEqual([true, false])
-})
-
-it('saves by itself what a lost line has kept back, and says so until then', async () => {
-  const { config, answers } = await open({ [PATCH]: refuse })
-  config.context = 'Sales of cranes'
-  await config.saveAiConfigToServer()
-  await pass(60_000)
-  expect(config.unsavedSince).not.toBeNull()
-  const patched = vi.fn<(changes: unknown) => unknown>(() => STORED)
-  answers[PATCH] = patched
-  await pass(15_000)
-  await pass(60_000)
-  expect([patched.mock.calls, config.unsavedSince]).toEqual([[[{ context: 'Sales of cranes' }]], null])
+  expect([await config.saveAiConfigToServer(), await config.saveAiConfigToServer()]).toEqual([true, true])
+  expect(sent(PATCH)).toEqual([{ context: 'Other' }, { context: 'Other' }])
 })
 
 it('saves what an earlier visit has left, though the service could not be reached at first', async () => {
@@ -214,15 +201,16 @@ it('saves what an earlier visit has left, though the service could not be reache
   answers[READ] = refuse
   for (const id of [null, 7]) signInAs(id)
   await pass(20_000)
-  expect([config.context, config.unsavedSince]).toEqual(['Sales of cranes', expect.any(Number)])
+  expect([config.context, sent(PATCH)]).toEqual(['Sales of cranes', []])
   Object.assign(answers, { [READ]: () => STORED, [PATCH]: () => STORED })
-  await pass(15_000)
-  expect([sent(PATCH), config.unsavedSince]).toEqual([[{ context: 'Sales of cranes' }], null])
+  await config.ensureLoaded()
+  await pass()
+  expect(sent(PATCH)).toEqual([{ context: 'Sales of cranes' }])
 })
 
-it('saves the context later also when the switch, turned meanwhile, was saved at once', async () => {
+it('sends a context whose save has failed along with the switch, turned meanwhile', async () => {
   let fail!: (error: Error) => void
-  const replies = [() => new Promise((_, reject) => (fail = reject)), () => STORED, () => STORED]
+  const replies = [() => new Promise((_, reject) => (fail = reject)), () => STORED]
   const { config, sent } = await open({ [PATCH]: () => replies.shift()!() })
   config.context = 'Sales of cranes'
   void config.saveAiConfigToServer()
@@ -231,24 +219,7 @@ it('saves the context later also when the switch, turned meanwhile, was saved at
   void config.saveAiConfigToServer()
   fail(new Error('offline'))
   await pass()
-  expect([sent(PATCH).length, config.unsavedSince]).toEqual([2, expect.any(Number)])
-  await pass(15_000)
-  expect([sent(PATCH).at(-1), config.unsavedSince]).toEqual([{ context: 'Sales of cranes' }, null])
-})
-
-it('does not repeat by itself what the service has refused, but says so', async () => {
-  const { config, sent } = await open({
-    [PATCH]: () => {
-      throw new BusinessError('Too long')
-    },
-  })
-  config.context = 'Sales of cranes'
-  await config.saveAiConfigToServer()
-  await pass(60_000)
-  expect([sent(PATCH).length, config.unsavedSince]).toEqual([1, expect.any(Number)])
-  for (const id of [null, 7]) signInAs(id)
-  await pass(60_000)
-  expect([sent(PATCH).length, config.unsavedSince]).toEqual([2, expect.any(Number)])
+  expect(sent(PATCH).slice(1)).toEqual([{ isActivated: false, context: 'Sales of cranes' }])
 })
 
 it.each([

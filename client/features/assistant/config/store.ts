@@ -24,18 +24,23 @@ export const useAiConfigStore = defineStore('aiConfig', () => {
   /** The record has been asked for, with or without success. */
   const keywordLearningLoaded = ref(false)
   const signIn = createLatest()
+  let isRead = false
   let loading: Promise<void> | undefined
   let loadTimer: ReturnType<typeof setTimeout> | undefined
 
   async function load(how?: ServiceCallOptions): Promise<void> {
     const isCurrent = signIn.hold()
-    await settings.whenSaved()
-    if (!isCurrent()) return
+    const adopt = settings.expectRecord()
     const record = await keywords.readRecord(how).catch((error: unknown) => {
       console.warn('[AiConfig] The settings were not loaded:', error)
     })
     if (!isCurrent()) return
-    if (record) settings.adopt(record)
+    if (record) {
+      adopt(record)
+      // An earlier visit may have left something unsaved.
+      if (!isRead) void settings.exposed.saveAiConfigToServer()
+      isRead = true
+    }
     keywordLearningLoaded.value = true
     loading = undefined
   }
@@ -54,7 +59,7 @@ export const useAiConfigStore = defineStore('aiConfig', () => {
    */
   async function ensureLoaded(how?: ServiceCallOptions): Promise<void> {
     if (user() === null) return
-    const isKnown = settings.isRead()
+    const isKnown = isRead
     const own = isKnown ? (loading ??= load(how)) : initAiConfigFromServer(how)
     const isSharedKnown = enterprise.exposed.enterpriseConfigLoaded.value
     const shared = usesEnterprise.value && enterprise.exposed.refreshEnterpriseAiConfig()
@@ -63,13 +68,14 @@ export const useAiConfigStore = defineStore('aiConfig', () => {
 
   function applyAiConfig(record: AiConfigRecord): void {
     keywords.exposed.applyKeywords(record)
-    settings.adoptSaved(record)
+    settings.adopt(record)
   }
 
   function resetAiConfig(): void {
     signIn.cancel()
     clearTimeout(loadTimer)
     loading = undefined
+    isRead = false
     keywordLearningLoaded.value = false
     for (const part of [keywords, settings, enterprise]) part.reset()
   }

@@ -6,7 +6,6 @@ import '@/kit/styles/base.css'
 import '@/kit/styles/controls.css'
 import { loadLocale } from '@/locales'
 import type { PersonalizationView } from '../api/personalizationApi'
-import { useAiConfigStore } from '../config/store'
 import { createAssistantFixture, refuse } from '../testing/assistantFixture'
 import AIAssistantModal from './AIAssistantModal.vue'
 
@@ -69,27 +68,6 @@ it('saves the context once when the application goes out of sight, and stays ope
   await expect.poll(() => sent('PATCH /user/ai-config')).toEqual(saved)
   leave()
   expect(sent('PATCH /user/ai-config')).toEqual(saved)
-})
-
-it.each([
-  ['leads back to the context', 'Context', () => {}],
-  [
-    'leaves alone whoever types elsewhere by then',
-    'Keywords',
-    (keywords: Element) => (keywords as HTMLElement).focus(),
-  ],
-])('%s once a second try has saved it', async (_what, focused, goOn) => {
-  const { answers } = await embed({})
-  answers['PATCH /user/ai-config'] = refuse
-  await page.getByRole('textbox', { name: 'Context' }).fill('Support')
-  await useAiConfigStore().saveAiConfigToServer()
-  let succeed!: (answer: unknown) => void
-  answers['PATCH /user/ai-config'] = () => new Promise((resolve) => (succeed = resolve))
-  await button('Retry').click()
-  goOn(page.getByRole('textbox', { name: 'Keywords' }).element())
-  succeed(STORED)
-  await expect.element(button('Retry')).not.toBeInTheDocument()
-  await expect.element(page.getByRole('textbox', { name: focused })).toHaveFocus()
 })
 
 it('makes no keyword of half a word when Escape closes it', async () => {

@@ -82,7 +82,7 @@ export function useKeywordEditing({ isEnterprise, isReadOnly, explainReadOnly }:
   /** Makes tags of what was typed and pasted, all of them or none. What the service didn't take comes back. */
   async function commitDraft(pasted = ''): Promise<void> {
     if (isReadOnly.value || isAutoView.value) return
-    const pieces = splitKeywords(draft.value + pasted)
+    const pieces = splitKeywords(draft.value, pasted)
     const [fault] = explainKeywordFaults(pieces)
     if (!fault || !pasted) draft.value = ''
     if (fault) return void toast.warning(fault)

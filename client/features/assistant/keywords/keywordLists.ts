@@ -1,16 +1,17 @@
 /** Lists of keywords as people type and paste them. */
+import { TYPED_COMMA } from '@/kit/fields'
 import { t } from '@/locales'
 import { type KeywordFormatError, parseStructuredKeyword } from './keywords'
 
-/** Between keywords, typed or pasted: other programs have them in lines and cells too. */
+/** Between the keywords of a pasted list: other programs have them in lines and cells too. */
 export const KEYWORD_SEPARATORS = /[,，、;；\t\r\n]/
 const SHOWN_FAULTS_LENGTH = 80
 
-/** Chinese and Japanese keyboards type a wide equals sign. */
-export const splitKeywords = (text: string): string[] =>
-  text
+/** A pasted list goes on from what was `typed`. Chinese and Japanese keyboards type a wide equals sign. */
+export const splitKeywords = (typed: string, pasted = ''): string[] =>
+  (typed + pasted.split(KEYWORD_SEPARATORS).join(','))
     .replaceAll('＝', '=')
-    .split(KEYWORD_SEPARATORS)
+    .split(TYPED_COMMA)
     .map((piece) => piece.trim())
     .filter(Boolean)
 

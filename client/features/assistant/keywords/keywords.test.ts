@@ -23,10 +23,11 @@ it.each([
 })
 
 it.each([
-  ['a; b；c\td、e, f，g', ['a', 'b', 'c', 'd', 'e', 'f', 'g']],
-  ['CRM＝系统\r\n\r\n ERP ', ['CRM=系统', 'ERP']],
-])('cuts the list %j', (text, pieces) => {
-  expect(splitKeywords(text)).toEqual(pieces)
+  ['', 'a; b；c\td、e, f，g', ['a', 'b', 'c', 'd', 'e', 'f', 'g']],
+  ['CRM', '＝系统\r\n\r\n ERP ', ['CRM=系统', 'ERP']],
+  ['AC; DC、x, y，half', ' word;z', ['AC; DC、x', 'y', 'half word', 'z']],
+])('cuts what was typed, %j, and the pasted list %j', (typed, pasted, pieces) => {
+  expect(splitKeywords(typed, pasted)).toEqual(pieces)
 })
 
 it('says which keywords of a list are wrong, once for each kind of fault', () => {
@@ -83,28 +84,16 @@ it.each([
 })
 
 it('takes the sound rows of a table, and numbers the others by record', () => {
-  const rows = [
-    '"two\nlines",',
-    '',
-    'a,b,',
-    ',b',
-    '"a,b",',
-    '?!,',
-    '宁波,…',
-    '=SUM(A1),',
-    'a,@cmd|x',
-    '+86,42',
-    ' , ,',
-  ]
+  const rows = ['"two\nlines",', '', 'a,b,', ',b', '"a,b",', '?!,', '宁波,…', '+1(800),=42', ' , ,']
   const { entries, errors, skippedEmptyRows } = parseKeywordsCsv(
     buildKeywordsCsvTemplate() + rows.join('\r\n'),
   )
-  expect(entries).toEqual([{ hotWord: 'two\nlines' }, { hotWord: '+86', targetWord: '42' }])
+  expect(entries).toEqual([{ hotWord: 'two\nlines' }, { hotWord: '+1(800)', targetWord: '=42' }])
   expect(errors.map(({ row, reason }) => `${row} ${reason}`)).toEqual([
     '4 invalidColumnCount',
     '5 missingHotWord',
     '6 containsComma',
-    ...[7, 8, 9, 10].map((row) => `${row} invalidCharacters`),
+    ...[7, 8].map((row) => `${row} invalidCharacters`),
   ])
   expect(skippedEmptyRows).toBe(2)
 })

@@ -63,16 +63,12 @@ export interface KeywordsCsvResult {
 }
 
 const LETTER_OR_NUMBER = /[\p{L}\p{N}]/u
-/** What a spreadsheet would calculate. "+86", "-ism" and "@home" are words. */
-const FORMULA = /^(?:=|[+\-@][\w.]+[(|])/
-
-const isWord = (cell: string): boolean => LETTER_OR_NUMBER.test(cell) && !FORMULA.test(cell)
 
 function findRowFailure(cells: readonly string[]): KeywordRowFailure | undefined {
   if (cells.length !== KEYWORDS_CSV_HEADER.length) return 'invalidColumnCount'
   if (!cells[0]) return 'missingHotWord'
   if (cells.some(keywordContainsComma)) return 'containsComma'
-  return cells.filter(Boolean).every(isWord) ? undefined : 'invalidCharacters'
+  return cells.every((cell) => !cell || LETTER_OR_NUMBER.test(cell)) ? undefined : 'invalidCharacters'
 }
 
 const isHeader = (cells: readonly string[]): boolean =>

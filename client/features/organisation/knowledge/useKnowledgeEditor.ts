@@ -169,7 +169,7 @@ export function useKnowledgeEditor(enterpriseId: () => EnterpriseId | null) {
   }
 
   function takeTyped(pasted = ''): void {
-    const added = splitKeywords(typed.value + pasted)
+    const added = splitKeywords(typed.value, pasted)
     if (added.length > 0) setTags([...tags.value, ...added])
     typed.value = ''
   }
