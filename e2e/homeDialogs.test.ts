@@ -5,15 +5,7 @@ import { invitationsOf, organisationsOf } from '../local/service/workspaces'
 import { expectAccessible } from './support/accessibility'
 import { invite } from './support/call'
 import { openDesktop } from './support/desktop'
-import {
-  comeBack,
-  endTask,
-  endTaskAtRecord,
-  readNewButton,
-  readUntil,
-  signIn,
-  startButton,
-} from './support/journey'
+import { comeBack, endTask, endTaskAtRecord, readUntil, signIn, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage } from './support/stage'
 import { cause } from './support/tasks'
 
@@ -111,7 +103,6 @@ it('keeps a forced update from covering a running task, and insists when that ha
   })
   await Promise.all([page.waitForResponse('**/checkUpdate'), goWithin(page, '')])
   await press(page, 'Pause Translation')
-  await readNewButton(page)
   await press(page, 'Resume Translation')
   await endTaskAtRecord(page)
   await dialog(page, 'Vavuze ZI v9.9.0 Update').waitFor()

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { expectAccessible } from './support/accessibility'
-import { endTask, readNewButton, readUntil, signIn, startButton } from './support/journey'
+import { endTask, readUntil, signIn, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 import { listTasks, receivedSound } from './support/tasks'
 import { compareSound } from './support/timeCodedSound'
@@ -26,7 +26,6 @@ it('carries a whole task: sign in, speak, read, pause, resume, end', async () =>
 
   await page.getByRole('button', { name: 'Pause Translation' }).click()
   await expectAccessible(page)
-  await readNewButton(page)
   await page.getByRole('button', { name: 'Resume Translation' }).click()
   await readUntil(page, 1, 'We can hear you clearly in Ningbo.')
   await expectAccessible(page)

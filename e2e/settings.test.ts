@@ -5,7 +5,7 @@ import { seedRecords } from '../local/service/records/samples'
 import { invitationsOf, organisationsOf } from '../local/service/workspaces'
 import { expectAccessible } from './support/accessibility'
 import { openDesktop } from './support/desktop'
-import { comeBack, openSettings, readNewButton, readUntil, signIn, startButton } from './support/journey'
+import { comeBack, openSettings, readUntil, signIn, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage, type VisitorOptions } from './support/stage'
 
 const USER = 'ada@example.com'
@@ -195,7 +195,9 @@ it('deletes the account with the right code only, and starts anew without it', a
   await expectAccessible(page, 'the deletion')
   await button('Delete').click()
   await button('Read and agree').click()
-  await readNewButton(page)
+  // Whoever presses that twice has not read the last question.
+  await button('Confirm').dispatchEvent('click')
+  await page.waitForTimeout(1100)
   await button('Confirm').click()
   await code.and(page.locator('[aria-invalid]')).waitFor()
   expect(stage.service.world.users.has(userId())).toBe(true)
@@ -204,7 +206,7 @@ it('deletes the account with the right code only, and starts anew without it', a
   await page.route('**/user/logout', (route) => void setTimeout(() => void route.continue(), 2500))
   await code.fill(LOCAL_SIGN_IN_CODE)
   await button('Delete').click()
-  await readNewButton(page)
+  await page.waitForTimeout(1100)
   const signedCalls: string[] = []
   await Promise.all([page.waitForEvent('framenavigated'), button('Confirm').click()])
   page.on('request', (request) => request.headers().authorization && signedCalls.push(request.url()))

@@ -5,7 +5,7 @@
  * - `toast`, `loadLater`, `loadSection`: short notices, and components and dialogs that are fetched later
  * - `floating`: the one popup (`FloatingBox`, `PopupPanel`); on it `tooltips`, `menu` and `setupHint`
  * - `forms`: switch, pagination, resize handle, legal links; `knobs`: sliding switch, rotary knobs
- * - `widgets`: empty and failed places, search field; `glyphs`: star, eye, receipt, handshake; `heads`: logos, ruler
+ * - `widgets`: empty and failed places, search field; `glyphs`: eye, receipt, handshake; `heads`: logos, ruler
  * - `markup`: the one sanitiser, Markdown and their view (heavy); `dateRange`: the calendar (heavy)
  * - `drafts`: a note beside changes that were kept or disputed
  * - `dataDialog`: a dialog that waits for its content; `devices`: signed-in devices
@@ -23,7 +23,6 @@ export { default as CopyIconButton } from './buttons/CopyIconButton.vue'
 export { default as LoadingIndicator } from './buttons/LoadingIndicator.vue'
 export { default as PrimaryButton } from './buttons/PrimaryButton.vue'
 export { default as SecondaryButton } from './buttons/SecondaryButton.vue'
-export { useSecondPress } from './buttons/useSecondPress'
 export { vDisabled } from './buttons/vDisabled'
 export { copyTextWithFeedback, normalizeNfc, writeClipboardText } from './clipboard'
 export { type AppearanceMode, useAppearance } from './dialog/appearance'

@@ -96,9 +96,6 @@ export async function goToRecords(page: Page): Promise<void> {
   await page.locator('.settings-route-ghost').waitFor({ state: 'detached' })
 }
 
-/** A button that has just changed takes another press in the same place for the second half of the first. */
-export const readNewButton = (page: Page): Promise<void> => page.waitForTimeout(1300)
-
 /** Ends the task and waits for its record. */
 export async function endTaskAtRecord(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'End Translation' }).click()

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
-import { answerSignIn, comeBack, readNewButton, startButton } from './journey'
+import { answerSignIn, comeBack, startButton } from './journey'
 import type { Stage } from './stage'
 
 /** A name of this machine on which a viewer is let in by ticket only, unlike on `localhost` and `127.0.0.1`. */
@@ -25,7 +25,6 @@ export async function prepareToPresent(stage: Stage, page: Page): Promise<void> 
   await page.keyboard.press('Escape')
   await startButton(page).click()
   await button(page, 'Next').click()
-  await readNewButton(page)
 }
 
 /** From a viewer's link up to the choice of a language. */

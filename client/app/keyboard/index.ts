@@ -1,9 +1,9 @@
 import type { Router } from 'vue-router'
+import { dropRepeat } from '@/kit'
 import { keepFocusOnPage } from './pageFocus'
-import { dropSecondEnter } from './secondEnter'
 
 /** What every page does for those who work without a pointer. */
 export function installKeyboard(router: Router): void {
   keepFocusOnPage(router)
-  dropSecondEnter()
+  window.addEventListener('keydown', dropRepeat, { capture: true })
 }

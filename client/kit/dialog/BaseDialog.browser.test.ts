@@ -2,7 +2,6 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { h, provide, reactive, ref, type VNodeChild } from 'vue'
 import { focused, painted, put, type Stage, still } from '../testing/stage'
-import BaseSearchInput from '../widgets/BaseSearchInput.vue'
 import { hasOpenOverlay } from '../window/overlays'
 import BaseDialog from './BaseDialog.vue'
 import { DIALOG_Z_INDEX_KEY, useDialogPopperZIndex } from './stacking'
@@ -124,24 +123,10 @@ describe('closing', () => {
     expect({ mask: openOnes().length === 0, escape }).toEqual(expected)
   })
 
-  it.each<[string, boolean, string, () => VNodeChild]>([
-    ['typed text', false, 'Ada', () => h('input')],
-    ['text that was taken back', true, 'A{Backspace}', () => h('input')],
-    ['a search', true, 'Ada', () => h(BaseSearchInput)],
-    ['a choice', false, ' ', () => h('input', { type: 'radio' })],
-  ])('with %s in it, a press beside it closes it: %s; Escape always', async (_what, closes, keys, field) => {
-    stageOf({ it: { closeOnClickModal: true } }, field)
+  it('closes by a press beside it, whatever was typed in it', async () => {
+    stageOf({ it: { closeOnClickModal: true } }, () => h('input'))
     await open('it')
-    box('it')!.querySelector('input')!.focus()
-    await userEvent.keyboard(keys)
-    await pressMask('it')
-    await still()
-    expect(openOnes()).toEqual(closes ? [] : ['it'])
-    await userEvent.keyboard('{Escape}')
-    await still()
-    expect(openOnes()).toEqual([])
-
-    await open('it')
+    await userEvent.fill(box('it')!.querySelector('input')!, 'Ada')
     await pressMask('it')
     await still()
     expect(openOnes()).toEqual([])

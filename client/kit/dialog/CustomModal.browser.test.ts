@@ -55,7 +55,6 @@ describe('the answer', () => {
 it.each<[string, Record<string, unknown>, (button: HTMLElement) => Promise<void>]>([
   ['a double click', {}, (button) => userEvent.dblClick(button)],
   ['a double click where the owner closes', { autoClose: false }, (button) => userEvent.dblClick(button)],
-  ['a held Enter', { autoClose: false }, () => userEvent.keyboard('{Enter>3/}')],
   ['a second press while it fades', {}, async (button) => [1, 2].forEach(() => button.click())],
 ])('%s confirms once', async (_what, props, act) => {
   await open(props)

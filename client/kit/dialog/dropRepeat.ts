@@ -1,7 +1,10 @@
-/** For a dialog's buttons: a double click or a held Enter would also answer what nobody has read yet. */
+/** A double click or a held Enter: what it would press next has only just come, and nobody has read it. */
 export function dropRepeat(event: MouseEvent | KeyboardEvent): void {
-  const isRepeat = 'key' in event ? event.repeat && event.key === 'Enter' : event.detail > 1
+  const isRepeat =
+    'key' in event
+      ? event.repeat && event.key === 'Enter' && !(event.target instanceof HTMLTextAreaElement)
+      : event.detail > 1
   if (!isRepeat) return
   event.preventDefault()
-  event.stopPropagation()
+  event.stopImmediatePropagation()
 }

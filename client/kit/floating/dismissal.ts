@@ -10,8 +10,6 @@ export interface Dismissable {
   contains(target: Node): boolean
   /** What it was opened from, if that can be dismissed too. */
   readonly parent?: Dismissable | null
-  /** Whether a press beside it would take something away that was typed in it. What it was opened from stays, too. */
-  hasFilledFields?(): boolean
   /** Whether the press that closes it does nothing else. */
   takesPress?(): boolean
   close(reason: 'outside' | 'escape'): void
@@ -37,8 +35,7 @@ const familyOf = (one: Dismissable): Dismissable[] =>
 function closeOutside(target: EventTarget | null): Dismissable[] {
   const at = target instanceof Node ? target : document.body
   if (at instanceof Element && at.closest(TELEPORTED_LIST)) return []
-  const stays = (one: Dismissable): boolean => one.contains(at) || one.hasFilledFields?.() === true
-  const outside = open.toReversed().filter((one) => !familyOf(one).some(stays))
+  const outside = open.toReversed().filter((one) => !familyOf(one).some((other) => other.contains(at)))
   for (const one of outside) one.close('outside')
   return outside
 }

@@ -4,8 +4,6 @@
  */
 import type { CSSProperties } from 'vue'
 
-const MARGIN_PX = 16
-
 /** Height of the title bar that the page draws in the desktop window; elsewhere 0. */
 export function getTitleBarHeight(): number {
   const value = getComputedStyle(document.documentElement).getPropertyValue('--desktop-title-bar-height')
@@ -21,37 +19,6 @@ export const titleBarAwarePadding = (clearance: number) => ({
   left: clearance,
   right: clearance,
 })
-
-export function createFixedPopperOptions({ flip = true } = {}) {
-  const padding = titleBarAwarePadding(MARGIN_PX)
-  return {
-    strategy: 'fixed' as const,
-    modifiers: [
-      { name: 'flip', enabled: flip, options: { padding } },
-      { name: 'preventOverflow', options: { padding, altAxis: true, tether: false } },
-    ],
-  }
-}
-
-export const FIXED_POPPER_OPTIONS = {
-  strategy: 'fixed' as const,
-  modifiers: [
-    {
-      name: 'flip',
-      options: { fallbackPlacements: ['top-start', 'bottom-end', 'top-end'], padding: MARGIN_PX },
-    },
-    {
-      name: 'preventOverflow',
-      options: {
-        boundary: 'viewport',
-        rootBoundary: 'viewport',
-        padding: MARGIN_PX,
-        altAxis: true,
-        tether: false,
-      },
-    },
-  ],
-}
 
 export const FIXED_POPPER_STYLE: CSSProperties = {
   minWidth: '0',

@@ -75,20 +75,6 @@ it('stays where its owner forbids a press to close it', async () => {
   expect(open.outer).toBe(false)
 })
 
-it('keeps what is typed in it from a press beside it, with the panel that it was opened from', async () => {
-  stage = put(() => [h('p', 'elsewhere'), panel('outer', () => panel('inner', () => h('input')))])
-  await press('open outer')
-  await press('open inner')
-  await userEvent.fill(document.querySelector('input')!, 'Ada')
-  await userEvent.click(document.querySelector('p')!)
-  await still()
-  expect([open.outer, open.inner]).toEqual([true, true])
-  await userEvent.keyboard('{Escape}')
-  await userEvent.click(document.querySelector('p')!)
-  await still()
-  expect([open.outer, open.inner]).toEqual([false, false])
-})
-
 it('works inside a dialog: above it, with the focus, and with an Escape of its own', async () => {
   stage = put(() =>
     h(

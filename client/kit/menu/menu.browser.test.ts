@@ -3,7 +3,6 @@ import { userEvent } from 'vitest/browser'
 import { h, ref } from 'vue'
 import PopupPanel from '../floating/PopupPanel.vue'
 import { focused, labelOf, put, type Stage, still } from '../testing/stage'
-import ActionPopover from './ActionPopover.vue'
 import ChoiceList from './ChoiceList.vue'
 import DropdownMenu from './DropdownMenu.vue'
 import type { MenuItem } from './items'
@@ -145,21 +144,4 @@ it.each([
     counts.push(onNext.mock.calls.length)
   }
   expect([openMenus(), counts]).toEqual([0, heard])
-})
-
-it('the press that closes an action popover reaches nothing below', async () => {
-  const heard: string[] = []
-  stage = put(() => [
-    h(
-      ActionPopover,
-      { label: 'Actions', onHide: () => heard.push('hide') },
-      { reference: ({ toggle }: Slot) => h('button', { onClick: toggle }, 'More'), default: () => 'content' },
-    ),
-    h('button', { onClick: () => heard.push('row') }, 'Row'),
-  ])
-  await userEvent.click(button('More'))
-  await still()
-  await userEvent.click(button('Row'), { force: true })
-  await still()
-  expect(heard).toEqual(['hide'])
 })

@@ -77,7 +77,6 @@ it('pauses, resumes with fresh keywords, and only asks before the end', async ()
   expect(fakeTask.pauseTransTask).toHaveBeenCalledWith()
   moveTo('paused')
   await settle()
-  vi.advanceTimersByTime(1201)
   await screen.press(RESUME)
   expect(fakeTask.resumeTransTask).toHaveBeenCalledWith('refresh', 'task_resume', 'audio_control')
   await screen.press(END)
@@ -85,50 +84,33 @@ it('pauses, resumes with fresh keywords, and only asks before the end', async ()
   expect(fakeTask.stopTransTask).not.toHaveBeenCalled()
 })
 
-it.each<[string, TaskStatus[], string, string, 'startTransTask' | 'pauseTransTask' | 'resumeTransTask']>([
-  ['a start', ['idle', 'starting', 'running'], START, PAUSE, 'pauseTransTask'],
-  ['a pause', ['running', 'pausing', 'paused'], PAUSE, RESUME, 'resumeTransTask'],
-  ['a resume', ['paused', 'resuming', 'running'], RESUME, PAUSE, 'pauseTransTask'],
-  ['an end', ['running', 'stopping', 'idle'], END, START, 'startTransTask'],
-])('takes two presses for %s as one, and the next one as read', async (_, phases, name, next, operation) => {
-  const [before, ...after] = phases
-  moveTo(before!)
-  await settle()
-  await screen.press(name)
-  for (const status of after) {
+it('takes a second press on Start for no pause and no end, and hears who goes on to End by keys', async () => {
+  await screen.press(START)
+  for (const status of ['starting', 'running'] as const) {
     vi.advanceTimersByTime(2000)
     moveTo(status)
     await settle()
   }
-  await screen.press(next)
-  expect(screen.buttons()).toContain(next)
-  expect(fakeTask[operation]).not.toHaveBeenCalled()
-  vi.advanceTimersByTime(1201)
-  await screen.press(next)
-  await vi.waitFor(() => expect(fakeTask[operation]).toHaveBeenCalledOnce())
-})
-
-it('hears a press long after the last one, although the task has just changed by itself', async () => {
-  await screen.press(START)
-  moveTo('running')
-  await settle()
-  vi.advanceTimersByTime(60_000)
-  for (const status of ['resuming', 'running'] as const) {
-    moveTo(status)
-    await settle()
-  }
+  await screen.press(PAUSE)
+  screen.find(`[aria-label="${END}"]`)!.dispatchEvent(new MouseEvent('click', { detail: 1 }))
+  expect([fakeTask.pauseTransTask.mock.calls, useUiStore().showStopTransConfirmModal]).toEqual([[], false])
+  await screen.press(END)
+  expect(useUiStore().showStopTransConfirmModal).toBe(true)
+  vi.advanceTimersByTime(501)
   await screen.press(PAUSE)
   expect(fakeTask.pauseTransTask).toHaveBeenCalledOnce()
 })
 
-it('hears at once who goes on to another button', async () => {
-  await screen.press(START)
-  moveTo('running')
+it('hears at once who presses Resume again after it has failed', async () => {
+  moveTo('paused')
   await settle()
-  const key = new KeyboardEvent('keydown', { key: 'Tab', bubbles: true })
-  screen.find(`[aria-label="${PAUSE}"]`)!.dispatchEvent(key)
-  await screen.press(END)
-  expect(useUiStore().showStopTransConfirmModal).toBe(true)
+  await screen.press(RESUME)
+  for (const status of ['resuming', 'paused'] as const) {
+    moveTo(status)
+    await settle()
+  }
+  await screen.press(RESUME)
+  expect(fakeTask.resumeTransTask).toHaveBeenCalledTimes(2)
 })
 
 describe('a start', () => {

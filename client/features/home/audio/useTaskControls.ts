@@ -1,4 +1,4 @@
-import { type Ref, ref } from 'vue'
+import { type Ref, ref, watch } from 'vue'
 import { toast } from '@/kit/toast'
 import {
   iosBroadcastDeferredHandoff,
@@ -15,12 +15,15 @@ import { useTransErrorHandler } from '@/realtime/notices'
 import { useTransRecordStore } from '@/realtime/task'
 import { presentationPort } from '../ports'
 
+/** So soon after Pause and End have taken the place of Start, they are pressed by whoever pressed that twice. */
+const START_AGAIN_MS = 500
+
 export interface TaskControls {
   startRecording(): Promise<void>
   /** Start was pressed, and the microphone may still have to be opened. */
   isStarting: Ref<boolean>
   handlePauseOrResume(): Promise<void>
-  handleStop(): void
+  handleStop(press?: MouseEvent): void
   /** iOS asks once before speech goes to the service. */
   showAiDataConsentModal: Ref<boolean>
   acceptAiDataConsent(): Promise<void>
@@ -41,6 +44,12 @@ export function useTaskControls({ onStartPressed, retryAudio }: TaskControlsOpti
   const { handleTransError } = useTransErrorHandler()
   const showAiDataConsentModal = ref(false)
   const isStarting = ref(false)
+  let startedAt = -START_AGAIN_MS
+  watch(
+    () => task.taskStatus,
+    (_now, before) => before === 'starting' && (startedAt = performance.now()),
+  )
+  const isMeantForStart = (): boolean => performance.now() - startedAt < START_AGAIN_MS
 
   async function attempt(step: () => Promise<unknown>): Promise<void> {
     try {
@@ -106,6 +115,7 @@ export function useTaskControls({ onStartPressed, retryAudio }: TaskControlsOpti
   }
 
   async function handlePauseOrResume(): Promise<void> {
+    if (isMeantForStart()) return
     await attempt(() =>
       task.staysPaused
         ? task.resumeTransTask('refresh', 'task_resume', 'audio_control')
@@ -117,8 +127,9 @@ export function useTaskControls({ onStartPressed, retryAudio }: TaskControlsOpti
     startRecording,
     isStarting,
     handlePauseOrResume,
-    handleStop: () => {
-      ui.showStopTransConfirmModal = true
+    handleStop: (press) => {
+      // Keys, which click without a count, come to End only on purpose.
+      if (press?.detail === 0 || !isMeantForStart()) ui.showStopTransConfirmModal = true
     },
     showAiDataConsentModal,
     acceptAiDataConsent,

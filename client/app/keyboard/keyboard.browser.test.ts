@@ -1,0 +1,56 @@
+import { afterEach, beforeAll, expect, it } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { h } from 'vue'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { CustomModal } from '@/kit'
+import { DropdownMenu } from '@/kit/menu'
+import { focused, put, type Stage, still } from '@/kit/testing/stage'
+import { installKeyboard } from '.'
+
+beforeAll(() => installKeyboard(createRouter({ history: createMemoryHistory(), routes: [] })))
+let stage: Stage
+afterEach(() => stage.clear())
+
+const button = (name: string): HTMLElement =>
+  [...document.querySelectorAll('button')].find((one) => one.textContent === name)!
+
+it('a held Enter opens a menu and chooses nothing in it', async () => {
+  const chosen: string[] = []
+  stage = put(() =>
+    h(
+      DropdownMenu,
+      {
+        items: [{ key: 'leave', label: 'Leave' }],
+        label: 'Actions',
+        onSelect: (item: string) => chosen.push(item),
+      },
+      {
+        trigger: ({ attributes }: { attributes: Record<string, unknown> }) => h('button', attributes, 'More'),
+      },
+    ),
+  )
+  button('More').focus()
+  await userEvent.keyboard('{Enter>30/}')
+  await expect.poll(focused).toBe('Leave')
+  expect(chosen).toEqual([])
+  await userEvent.keyboard('{Enter}')
+  await still()
+  expect([focused(), chosen]).toEqual(['More', ['leave']])
+})
+
+it('a held Enter confirms once where the owner closes, and goes on writing lines', async () => {
+  let confirmed = 0
+  stage = put(() =>
+    h(CustomModal, { modelValue: true, autoClose: false, onConfirm: () => (confirmed += 1) }, () =>
+      h('textarea'),
+    ),
+  )
+  await still()
+  button('Confirm').focus()
+  await userEvent.keyboard('{Enter>3/}')
+  expect(confirmed).toBe(1)
+  const text = document.querySelector('textarea')!
+  text.focus()
+  await userEvent.keyboard('{Enter>3/}')
+  expect(text.value).toBe('\n\n\n')
+})
