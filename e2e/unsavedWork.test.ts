@@ -71,10 +71,6 @@ it('closes the invoice form with Escape, and gives back what was typed', async (
   await order.check()
   await invoice.getByRole('button', { name: 'Apply Invoice' }).last().click()
   await invoice.getByRole('textbox', { name: 'Email' }).fill('finance@example.org')
-  await page
-    .locator('.base-dialog-mask')
-    .last()
-    .click({ position: { x: 5, y: 5 } })
   await invoice.getByRole('button', { name: '澜川港务' }).click()
   await press(invoice, '+ Add Invoice Recipient')
   await invoice.getByRole('textbox', { name: 'Invoice recipient' }).fill('远帆')
