@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { CLIENT_DIST } from '../tools/clientBuild'
 import { FIRST_SCREEN_LIMIT_KB, weighFirstScreen } from '../tools/firstScreenScript'
@@ -166,37 +166,25 @@ it('runs a whole task without a reload after all later script had failed', async
   await endTask(page)
 })
 
-const newRelease = (): Promise<unknown> =>
-  page.route(
-    ({ pathname }) => pathname === '/',
-    (route) =>
-      route.fulfill({
-        contentType: 'text/html',
-        body: '<script type="module" src="/assets/newer.js"></script>',
-      }),
-  )
-/** What is asked for as a module fails, though the file is there. */
-const rememberFailures = (): Promise<unknown> =>
-  page.route('**/assets/*', (route) =>
-    route.request().resourceType() === 'script' ? route.fallback() : route.continue(),
-  )
-
-it.each([
-  ['its own files have left the server for a new release', newRelease],
-  ['the browser remembers that they once failed to load', rememberFailures],
-])('loads itself anew, at the wanted page, once %s', async (_, arrange) => {
+it.each<[string, (route: Route) => Promise<void>]>([
+  ['a new release has taken its files off the server', (route) => route.fulfill({ status: 404 })],
+  [
+    'the browser remembers that they once failed to load',
+    (route) => (route.request().resourceType() === 'script' ? route.abort() : route.continue()),
+  ],
+])('offers a reload, which leads to the wanted page, once %s', async (_, refuse) => {
   await page.goto(stage.client.url)
   await signIn(page)
   await page.waitForLoadState('networkidle')
-  await page.evaluate('isOldPage = true')
-  await cutOff(isLaterScript).then(({ mend }) =>
-    page.on('request', (request) => request.isNavigationRequest() && mend()),
+  await page.route('**/assets/*', (route) =>
+    isLaterScript(new URL(route.request().url()).pathname.slice(1)) ? refuse(route) : route.continue(),
   )
-  await arrange()
-  await page.evaluate(() => {
-    history.pushState(null, '', '/global/trans-task')
-    dispatchEvent(new PopStateEvent('popstate'))
-  })
+  const settings = await openSettings(page)
+  await settings.getByRole('navigation').getByRole('button', { name: 'Meeting Records' }).click()
+  const reload = page.getByRole('dialog', { name: 'Loading' }).getByRole('button', { name: 'Reload' })
+  await reload.waitFor()
+  await expectAccessible(page, 'a page that only a reload can bring')
+  await page.unroute('**/assets/*')
+  await reload.click()
   await page.getByRole('heading', { name: 'Meeting Records' }).waitFor()
-  expect(await page.evaluate('typeof isOldPage')).toBe('undefined')
 })

@@ -6,7 +6,7 @@ import { linksOf } from './rooms'
 
 /** What is imported inside one of these calls arrives together with the remaining texts. */
 const WAITING_CALL =
-  /\b(?:loadLater|loadSoon|loadDialog|loadInPlace|loadSection|addPage|addGlobalDialog|deferSetup|withAllTexts)(?:<[^(]*>)?\(/g
+  /\b(?:loadLater|loadDialog|loadSection|fetchAhead|addPage|addGlobalDialog|deferSetup|withAllTexts)(?:<[^(]*>)?\(/g
 /** A dotted name in quotes, or the fixed start of one in a template. */
 const KEY = /['`](\w+\.[\w.-]*)(\$\{|['`])/g
 

@@ -19,6 +19,7 @@ import { installSettings } from '@/features/settings/install'
 import { installShare } from '@/features/share/install'
 import { installSignIn } from '@/features/signin/install'
 import { installSpeech } from '@/features/speech/install'
+import { beginFetchingAhead } from '@/kit/fetchAhead'
 import { installKit } from '@/kit/install'
 import { installRealtime } from '@/realtime/install'
 import { returnAfterSignIn } from './links/returnAfterSignIn'
@@ -37,7 +38,7 @@ function installApp(): void {
   deferSetup('the mark of a meeting', async () => announceMeeting())
   deferSetup('the end of a meeting with a sign-out', async () => followSignOuts())
   deferSetup('the keyboard', async () => (await import('./keyboard')).installKeyboard(router))
-  deferSetup('missing parts', async () => (await import('./missingParts')).renewForMissingParts())
+  deferSetup('parts of later screens', async () => beginFetchingAhead())
 }
 
 const INSTALLERS = [

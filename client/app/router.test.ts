@@ -5,8 +5,8 @@ import { connectPort } from '@/core/port'
 import { switchRegion } from '@/core/region'
 import { addPage, RouteName } from '@/core/routes'
 import { useUiStore } from '@/core/ui'
-import { takeBackOpening } from '@/kit'
 import { toast } from '@/kit/toast'
+import { awaitedPage } from '@/kit/waiting/page'
 import { addRoutes, router } from './router'
 
 vi.mock('@/core/region', async (original) => ({
@@ -83,20 +83,6 @@ it('leads a call’s link home while one’s own meeting is under way, and says 
   expect(warning).toHaveBeenCalledOnce()
 })
 
-it('stays on the open page and says so when another can’t be fetched, and opens it at the next try', async () => {
-  const told = vi.spyOn(toast, 'error').mockReturnValue({ close() {} })
-  onTestFinished(() => told.mockRestore())
-  await router.push('/cn')
-  loadOrders.mockRejectedValue(new TypeError('Failed to fetch'))
-  await router.push('/cn/order').catch(() => undefined)
-  expect(here()).toBe('/cn')
-  expect(told).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/network/i))
-
-  loadOrders.mockReset()
-  await router.push('/cn/order')
-  expect(here()).toBe('/cn/order')
-})
-
 it('opens no page that somebody has stopped waiting for, and the next one at once', async () => {
   let arrive = (): void => undefined
   const loadUsage = () => new Promise((resolve) => (arrive = () => resolve({ render: () => null })))
@@ -104,7 +90,8 @@ it('opens no page that somebody has stopped waiting for, and the next one at onc
   addRoutes()
   await router.push('/cn')
   const isOver = router.push('/cn/usage')
-  await expect.poll(takeBackOpening).toBe(true)
+  await expect.poll(() => awaitedPage.value).not.toBeNull()
+  awaitedPage.value?.end('given up')
   await isOver
   arrive()
   await expect(router.push('/cn/usage?again')).resolves.toBeUndefined()
@@ -124,4 +111,18 @@ it('keeps page and address together when Back is pressed again before the first 
   await expect.poll(here).toBe('/cn')
   await new Promise((resolve) => setTimeout(resolve, 50))
   expect(location.pathname).toBe('/cn')
+})
+
+it('leads home after a sign-out, whatever is closed on the way', async () => {
+  let arrive = (): void => undefined
+  const loadHome = () => new Promise((resolve) => (arrive = () => resolve({ render: () => null })))
+  await router.push('/cn/trans-task')
+  addPage({ name: RouteName.HOME, path: '', load: loadHome as typeof loadOrders })
+  addRoutes()
+  const isOver = router.replace('/cn')
+  await expect.poll(() => awaitedPage.value).not.toBeNull()
+  awaitedPage.value?.end('given up')
+  arrive()
+  await isOver
+  expect(here()).toBe('/cn')
 })

@@ -10,9 +10,8 @@ import { meetingPort } from '@/core/meeting'
 import { getCurrentRegion, isRegionLeftBehind, isSupportedRegion } from '@/core/region'
 import { ATTEMPTS_WHILE_WAITING, retryLoading } from '@/core/retryLoading'
 import { addedPages, type Page, RouteName } from '@/core/routes'
-import { waitToOpen } from '@/kit/opening/opening'
 import { toast } from '@/kit/toast'
-import { watchLineWhileWaiting } from '@/kit/watchLine'
+import { awaitPage } from '@/kit/waiting/page'
 import { t, withAllTexts, withGuestTexts } from '@/locales'
 import { enterRegion } from './enterRegion'
 
@@ -28,25 +27,24 @@ export const router = createRouter({
 
 /** Home alone gets by with the first texts, and a call's guest or a viewer with few more. */
 function loadPage({ name, load }: Page): ReturnType<Page['load']> {
-  function loadOnce(): ReturnType<Page['load']> {
-    if (name === RouteName.CALL_LINK_GUEST) return withGuestTexts('guest', load)
-    if (name === RouteName.SPEECH_SHARE_VIEWER) return withGuestTexts('viewer', load)
-    return name === RouteName.HOME ? load() : withAllTexts(load)
-  }
-  return retryLoading(`the page ${name}`, loadOnce, ATTEMPTS_WHILE_WAITING).finally(watchLineWhileWaiting())
+  if (name === RouteName.CALL_LINK_GUEST) return withGuestTexts('guest', load)
+  if (name === RouteName.SPEECH_SHARE_VIEWER) return withGuestTexts('viewer', load)
+  return name === RouteName.HOME ? load() : withAllTexts(load)
 }
 
-// The page that is open stays. Without a first page, the start-up shows its failure screen.
-router.onError((error, to, from) => {
-  console.error(`[Router] ${to.path} could not be opened:`, error)
-  if (from !== START_LOCATION) toast.error(t('utils.request.networkError'))
-})
+/** The page that is open stays meanwhile. Without a first page, the start-up shows its failure screen. */
+async function beforeEnter(to: RouteLocationNormalized, from: RouteLocationNormalized): Promise<boolean> {
+  // The router itself ends what a later navigation has overtaken. Refused here, a press of Back would be undone.
+  if (from !== START_LOCATION) return (await awaitPage(to)) !== 'given up'
+  await retryLoading('the first page', () => loadRouteLocation(to), ATTEMPTS_WHILE_WAITING)
+  return true
+}
 
 /** For the pages that the areas have added. */
 export function addRoutes(): void {
   for (const page of addedPages()) {
-    const { name, path } = page
-    router.addRoute({ name, path: path ? `/:region/${path}` : '/:region', component: () => loadPage(page) })
+    const path = page.path ? `/:region/${page.path}` : '/:region'
+    router.addRoute({ name: page.name, path, component: () => loadPage(page), beforeEnter })
   }
 }
 
@@ -96,21 +94,4 @@ router.beforeEach((to, from): RouteLocationRaw | boolean | Promise<RouteLocation
     return { path: `/${region}${to.path}`, query: to.query, replace }
   }
   return to.params.region === getCurrentRegion() || enterOtherRegion(to, from)
-})
-
-let coming: RouteLocationNormalized | undefined
-/** The page that the person is on the way to, while its script is being fetched. */
-export const comingPage = (): string | null => coming?.fullPath ?? null
-
-// A page that somebody no longer waits for must not open minutes later, when the line is back.
-router.beforeEach(async (to, from) => {
-  if (from === START_LOCATION) return true
-  coming = to
-  try {
-    const isAwaited = await waitToOpen(loadRouteLocation(to))
-    // The router itself ends what a later navigation has overtaken. Refused here, a press of Back would be undone.
-    return isAwaited || coming !== to
-  } finally {
-    if (coming === to) coming = undefined
-  }
 })

@@ -25,12 +25,14 @@ export async function retryLoading<Loaded>(
   what: string,
   load: () => Promise<Loaded>,
   attempts = Infinity,
+  onFailure?: (error: unknown, attempt: number) => void,
 ): Promise<Loaded> {
   for (let attempt = 1; ; attempt += 1) {
     try {
       return await load()
     } catch (error) {
       if (attempt >= attempts) throw error
+      onFailure?.(error, attempt)
       console.warn(`[main] Loading ${what} failed:`, error)
       await pause(Math.min(attempt * 1000, LONGEST_WAIT_MS))
     }

@@ -2,7 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { ref } from 'vue'
 import { meetingPort } from '@/core/meeting'
 import { connectPort } from '@/core/port'
-import { fetchAhead } from './fetchAhead'
+import { beginFetchingAhead, fetchAhead } from './fetchAhead'
 
 it('fetches one part after the other, and none beside a meeting', async () => {
   vi.useFakeTimers()
@@ -17,6 +17,7 @@ it('fetches one part after the other, and none beside a meeting', async () => {
       return new Promise<void>((resolve) => arrive.push(resolve))
     })
   }
+  beginFetchingAhead()
   const aMinuteLater = () => vi.advanceTimersByTimeAsync(60_000).then(() => asked.join())
   expect(await aMinuteLater()).toBe('usage')
   arrive[0]!()

@@ -1,5 +1,6 @@
 import { until } from '@vueuse/core'
 import { meetingPort } from '@/core/meeting'
+import { retryLoading } from '@/core/retryLoading'
 import { whenIdle } from './whenIdle'
 
 const IDLE = { atLatestMs: 5000, withoutIdleMs: 1000 }
@@ -10,24 +11,16 @@ function isLineScarce(): boolean {
   return connection?.saveData === true || /2g|3g/.test(connection?.effectiveType ?? '')
 }
 
-const parts: (() => Promise<unknown>)[] = []
-let isFetching = false
+/** To be called when the first screen stands, which needs the line for itself. */
+export let beginFetchingAhead: () => void
+let queue = new Promise<void>((resolve) => (beginFetchingAhead = resolve))
 
-async function fetchAll(): Promise<void> {
-  if (isFetching) return
-  isFetching = true
-  while (parts.length > 0) {
+/** Fetches a part of the client that somebody may open later, in an idle moment and one after the other. */
+export function fetchAhead(load: () => Promise<unknown>): void {
+  queue = queue.then(async () => {
     await new Promise<void>((resolve) => whenIdle(resolve, IDLE))
     // The line belongs to the speech.
     await until(() => meetingPort.isInMeeting()).toBe(false)
-    if (isLineScarce()) parts.length = 0
-    await parts.shift()?.()
-  }
-  isFetching = false
-}
-
-/** Fetches a part of the client that somebody may open later, in an idle moment and one after the other. */
-export function fetchAhead(fetch: () => Promise<unknown>): void {
-  parts.push(fetch)
-  void fetchAll()
+    if (!isLineScarce()) await retryLoading('a part ahead', load)
+  })
 }

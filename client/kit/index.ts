@@ -2,7 +2,7 @@
  * The shared interface kit: what every screen is built from. All of this file is in the first script, so
  * what only some screens need has an entry of its own, `@/kit/…`:
  *
- * - `toast`, `loadLater`, `loadSection`: short notices, and components and dialogs that are fetched later
+ * - `toast`, `loadLater`: short notices, and components and dialogs that are fetched later
  * - `floating`: the one popup (`FloatingBox`, `PopupPanel`); on it `tooltips`, `menu` and `setupHint`
  * - `forms`: switch, pagination, resize handle, legal links; `knobs`: sliding switch, rotary knobs
  * - `widgets`: empty and failed places, search field; `glyphs`: eye, receipt, handshake; `heads`: logos, ruler
@@ -52,8 +52,6 @@ export {
 export { default as BrandMark } from './icons/BrandMark.vue'
 export { default as RvIcon } from './icons/RvIcon.vue'
 export type { IconName } from './icons/sprite'
-export { takeBackOpening } from './opening/opening'
-export { default as OpeningSign } from './opening/OpeningSign.vue'
 export { GOOGLE_PLAY_URL, isGooglePlayDistribution } from './distribution'
 export { checkEchoRiskWarning, echoRiskPort } from './echoRisk'
 export { isComposing } from './isComposing'

@@ -1,46 +1,32 @@
-import { type Component, defineAsyncComponent, defineComponent, ref, watch } from 'vue'
-import { ATTEMPTS_WHILE_WAITING, retryLoading, retryNow } from '@/core/retryLoading'
+/** Components that are fetched when they are first drawn, together with all texts. */
+import { type Component, defineAsyncComponent, type FunctionalComponent, h } from 'vue'
 import { withAllTexts } from '@/locales'
-import { failOpening, useOpening } from './opening/opening'
-import { watchLineWhileWaiting } from './watchLine'
+import { fetchAhead } from './fetchAhead'
+import { createLoading, SIGN_OF_WAITING_AFTER_MS } from './waiting/loading'
+import WaitingDialog from './waiting/WaitingDialog.vue'
+import WaitingPlace from './waiting/WaitingPlace.vue'
 
 type Load<T> = () => Promise<T | { default: T }>
 
-export const fetchComponent = <T>(load: () => Promise<T>): Promise<T> =>
-  retryLoading('a component', () => withAllTexts(load))
+const createPart = <T>(load: Load<T>) => createLoading(() => withAllTexts(load))
 
-/**
- * A component that is fetched when it is first drawn, together with all texts. Without a network it is
- * fetched again and again: it must not stay away for good because the connection was gone for a moment.
- */
+/** For what nobody has asked for: its place stays empty meanwhile. */
 export const loadLater = <T extends Component>(load: Load<T>): T =>
-  defineAsyncComponent<T>(() => fetchComponent(load).finally(watchLineWhileWaiting()))
+  defineAsyncComponent<T>(createPart(load).fetch)
 
-/** Like `loadLater`, but fetched from this call on: the content of a popup is there before the click. */
-export function loadSoon<T extends Component>(load: Load<T>): T {
-  const fetching = fetchComponent(load)
-  return defineAsyncComponent<T>(() => fetching)
-}
-
-/** Counts how often in a row something could not be had, since somebody last asked for it. */
-export function countFailures<T>(load: () => Promise<T>) {
-  const failures = ref(0)
-  return {
-    hasFailed: (): boolean => failures.value >= ATTEMPTS_WHILE_WAITING,
-    load: (): Promise<T> =>
-      load().catch((error: unknown) => {
-        failures.value += 1
-        throw error
-      }),
-    retry(): void {
-      failures.value = 0
-      retryNow()
-    },
-  }
+/** For a section of a page. Fetched ahead, since the line may be gone by the time that somebody opens it. */
+export function loadSection<T extends Component>(load: Load<T>): T {
+  const loading = createPart(load)
+  fetchAhead(load)
+  return defineAsyncComponent<T>({
+    loader: loading.fetch,
+    delay: SIGN_OF_WAITING_AFTER_MS,
+    loadingComponent: () => h(WaitingPlace, { loading }),
+  })
 }
 
 /** Whether somebody wants a dialog open, and how it is closed, by what the dialog is given. */
-export interface DialogWish {
+interface DialogWish {
   isOpen(given: Record<string, unknown>): boolean
   close(given: Record<string, unknown>): void
 }
@@ -53,27 +39,13 @@ const BY_MODEL: DialogWish = {
   },
 }
 
-/**
- * A dialog that is fetched when it is first drawn. Whoever opens it before it is there sees that it is coming, and
- * it opens only as long as they wait for it.
- */
+/** For a dialog. Whoever closes the sign that it is coming doesn't want it any more. */
 export function loadDialog<T extends Component>(load: Load<T>, { isOpen, close }: DialogWish = BY_MODEL): T {
-  const { hasFailed, load: loadOnce, retry } = countFailures(load)
-  const StandIn = defineComponent({
-    inheritAttrs: false,
-    // A template may write them with hyphens, which attributes keep.
-    props: ['modelValue', 'visible'],
-    setup(props, { attrs }) {
-      const isWanted = (): boolean => isOpen(props)
-      watch(isWanted, (isNow) => isNow && retry(), { immediate: true })
-      useOpening(isWanted, () => close(attrs))
-      watch(hasFailed, (isSo) => isSo && isWanted() && failOpening())
-      return () => null
-    },
-  })
-  return defineAsyncComponent<T>({
-    loader: () => fetchComponent(loadOnce),
-    delay: 0,
-    loadingComponent: StandIn,
-  })
+  const loading = createPart(load)
+  const StandIn: FunctionalComponent<Record<string, unknown>> = (props, { attrs }) =>
+    isOpen(props) ? h(WaitingDialog, { loading, onClose: () => close(attrs) }) : null
+  // A template may write them with hyphens, which attributes keep.
+  StandIn.props = ['modelValue', 'visible']
+  StandIn.inheritAttrs = false
+  return defineAsyncComponent<T>({ loader: loading.fetch, delay: 0, loadingComponent: StandIn })
 }

@@ -1,4 +1,4 @@
-import { onBeforeUnmount, onMounted } from 'vue'
+import { onScopeDispose } from 'vue'
 import { watchServiceReturn } from '@/core/http'
 import { retryNow } from '@/core/retryLoading'
 
@@ -11,15 +11,16 @@ const LONGEST_PAUSE_MS = 60_000
  */
 export function watchLineWhileWaiting(): () => void {
   let stopWatching: (() => void) | undefined
-  let pauseMs = ASK_AFTER_MS
-  function ask(): void {
-    stopWatching?.()
-    stopWatching = watchServiceReturn(retryNow)
-    // A line that stood a moment ago may be lost by now. But some things stay away for hours on a fine one.
-    pauseMs = Math.min(4 * pauseMs, LONGEST_PAUSE_MS)
-    timer = setTimeout(ask, pauseMs)
+  let timer: ReturnType<typeof setTimeout>
+  function askAfter(pauseMs: number): void {
+    timer = setTimeout(() => {
+      stopWatching?.()
+      stopWatching = watchServiceReturn(retryNow)
+      // A line that stood a moment ago may be lost by now. But some things stay away for hours on a fine one.
+      askAfter(Math.min(4 * pauseMs, LONGEST_PAUSE_MS))
+    }, pauseMs)
   }
-  let timer = setTimeout(ask, ASK_AFTER_MS)
+  askAfter(ASK_AFTER_MS)
   return () => {
     clearTimeout(timer)
     stopWatching?.()
@@ -27,8 +28,4 @@ export function watchLineWhileWaiting(): () => void {
 }
 
 /** For a component that stands where something is on its way. */
-export function useLineWatch(): void {
-  let stopWatching: (() => void) | undefined
-  onMounted(() => (stopWatching = watchLineWhileWaiting()))
-  onBeforeUnmount(() => stopWatching?.())
-}
+export const useLineWatch = (): void => onScopeDispose(watchLineWhileWaiting())

@@ -2,8 +2,7 @@
  * The AI assistant: keywords and context that steer a task, what is learned while it runs, and the user's
  * memory. Not for the first script: the home screen imports it lazily.
  */
-import { loadDialog, loadLater } from '@/kit/loadLater'
-import { loadInPlace } from '@/kit/loadSection'
+import { loadDialog, loadLater, loadSection } from '@/kit/loadLater'
 
 export { aiConfigApi, type AiConfigRecord, type KeywordEntry } from './api/aiConfigApi'
 export type { PersonalizationView } from './api/personalizationApi'
@@ -29,7 +28,7 @@ const loadEditor = () => import('./editor/AIAssistantModal.vue')
 /** The editor of keywords and context, as a dialog. */
 export const AIAssistantModal = loadDialog(loadEditor)
 /** The same as a section of a page, with `embedded`. */
-export const AIAssistantSection = loadInPlace(loadEditor)
+export const AIAssistantSection = loadSection(loadEditor)
 /** Types, edits or imports keywords for any list; the caller saves them. */
 export const AddKeywordsDialog = loadDialog(() => import('./keywords/AddKeywordsDialog.vue'))
 export const PersonalizationCard = loadLater(() => import('./personalization/PersonalizationCard.vue'))

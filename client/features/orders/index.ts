@@ -1,6 +1,5 @@
 /** Paid orders and their invoices. */
-import { loadDialog } from '@/kit/loadLater'
-import { loadSection } from '@/kit/loadSection'
+import { loadDialog, loadSection } from '@/kit/loadLater'
 
 export { formatCurrencyAmount } from './currency'
 export { isSafeInvoiceFileUrl } from './fileUrl'

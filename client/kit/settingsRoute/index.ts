@@ -2,7 +2,6 @@
 export { cloneForRouteMotion } from './cloneForRouteMotion'
 export {
   cancelSettingsRouteOpen,
-  getOpeningSettingsRoute,
   isFromSettings,
   openSettingsRoute,
   preloadSettingsRoute,

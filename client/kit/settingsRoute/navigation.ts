@@ -1,5 +1,5 @@
 /** Opens a page from the settings panel, its code first, one at a time. */
-import { computed, shallowRef } from 'vue'
+import { readonly, ref } from 'vue'
 import { createLatest } from '@shared/util/latest'
 import {
   loadRouteLocation,
@@ -11,17 +11,15 @@ import {
 import { getCurrentRegion } from '@/core/region'
 import type { RouteName } from '@/core/routes'
 import { t } from '@/locales'
-import { takeBackOpening, waitToOpen } from '../opening/opening'
 import { toast } from '../toast'
+import { awaitedPage, awaitPage } from '../waiting/page'
 
 const FROM_SETTINGS = 'settings'
 
-const opening = shallowRef<RouteLocationRaw | null>(null)
+const opening = ref(false)
 const latest = createLatest()
 
-export const settingsRouteOpening = computed(() => opening.value !== null)
-/** The page whose code is being loaded. */
-export const getOpeningSettingsRoute = (): RouteLocationRaw | null => opening.value
+export const settingsRouteOpening = readonly(opening)
 
 export const settingsRouteLocation = (name: RouteName, query: LocationQueryRaw = {}) => ({
   name,
@@ -34,17 +32,17 @@ export const isFromSettings = (query: LocationQuery): boolean => query.from === 
 /** Answers whether the route was pushed. */
 export async function openSettingsRoute(router: Router, location: RouteLocationRaw): Promise<boolean> {
   if (opening.value) return false
-  opening.value = location
+  opening.value = true
   const isCurrent = latest.begin()
   try {
-    const isAwaited = await waitToOpen(loadRouteLocation(router.resolve(location)))
-    return isAwaited && isCurrent() && !(await router.push(location))
+    const outcome = await awaitPage(router.resolve(location))
+    return outcome === 'there' && isCurrent() && !(await router.push(location))
   } catch (error) {
     console.error('Open settings route failed:', error)
     if (isCurrent()) toast.error(t('utils.request.networkError'))
     return false
   } finally {
-    if (isCurrent()) opening.value = null
+    if (isCurrent()) opening.value = false
   }
 }
 
@@ -59,6 +57,6 @@ export async function preloadSettingsRoute(router: Router, name: RouteName): Pro
 
 export function cancelSettingsRouteOpen(): void {
   latest.cancel()
-  if (opening.value) takeBackOpening()
-  opening.value = null
+  if (opening.value) awaitedPage.value?.end('given up')
+  opening.value = false
 }

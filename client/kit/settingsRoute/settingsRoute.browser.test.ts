@@ -55,17 +55,16 @@ it('refuses a second opening, and drops one that was cancelled while its code lo
   expect(await open()).toBe(true)
 })
 
-it('says so when the page can not be loaded, and can be asked again', async () => {
+it('opens the page as soon as it can be loaded', async () => {
   let isOnline = false
   const router = await start(async () => {
     if (!isOnline) throw new TypeError('Failed to fetch')
     return Page
   })
-  const open = () => openSettingsRoute(router, settingsRouteLocation('transTask'))
-  expect(await open()).toBe(false)
-  await expect.poll(() => document.querySelector('[role="alert"]')?.textContent).toContain('Network error')
+  const answer = openSettingsRoute(router, settingsRouteLocation('transTask'))
+  await painted()
   isOnline = true
-  expect(await open()).toBe(true)
+  expect(await answer).toBe(true)
 })
 
 it.each([

@@ -1,5 +1,4 @@
 import { onScopeDispose } from 'vue'
-import { takeBackOpening } from '@/kit'
 import { toast } from '@/kit/toast'
 import { PHONE_PLUGIN, type PhoneListenerHandle, phonePlugin } from '@/core/platform'
 import { t } from '@/locales'
@@ -23,7 +22,10 @@ export function useBackButton(): void {
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function onPress({ canGoBack }: { canGoBack?: boolean }): void {
-    if (takeBackOpening() || settingsPort.back()) return
+    // The sign that something is on its way.
+    const sign = document.querySelector('dialog[open]')
+    if (sign) return void sign.dispatchEvent(new Event('cancel'))
+    if (settingsPort.back()) return
     if (canGoBack || history.length > 1) return history.back()
     if (isLeaving) return void app?.exitApp()
     isLeaving = true

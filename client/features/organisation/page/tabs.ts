@@ -2,7 +2,7 @@
 import type { Component } from 'vue'
 import type { EnterpriseAccountId } from '@/core/account'
 import { type IconName } from '@/kit'
-import { loadSection } from '@/kit/loadSection'
+import { loadSection } from '@/kit/loadLater'
 import type { MessageKey } from '@/locales'
 import type { OrganisationGlyph } from '../widgets/glyphs'
 
