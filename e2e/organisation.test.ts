@@ -186,8 +186,6 @@ it('takes a colleague from the invitation through a task to the removal', { time
   await bo.getByText('You no longer belong to this organization').waitFor()
   expect(await bo.getByText("You don't have admin permission").count()).toBe(0)
   await startButton(bo).click()
-  // The text of the organisation's meeting is nowhere else any more.
-  await press(dialog(bo, 'Discard the text?'), 'Discard')
   await expect
     .poll(() => [...stage.service.world.tasks.values()].map(({ owner }) => owner.workspace))
     .toEqual([String(organisation().formerMembers[0]!.accountId), null])
@@ -319,6 +317,8 @@ async function removeByOwner({ sample, noah }: Awaited<ReturnType<typeof interpr
   await client.call('POST', '/api/enterprise/member/remove', { token, headers, body })
 }
 
+const OUT_OF_REACH = 'You can no longer open the record of your last meeting.'
+
 async function copyKeptText(page: Page): Promise<void> {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   await press(page, 'Copy')
@@ -344,16 +344,17 @@ it.each(['a removed member’s task ends', 'a removed member ends their task'])(
     if (how.endsWith('ends')) await removeByOwner(task)
     else await endAsRemovedMember(task)
 
-    await page.getByText('You can no longer open the record of your last meeting.').waitFor()
+    const notice = page.getByText(OUT_OF_REACH)
+    await notice.waitFor()
     await startButton(page).waitFor()
-    await readUntil(page, 0, 'Good morning')
+    const text = page.getByText('Good morning').first()
+    await text.waitFor()
     await expectAccessible(page, 'the kept text')
     await copyKeptText(page)
     const question = page.waitForEvent('dialog')
     await page.evaluate(() => void setTimeout(() => location.reload()))
     await (await question).dismiss()
-    await readUntil(page, 0, 'Good morning')
-    // Neither a sign-out nor the next task takes it unasked.
+    // A sign-out doesn't take it unasked, and the next task not at all.
     await openSettings(page)
     await press(page, 'Log out')
     const logout = dialog(page, 'Logout')
@@ -361,12 +362,14 @@ it.each(['a removed member’s task ends', 'a removed member ends their task'])(
     await expectAccessible(page, 'a sign-out that loses the text')
     await press(logout, 'Cancel')
     await press(dialog(page, 'Settings'), 'Close')
-    for (const answer of ['Cancel', 'Discard']) {
-      await startButton(page).click()
-      await readUntil(page, 0, 'Good morning')
-      await press(dialog(page, 'Discard the text?'), answer)
-    }
-    await page.getByText('You can no longer open').waitFor({ state: 'detached' })
+    await text.waitFor()
+    await startButton(page).click()
+    await readUntil(page, 0, 'Good morning')
+    await copyKeptText(page)
+    await endTask(page)
+    await text.waitFor()
+    await press(page, 'Close')
+    await notice.waitFor({ state: 'detached' })
   },
 )
 
@@ -377,21 +380,20 @@ it(
     const task = await interpretForNorthlight()
     const { page } = task
     await endAsRemovedMember(task)
-    const notice = page.getByText('You can no longer open the record of your last meeting.')
+    const notice = page.getByText(OUT_OF_REACH)
     await notice.waitFor()
+    const text = page.getByText('Good morning').first()
 
     const other = await page.context().newPage()
     await cause(stage.service, { revokeSessions: true })
     await other.goto(stage.client.url)
     await button(page, 'Sign Up/In').waitFor()
-    await readUntil(page, 0, 'Good morning')
     await expectAccessible(page, 'the kept text of an expired session')
     await copyKeptText(page)
-    // Who isn't signed in can't start, so there is nothing to give up.
     await startButton(page).click()
     await answerSignIn(page, { address: NOAH, again: true })
     await notice.waitFor()
-    await readUntil(page, 0, 'Good morning')
+    await text.waitFor()
 
     await openSettings(other)
     await press(other, 'Log out')
@@ -399,11 +401,11 @@ it(
     await logout.getByText('The text of your last meeting is only on the screen').waitFor()
     await press(logout, 'Exit')
     await notice.waitFor({ state: 'detached' })
-    expect(await page.getByRole('log').first().textContent()).not.toContain('Good morning')
+    expect(await text.count()).toBe(0)
   },
 )
 
-it('keeps the text of a removed member’s call until they give it up', { timeout: 120_000 }, async () => {
+it('keeps the text of a removed member’s call until they close it', { timeout: 120_000 }, async () => {
   const page = await stage.arrive(NOAH)
   await enterWorkspace(page, /^Northlight Logistics/)
   const link = await invite(page)
@@ -417,14 +419,14 @@ it('keeps the text of a removed member’s call until they give it up', { timeou
     sample.members.find(({ target }) => target === NOAH)!,
   )
   await hangUp(page)
-  const notice = page.getByText('You can no longer open the record of your last meeting.')
+  const notice = page.getByText(OUT_OF_REACH)
   await notice.waitFor()
+  await page.getByText('Good morning').waitFor()
   await expectAccessible(page, 'the kept text of a call')
 
   await press(page, 'Translation mode')
   await copyKeptText(page)
   await press(page, 'Call mode')
-  await readUntil(page, 0, 'Good morning')
   // As somebody else's guest, too, a reload would take it.
   await press(page, 'Join a call')
   await dialog(page, 'Join a call').getByRole('textbox').fill(link)
@@ -434,12 +436,8 @@ it('keeps the text of a removed member’s call until they give it up', { timeou
   await page.evaluate(() => void setTimeout(() => location.reload()))
   await (await question).dismiss()
   await page.goBack()
-  for (const answer of ['Cancel', 'Discard']) {
-    await readUntil(page, 0, 'Good morning')
-    await press(page, 'Done')
-    await press(dialog(page, 'Discard the text?'), answer)
-  }
-  await button(page, /^Start call/).waitFor()
+  await page.getByText('Good morning').waitFor()
+  await press(page, 'Close')
   await notice.waitFor({ state: 'detached' })
 })
 
@@ -465,7 +463,7 @@ it(
     await readUntil(page, 0, 'Good morning')
     await enterWorkspace(other, /^Personal workspace/)
     await removeByOwner(task)
-    await page.getByText('You can no longer open the record of your last meeting.').waitFor()
-    await readUntil(page, 0, 'Good morning')
+    await page.getByText(OUT_OF_REACH).waitFor()
+    await page.getByText('Good morning').waitFor()
   },
 )

@@ -139,7 +139,7 @@ it('keeps what was said when the login is revoked during a task, and leads to th
   const notice = page.getByText('text is in your meeting records.')
   await notice.waitFor()
   await expect.poll(theTask).toMatchObject({ connected: false })
-  await readUntil(page, 0, 'Good morning')
+  await page.getByText('Good morning').waitFor()
   await expectAccessible(page, 'the text of an expired session')
   expect(told).toEqual([expect.stringContaining('You were logged out on this device')])
 
@@ -150,6 +150,8 @@ it('keeps what was said when the login is revoked during a task, and leads to th
   await page.locator('[data-records-route-surface] > header').getByRole('button', { name: 'Close' }).click()
   await startButton(page).click()
   await page.getByRole('button', { name: 'End Translation' }).waitFor()
+  await notice.waitFor()
+  await page.getByRole('status').getByRole('button', { name: 'Close' }).click()
   await notice.waitFor({ state: 'detached' })
 })
 

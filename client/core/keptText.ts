@@ -1,119 +1,82 @@
 /**
- * The text of a meeting that has ended, a task or a call, where the person may have no other way to it. Either their
- * session expired, and the record waits for the next sign-in; or the meeting was in an organisation which they may
- * not enter any more, and this text is all that they have of it. Nobody else gets to see it.
+ * What was said in a task or a call whose record can't be had. Either the session expired, and the record waits for
+ * the next sign-in; or the person may not enter the organisation of the meeting any more, and this text is all that
+ * they have of it. It stays until they close it, and nobody else gets to see it.
  */
 import { defineStore } from 'pinia'
-import { computed, nextTick, shallowRef, watch } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
 import { useAuthStore } from './account/authStore'
 import { useAccountContextStore } from './account/contextStore'
 import type { EnterpriseAccountId } from './account/types'
 import { isSameId } from './account/workspace'
 
-/** So soon after the end the service has said whether the record can be had. Who leaves later has seen it. */
-const SETTLED_WITHIN_MS = 60_000
-
-interface EndedMeeting {
-  taskId: number | string | null
-  /** All that was said, to be copied. */
-  text(): string
-}
-
-type Kept<Meeting> = Meeting & {
+/** For whom and in which workspace a meeting began. By its end both may have changed. */
+export interface MeetingOrigin {
+  owner: string | null
   accountId: EnterpriseAccountId | null
-  /** Why its text still stands on the screen. Null for as long as no reason is known. */
-  keptFor: 'sign-in' | 'no-record' | null
 }
 
-export type KeptText = Kept<EndedMeeting>
+interface KeptText {
+  text: string
+  taskId: number | string | null
+  accountId: EnterpriseAccountId | null
+  isOnlyCopy: boolean
+}
 
-/** Asks before the only text of a meeting goes. */
-export const useDiscardTextStore = defineStore('discardText', () => {
-  /** Set while the person is asked. */
-  const question = shallowRef<((mayGo: boolean) => void) | null>(null)
-  function answer(mayGo: boolean): void {
-    question.value?.(mayGo)
-    question.value = null
+export const useKeptTextStore = defineStore('keptText', () => {
+  const account = useAccountContextStore()
+  const auth = useAuthStore()
+  const kept = shallowRef<KeptText | null>(null)
+
+  /** Not before the workspaces are known. */
+  const isOutOfReach = (id: EnterpriseAccountId | null): boolean =>
+    id !== null &&
+    account.contexts.length > 0 &&
+    !account.enterpriseContexts.some(({ enterpriseAccountId }) => isSameId(enterpriseAccountId, id))
+
+  function close(): void {
+    kept.value = null
   }
-  // What the text was to give way to doesn't happen any more.
+  watch(() => auth.ownerKey, close, { flush: 'sync' })
+  // Whose session expired may find after the next sign-in that the organisation is gone.
   watch(
-    () => useAuthStore().identityKey,
-    () => answer(false),
-    { flush: 'sync' },
+    () => account.contexts,
+    () => {
+      if (kept.value && isOutOfReach(kept.value.accountId)) kept.value = { ...kept.value, isOnlyCopy: true }
+    },
   )
+
   return {
-    isAsking: computed(() => question.value !== null),
-    answer,
-    ask(): Promise<boolean> {
-      answer(false)
-      return new Promise((resolve) => (question.value = resolve))
+    kept,
+    hasOnlyCopy: computed(() => kept.value?.isOnlyCopy === true),
+    close,
+    originOfMeeting: (): MeetingOrigin => ({
+      owner: auth.ownerKey,
+      accountId: account.isEnterpriseContext ? account.currentEnterpriseAccountId : null,
+    }),
+    /** For the end of each meeting. Answers whether its text is kept: usually its record can be had. */
+    async keep(
+      { owner, accountId }: MeetingOrigin,
+      taskId: KeptText['taskId'],
+      readText: () => string,
+    ): Promise<boolean> {
+      const isOwn = (): boolean => owner !== null && owner === auth.ownerKey
+      if (isOwn() && auth.isAuthenticated && accountId !== null) {
+        // In the organisation's name this would be refused to whom it concerns.
+        await account
+          .fetchAccountContexts({ accountContextSnapshot: null })
+          .catch((error: unknown) => console.warn('[meeting] the workspaces were not loaded:', error))
+      }
+      const isOnlyCopy = isOutOfReach(accountId)
+      if (!isOwn() || (auth.isAuthenticated && !isOnlyCopy)) return false
+      const before = kept.value
+      kept.value = {
+        text: before ? `${before.text}\n\n${readText()}` : readText(),
+        taskId,
+        accountId,
+        isOnlyCopy: isOnlyCopy || before?.isOnlyCopy === true,
+      }
+      return true
     },
   }
 })
-
-export function createKeptText<Meeting extends EndedMeeting>() {
-  const account = useAccountContextStore()
-  const auth = useAuthStore()
-  /** Where and for whom the latest meeting began: that may be different by its end. */
-  const origin = { accountId: null as EnterpriseAccountId | null, owner: null as string | null }
-  const ended = shallowRef<Kept<Meeting> | null>(null)
-  const kept = computed(() => (ended.value?.keptFor ? ended.value : null))
-  const isOnlyCopy = computed(() => ended.value?.keptFor === 'no-record')
-  let settledAt = 0
-  function forget(): void {
-    ended.value = null
-  }
-
-  /** Null while it isn't known. */
-  const isOutOfReach = computed(() => {
-    const id = ended.value?.accountId ?? null
-    if (id === null || account.contexts.length === 0) return null
-    return !account.enterpriseContexts.some((one) => isSameId(one.enterpriseAccountId, id))
-  })
-  function keepFor(keptFor: KeptText['keptFor']): void {
-    if (ended.value) ended.value = { ...ended.value, keptFor }
-  }
-  watch(
-    isOutOfReach,
-    (isLost) => {
-      if (isLost && (kept.value || Date.now() < settledAt)) keepFor('no-record')
-      // The record can be had again. Or so says the list of another window, until the service has answered.
-      else if (isLost === false && isOnlyCopy.value) keepFor(null)
-    },
-    { flush: 'sync' },
-  )
-
-  const isOwn = (): boolean => origin.owner !== null && origin.owner === auth.ownerKey
-
-  return {
-    /** The meeting whose text is kept. */
-    kept,
-    isOnlyCopy,
-    /** The latest meeting is that of the person who is here, also while their session has expired. */
-    isOwn,
-    begin(accountId = account.isEnterpriseContext ? account.currentEnterpriseAccountId : null): void {
-      origin.accountId = accountId
-      origin.owner = auth.ownerKey
-      if (!kept.value) forget()
-    },
-    /** The workspace that has the record of the latest meeting. */
-    accountId: () => origin.accountId,
-    /** Null when nothing was said. Resolves once it is known whether the record can be had. */
-    async end(meeting: Meeting | null): Promise<void> {
-      const { accountId } = origin
-      const keptFor = auth.isAuthenticated ? null : 'sign-in'
-      settledAt = Date.now() + SETTLED_WITHIN_MS
-      ended.value = meeting && isOwn() ? { ...meeting, accountId, keptFor } : null
-      // A workspace that another window chose during the meeting takes over now.
-      await nextTick()
-      if (accountId !== null && auth.isAuthenticated) await account.fetchAccountContexts()
-    },
-    /** The session has expired since the end. */
-    waitForSignIn(): void {
-      if (!kept.value && isOwn()) keepFor('sign-in')
-    },
-    forget,
-    /** True when nothing is lost with the text, or the person has given it up. */
-    mayForget: async (): Promise<boolean> => !isOnlyCopy.value || useDiscardTextStore().ask(),
-  }
-}

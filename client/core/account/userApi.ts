@@ -128,6 +128,6 @@ export const UserApi = {
   /** The chosen sources joined by ",", or "unknown". */
   updateUserSource: (sources: string) => callService(account.updateUserSource, { body: { sources } }),
 
-  getAccountContexts: (options?: Pick<RequestOptions, 'showError'>) =>
+  getAccountContexts: (options?: Pick<RequestOptions, 'showError' | 'accountContextSnapshot'>) =>
     callService(account.getAccountContexts, {}, options),
 }

@@ -1,3 +1,4 @@
+import { useKeptTextStore } from '@/core/keptText'
 import { meetingPort } from '@/core/meeting'
 import { connectPort } from '@/core/port'
 import { ACCOUNT_PAGES, addPage, RouteName } from '@/core/routes'
@@ -5,14 +6,13 @@ import { useUiStore } from '@/core/ui'
 import { addGlobalDialog } from '@/kit/dialog/globalDialogs'
 import { usePhoneModeStore } from '@/features/call'
 import { useOnboardingStore } from '@/features/onboarding'
-import { endedTextPort, useTransRecordStore } from '@/realtime/task'
-import { useKeptTextStore } from './session/keptText'
+import { useTransRecordStore } from '@/realtime/task'
 
 export function installHome(): void {
   addPage({ name: RouteName.HOME, path: '', load: () => import('./HomePage.vue') })
   connectPort(meetingPort, {
     isInMeeting: () => useTransRecordStore().taskStatus !== 'idle' || usePhoneModeStore().isBusy,
-    hasOnlyCopy: () => useKeptTextStore().isOnlyCopy || usePhoneModeStore().host?.hasOnlyCopy === true,
+    hasOnlyCopy: () => useKeptTextStore().hasOnlyCopy,
     async endMeeting() {
       const task = useTransRecordStore()
       await Promise.all([
@@ -21,7 +21,6 @@ export function installHome(): void {
       ])
     },
   })
-  connectPort(endedTextPort, { mayReplace: () => useKeptTextStore().mayForget() })
   // A task goes on, and the answer of an update check arrives, wherever the user has gone meanwhile.
   addGlobalDialog({
     name: 'task',

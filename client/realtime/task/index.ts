@@ -19,7 +19,6 @@ export { ACTIVE_TASK_STATUSES, type TaskStatus } from './status'
 export type { AiContextData, KeywordResumeMode, TaskId } from './types'
 export {
   aiSettingsPort,
-  endedTextPort,
   keywordAssistantPort,
   localRecordingsPort,
   personalizationPort,

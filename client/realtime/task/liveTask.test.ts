@@ -1,8 +1,6 @@
-import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createTaskFixture, type TaskFixture } from './testing/taskFixture'
 import { request } from '@/core/http'
-import { connectPort } from '@/core/port'
-import { endedTextPort } from './ports'
 
 let fixture: TaskFixture
 let store: TaskFixture['store']
@@ -182,24 +180,6 @@ describe('a start that does not succeed', () => {
     await starting
     expect(store.taskStatus).toBe('running')
     expect(service.last.received[0]?.data?.transLangList).toEqual(['zh', 'en', 'ja'])
-  })
-
-  it('leaves what the screen has of the last task unless the person gives it up', async () => {
-    const text = (store.sentenceList = [{ key: 'only copy' } as never])
-    const mayReplace = vi.fn(async () => false)
-    onTestFinished(connectPort(endedTextPort, { mayReplace }))
-    await fixture.start()
-    expect([store.taskStatus, store.isActioningStatus, store.sentenceList]).toEqual(['idle', false, text])
-    expect(service.sockets).toEqual([])
-    mayReplace.mockResolvedValue(true)
-    await fixture.start()
-    expect([store.taskStatus, store.sentenceList]).toEqual(['running', []])
-
-    // Who can't start anyway isn't asked.
-    fixture.signInAs(null)
-    mayReplace.mockClear()
-    await outcomeOf(store.startTransTask())
-    expect(mayReplace).not.toHaveBeenCalled()
   })
 
   it.each([

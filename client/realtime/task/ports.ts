@@ -74,14 +74,6 @@ export const keywordAssistantPort = definePort<KeywordAssistantPort>({
   receiveApplied: () => {},
 })
 
-/** What the screen still has of the task before. */
-export interface EndedTextPort {
-  /** False when the person would rather keep it than have another task in its place. */
-  mayReplace(): Promise<boolean>
-}
-
-export const endedTextPort = definePort<EndedTextPort>({ mayReplace: async () => true })
-
 export interface PersonalizationPort {
   contextEnabled(): boolean
   onTaskCompleted(taskId: TaskId, userId: number | null): void

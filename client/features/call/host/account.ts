@@ -2,6 +2,7 @@
 import { watch } from 'vue'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { credentialIdentityKey } from '@/core/credentials'
+import { useKeptTextStore } from '@/core/keptText'
 import { getCurrentRegion } from '@/core/region'
 import { useUiStore } from '@/core/ui'
 import { toast } from '@/kit/toast'
@@ -36,12 +37,11 @@ export function followAccount(host: HostState, { abandon, backToSetup }: Ending)
       const wasBusy = host.isBusy.value
       abandonAs(previous)
       const hasExpired = !token && auth.ownerKey !== null
-      // Beside a text that stays, the sign-in waits for a press: the dialog would cover it.
-      if (hasExpired && wasBusy && host.isAt('setup')) useUiStore().showLoginModal = true
+      // Beside a text that is kept, the sign-in waits for a press: the dialog would cover it.
+      if (hasExpired && wasBusy && !useKeptTextStore().kept) useUiStore().showLoginModal = true
     },
     { flush: 'sync' },
   )
-  // What was said stays on the screen for as long as the session may be renewed.
   watch(
     () => auth.ownerKey,
     () => host.isAt('ended') && backToSetup(),

@@ -4,7 +4,6 @@ import type { MessageKey } from '@/locales'
 import { callLinkApi } from '../api/callLinkApi'
 import { businessCodeOf, callLinkErrorKey, microphoneErrorKey } from '../api/failures'
 import { getCallLinkModels } from '../voices/models'
-import type { EndedText } from './endedText'
 import type { Ending } from './ending'
 import { CALL_PHASES } from './phases'
 import type { ServiceEnd } from './serviceEnd'
@@ -21,7 +20,6 @@ export function createCreation(
   host: HostState,
   { tellEnd, isBeingEnded, takeBackEnd }: ServiceEnd,
   { letGo }: Ending,
-  { mayForget }: EndedText,
   microphoneId: () => string,
 ) {
   const { runtime, preferences, errorKey, callInTheWay } = host
@@ -34,10 +32,6 @@ export function createCreation(
 
   function enter(session: CallLinkSession): void {
     takeBackEnd(session.callCode)
-    if (host.isAt('reopening')) {
-      const preserveConversation = session.callCode === host.session.value?.callCode
-      runtime.reset({ preserveMute: true, preserveConversation })
-    }
     // A call that has connected before is taken up by the first poll.
     Object.assign(host.starts, { failed: 0, wasSent: session.status === 'active' })
     host.session.value = session
@@ -69,10 +63,7 @@ export function createCreation(
   }
 
   /** The microphone comes first: nobody is invited to a call in which the host can't speak. */
-  async function begin(
-    how: 'create' | 'reopen',
-    open: (isCurrent: IsCurrent) => Promise<void>,
-  ): Promise<void> {
+  async function begin(open: (isCurrent: IsCurrent) => Promise<void>): Promise<void> {
     const isCurrent = host.actions.begin()
     const inTheWay = callInTheWay.value
     /** Nothing has become of it, so another call goes on as before. */
@@ -82,8 +73,8 @@ export function createCreation(
     }
     errorKey.value = ''
     callInTheWay.value = null
-    host.apply(how)
-    if (host.isAt('creating')) runtime.reset({ preserveMute: true })
+    host.apply('create')
+    runtime.reset({ preserveMute: true })
     runtime.unlockPlayback()
     try {
       await runtime.prepareMicrophone(microphoneId() || null)
@@ -104,16 +95,13 @@ export function createCreation(
         errorKey.value = 'language.noModelSupportsThisLanguagePair'
         return
       }
-      await begin('create', (isCurrent) => createSession(isCurrent, hostLang, guestLang))
+      await begin((isCurrent) => createSession(isCurrent, hostLang, guestLang))
     },
 
     async returnToCall(): Promise<void> {
       const call = callInTheWay.value
-      if (!call) return
-      // Its own text goes on with it.
-      const mayBegin = call.callCode === host.session.value?.callCode || (await mayForget())
-      if (!mayBegin || !host.isAt('setup', 'ended')) return
-      await begin('reopen', (isCurrent) => findSession(isCurrent, call.callCode))
+      if (!call || !host.isAt('setup', 'ended')) return
+      await begin((isCurrent) => findSession(isCurrent, call.callCode))
     },
     async endCallInTheWay(): Promise<void> {
       const call = callInTheWay.value

@@ -5,27 +5,27 @@ import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { useUserTimeCreditStore } from '@/realtime/usage'
 import type { EndedText } from './endedText'
-import { CALL_PHASES, type CallLinkStage, ENDED_PHASES } from './phases'
+import { CALL_PHASES, type CallLinkStage } from './phases'
 import type { ServiceEnd } from './serviceEnd'
 import type { HostState } from './state'
 
 const SOCKET_LINGERS_MS = 12_000
 
-export function createEnding(host: HostState, { tellEnd, tellEndAs }: ServiceEnd, { hasOwnText }: EndedText) {
+export function createEnding(host: HostState, { tellEnd, tellEndAs }: ServiceEnd, { keepText }: EndedText) {
   const { runtime, session, stage } = host
 
   // Whatever becomes of the line, from here on nobody hears the host. The transcript and the session stay.
-  host.during(['ending', ...ENDED_PHASES], () => {
+  host.during(['ending', 'ended'], () => {
     runtime.playHangupSound()
     runtime.seal()
     runtime.retireSocket(SOCKET_LINGERS_MS)
   })
   // What the call has cost is known now.
   host.during(
-    ENDED_PHASES,
+    ['ended'],
     () => void useUserTimeCreditStore().getUserCreditStatistics({ auxiliaryRequest: true }),
   )
-  host.during(['creating', 'reopening', ...CALL_PHASES], () => () => {
+  host.during(['creating', ...CALL_PHASES], () => () => {
     host.actions.cancel()
     host.inviteVisible.value = false
     runtime.stopPlayback()
@@ -59,9 +59,8 @@ export function createEnding(host: HostState, { tellEnd, tellEndAs }: ServiceEnd
     else tellEndAs(signing)
     host.callInTheWay.value = null
     if (!host.isBusy.value) return
-    // What was said may still be read.
-    if (hasOwnText()) host.apply('over')
-    else backToSetup()
+    void keepText()
+    backToSetup()
   }
 
   /** The call goes on with its owner in another window or on another device. */

@@ -8,8 +8,6 @@ type HostPhase =
   | CallLinkStage
   /** The microphone is being opened, and then the call. */
   | 'creating'
-  /** The same for a call that is taken up again while its text still stands on the screen. */
-  | 'reopening'
   // Of a live call whose connection is lost
   | 'lost'
   | 'returning'
@@ -20,7 +18,6 @@ type HostPhase =
 
 type HostEvent =
   | 'create'
-  | 'reopen'
   | 'created'
   | 'refused'
   | 'guestCame'
@@ -44,9 +41,8 @@ type HostEvent =
 const OUT = { hangUp: 'ending', over: 'ended', leave: 'setup' } as const
 
 export const HOST_PHASES: PhaseTable<HostPhase, HostEvent> = {
-  setup: { create: 'creating', reopen: 'creating' },
+  setup: { create: 'creating' },
   creating: { created: 'waiting', refused: 'setup', leave: 'setup' },
-  reopening: { created: 'waiting', refused: 'ended', over: 'ended', leave: 'setup' },
   waiting: { ...OUT, guestCame: 'incoming', foundActive: 'lost' },
   incoming: { ...OUT, guestLeft: 'waiting', foundActive: 'lost', answer: 'starting' },
   starting: { ...OUT, started: 'live', failed: 'waiting' },
@@ -62,7 +58,7 @@ export const HOST_PHASES: PhaseTable<HostPhase, HostEvent> = {
   probing: { ...OUT, goesOn: 'returning', unanswered: 'unreachable', lineReturned: 'unreachable' },
 
   ending: { over: 'ended', leave: 'setup' },
-  ended: { create: 'creating', reopen: 'reopening', leave: 'setup' },
+  ended: { create: 'creating', leave: 'setup' },
 }
 
 export const LOST_PHASES = ['lost', 'returning', 'asking', 'resting', 'unreachable', 'probing'] as const
@@ -70,11 +66,7 @@ export const LOST_PHASES = ['lost', 'returning', 'asking', 'resting', 'unreachab
 /** Somebody may be waiting for the host, and the microphone is open. */
 export const CALL_PHASES = ['waiting', 'incoming', 'starting', 'live', ...LOST_PHASES] as const
 
-/** What was said may still be read. */
-export const ENDED_PHASES = ['ended', 'reopening'] as const
-
 export function stageOf(phase: HostPhase): CallLinkStage {
   if (phase === 'creating') return 'setup'
-  if (phase === 'reopening') return 'ended'
   return (LOST_PHASES as readonly HostPhase[]).includes(phase) ? 'live' : (phase as CallLinkStage)
 }

@@ -8,6 +8,7 @@ import { commitAuthCredentials, runAuthCommit } from '@/core/credentials'
 import { BusinessError } from '@/core/http'
 import { fakeInterface, fakeService } from '@/core/http/testing/fakeService'
 import { FakeSocket } from '@/core/socket/testing/fakeSocket'
+import { useKeptTextStore } from '@/core/keptText'
 import { useUiStore } from '@/core/ui'
 import { t } from '@/locales'
 import { callLinkApi } from '../api/callLinkApi'
@@ -490,50 +491,47 @@ describe('the text of a call that the host did not end, or whose record is lost'
       region: 'global',
       expiredUserId: '7',
     })
-  const onScreen = ({ host }: CallFixture) => [
-    usePhoneModeStore().enabled,
-    host.stage,
-    host.keptText?.keptFor,
-    host.runtime.lines.map(({ source }) => source),
-  ]
+  const textOf = (words: string): string => `You\n${words}`
+  const kept = () => useKeptTextStore().kept
 
-  it.each<[string, boolean, (fixture: CallFixture) => unknown]>([
-    ['another account comes', true, () => signInAs(8)],
-    ['the person signs out', false, () => signInAs(null)],
-    ['the person leaves it', false, ({ host }) => host.backToSetup()],
-  ])('outlasts the session, until %s', async (_what, isModeOn, leave) => {
-    const fixture = await talk()
-    const kept = [true, 'ended', 'sign-in', ['Good morning']]
-    for (const change of [expireSession, () => signInAs(7), expireSession]) {
+  it.each<[string, () => unknown]>([
+    ['another account comes', () => signInAs(8)],
+    ['the person signs out', () => signInAs(null)],
+    ['the person closes it', () => useKeptTextStore().close()],
+  ])('outlasts the session and the next call, until %s', async (_what, leave) => {
+    const { host, connect } = await talk()
+    for (const change of [expireSession, () => signInAs(7)]) {
       change()
       await pass(20_000)
-      expect(onScreen(fixture)).toEqual(kept)
+      expect([host.stage, host.runtime.micActive, useUiStore().showLoginModal]).toEqual([
+        'setup',
+        false,
+        false,
+      ])
+      expect(kept()).toMatchObject({ text: textOf('Good morning'), isOnlyCopy: false })
     }
-    expect([fixture.host.runtime.micActive, useUiStore().showLoginModal]).toEqual([false, false])
-    leave(fixture)
-    expect(onScreen(fixture)).toEqual([isModeOn, 'setup', undefined, []])
+    await connect()
+    expect([host.stage, kept()?.text]).toEqual(['live', textOf('Good morning')])
+    leave()
+    expect(kept()).toBeNull()
   })
 
   it.each([
     [7, true],
     [8, false],
-  ])(
-    'left before the sign-in, leads only the same person back to the mode of their open call: %d',
-    async (next, isOn) => {
-      const { host } = await talk()
-      expireSession()
-      host.backToSetup()
-      expect(usePhoneModeStore().enabled).toBe(false)
-      // Signing in may load the page anew.
-      setActivePinia(createPinia())
-      expect(usePhoneModeStore().enabled).toBe(false)
-      signInAs(next)
-      expect(usePhoneModeStore().enabled).toBe(isOn)
-      // Call mode fetches its store once more, which must not outlast the test.
-      await vi.dynamicImportSettled()
-      await pass(100)
-    },
-  )
+  ])('leads only the same person back to the mode of their open call: %d', async (next, isOn) => {
+    await talk()
+    expireSession()
+    expect(usePhoneModeStore().enabled).toBe(false)
+    // Signing in may load the page anew.
+    setActivePinia(createPinia())
+    expect(usePhoneModeStore().enabled).toBe(false)
+    signInAs(next)
+    expect(usePhoneModeStore().enabled).toBe(isOn)
+    // Call mode fetches its store once more, which must not outlast the test.
+    await vi.dynamicImportSettled()
+    await pass(100)
+  })
 
   const leaveWorkspace = (): unknown => useAccountContextStore().switchToPersonal({ force: true })
   it.each<[string, (fixture: CallFixture) => unknown]>([
@@ -554,113 +552,70 @@ describe('the text of a call that the host did not end, or whose record is lost'
     answerWorkspaces([])
     void end(fixture)
     await pass(300)
-    expect(onScreen(fixture)).toEqual([true, 'ended', 'no-record', ['Good morning']])
+    expect(kept()).toMatchObject({ text: textOf('Good morning'), isOnlyCopy: true })
     expect(fixture.host.recordToOpen).toBeNull()
   })
 
   it.each([
-    ['is the only copy', [], ['ended', ['Good morning']]],
-    ['has a record', [5], ['setup', []]],
-  ])('outlasts another mode, chosen before anybody knows, when it %s', async (_what, ids, left) => {
+    ['is the only copy', [], textOf('Good morning')],
+    ['has a record', [5], undefined],
+  ])('outlasts another mode, chosen before anybody knows, when it %s', async (_what, ids, text) => {
     const { host } = await talk(5)
     answerWorkspaces(ids)
     void host.hangUp()
     await pass(50)
-    expect([host.isFindingRecord, host.keptText]).toEqual([true, null])
     usePhoneModeStore().enabled = false
+    expect([host.stage, kept()]).toEqual(['setup', null])
     await pass(300)
-    expect([host.stage, host.runtime.lines.map(({ source }) => source)]).toEqual(left)
+    expect([host.recordToOpen, kept()?.text]).toEqual([null, text])
   })
 
   it('stays when the search for its record shows that the session has expired', async () => {
-    const fixture = await talk(5)
+    const { service } = await talk(5)
     vi.spyOn(UserApi, 'getAccountContexts').mockImplementation(async () => {
       expireSession()
       throw new Error('unauthorized')
     })
-    fixture.service.end()
-    await pass(300)
-    expect(onScreen(fixture)).toEqual([true, 'ended', 'sign-in', ['Good morning']])
-  })
-
-  /** Without a line and a sign-in that holds, the service hears of no end, and keeps the call. */
-  function cutOff({ service }: CallFixture, change: () => unknown): void {
-    const refusal = new BusinessError('', { businessCode: 403 })
-    vi.mocked(callLinkApi.endCurrentSession).mockRejectedValueOnce(refusal)
-    service.call().host!.closes(4401)
-    change()
-  }
-
-  /** The host is here again. */
-  async function goOn(fixture: CallFixture, words: string): Promise<void> {
-    const { host, service } = fixture
-    void host.findCallInTheWay()
-    await pass(100)
-    void host.returnToCall()
-    await pass(3000)
-    service.tell(service.call().host, 'asr', { text: words, requestId: 'anew' })
-    await pass(100)
-  }
-
-  it('stays, with what is said from then on, when the host returns to the call from beside it', async () => {
-    const fixture = await talk()
-    cutOff(fixture, expireSession)
-    signInAs(7)
-    await pass(100)
-    await goOn(fixture, 'Here again')
-    expect(onScreen(fixture)).toEqual([true, 'live', undefined, ['Good morning', 'Here again']])
-  })
-
-  it('stays when the way back leads to no call any more', async () => {
-    const fixture = await talk(5)
-    const { host, service, devices } = fixture
-    answerWorkspaces([])
-    cutOff(fixture, leaveWorkspace)
-    await pass(300)
-    void host.findCallInTheWay()
-    await pass(100)
     service.end()
-    void host.returnToCall()
     await pass(300)
-    expect(onScreen(fixture)).toEqual([true, 'ended', 'no-record', ['Good morning']])
-    expect([host.errorKey, host.callInTheWay, devices.openTracks()]).toEqual([
-      'callLink.errorEnded',
-      null,
-      [],
-    ])
-    host.backToSetup()
-    expect(host.errorKey).toBe('')
+    expect(kept()).toMatchObject({ text: textOf('Good morning'), isOnlyCopy: false })
   })
 
   it('is beside one word of the expired session, also while the way back is looked for', async () => {
-    const fixture = await talk()
+    const { host } = await talk()
     const { toasts } = fakeInterface()
     fakeService({ status: 401 })
     vi.mocked(callLinkApi.getCurrentSession).mockRestore()
     expireSession()
-    await fixture.host.findCallInTheWay()
+    await host.findCallInTheWay()
     await pass(300)
-    expect([fixture.host.keptText?.keptFor, toasts]).toEqual(['sign-in', []])
+    expect([kept()?.text, toasts]).toEqual([textOf('Good morning'), []])
   })
 
-  it.each([
-    ['the setup', (host: CallLinkHostStore) => host],
-    ['a reload', () => loadAnew()],
-  ])('is the only copy after a return to the call by way of %s, too', async (_way, enter) => {
+  it.each<[string, (host: CallLinkHostStore) => CallLinkHostStore, string[]]>([
+    ['the setup', (host) => host, ['Good morning', 'Here again']],
+    ['a reload', () => loadAnew(), ['Here again']],
+  ])('is the only copy after a return to the call by way of %s, too', async (_way, enter, words) => {
     const fixture = await talk(5)
+    const { service } = fixture
     answerWorkspaces([])
-    cutOff(fixture, leaveWorkspace)
+    // Without a line and a sign-in that holds, the service hears of no end, and keeps the call.
+    vi.mocked(callLinkApi.endCurrentSession).mockRejectedValueOnce(
+      new BusinessError('', { businessCode: 403 }),
+    )
+    service.call().host!.closes(4401)
+    leaveWorkspace()
     await pass(300)
-    fixture.host.backToSetup()
     const host = enter(fixture.host)
-    await goOn({ ...fixture, host }, 'Here again')
+    void host.findCallInTheWay()
+    await pass(100)
+    void host.returnToCall()
+    await pass(3000)
+    service.tell(service.call().host, 'asr', { text: 'Here again', requestId: 'anew' })
+    await pass(100)
     void host.hangUp()
     await pass(300)
-    expect([host.stage, host.keptText?.keptFor, host.keptText?.text()]).toEqual([
-      'ended',
-      'no-record',
-      'You\nHere again',
-    ])
+    expect(kept()).toMatchObject({ text: words.map(textOf).join('\n\n'), isOnlyCopy: true })
   })
 
   it('does not call a call ended that the service keeps', async () => {
@@ -676,6 +631,6 @@ describe('the text of a call that the host did not end, or whose record is lost'
     answerWorkspaces([5])
     void host.hangUp()
     await pass(300)
-    expect([host.keptText, host.recordToOpen]).toEqual([null, 1001])
+    expect([kept(), host.recordToOpen]).toEqual([null, 1001])
   })
 })

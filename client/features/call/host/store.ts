@@ -34,12 +34,7 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
   followSession(host, ending)
   createRecovery(host, connect, ending)
 
-  // The only text of a call is still there when the person returns to the mode.
-  watch(
-    () => isPhoneModeOn() || endedText.isFindingRecord.value || endedText.isOnlyCopy.value,
-    (isNeeded) => !isNeeded && host.isAt('ended') && ending.backToSetup(),
-    { flush: 'sync' },
-  )
+  watch(isPhoneModeOn, (isOn) => !isOn && host.isAt('ended') && ending.backToSetup(), { flush: 'sync' })
 
   return {
     runtime,
@@ -49,18 +44,13 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
     guestName: host.guestName,
     inviteVisible: host.inviteVisible,
     /** A call is being created. */
-    busyAction: computed(() => host.isAt('creating', 'reopening')),
+    busyAction: computed(() => host.isAt('creating')),
     errorKey: host.errorKey,
     callInTheWay: host.callInTheWay,
     isOutOfReach: host.isOutOfReach,
     /** A call that is over for the host still goes on at the service, which can't be reached. */
     isEndDelayed: serviceEnd.isEndDelayed,
-    /** The ended call whose text still stands on the screen. */
-    keptText: endedText.kept,
-    hasOnlyCopy: endedText.isOnlyCopy,
-    isFindingRecord: endedText.isFindingRecord,
     recordToOpen: endedText.recordToOpen,
-    hasOwnText: computed(endedText.hasOwnText),
     activeModelCode: host.activeModelCode,
     phoneModeEnabled: computed(isPhoneModeOn),
     isBusy: host.isBusy,
@@ -82,16 +72,13 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
     ...microphone,
     ...voices.exposed,
 
-    ...createCreation(host, serviceEnd, ending, endedText, () => microphone.setupMicrophoneId.value),
+    ...createCreation(host, serviceEnd, ending, () => microphone.setupMicrophoneId.value),
     findCallInTheWay: createDiscovery(host, serviceEnd),
     answer: createAnswering(host, connect, ending),
     cancelCall: () => ending.endFrom('waiting'),
     decline: () => ending.endFrom('incoming'),
     hangUp: () => ending.endFrom(stage.value),
     backToSetup: ending.backToSetup,
-    async leaveEndedCall(): Promise<void> {
-      if ((await endedText.mayForget()) && host.isAt('ended')) ending.backToSetup()
-    },
     blockIfCallBusy: followAccount(host, ending),
   }
 })

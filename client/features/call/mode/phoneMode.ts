@@ -42,14 +42,13 @@ export const usePhoneModeStore = defineStore('phoneMode', (): PhoneMode => {
   }
 
   watch(enabled, apply, { flush: 'sync' })
-  // The text of a call that has ended with an expired session stays where it was read.
   watch(
-    () => auth.isAuthenticated || host.value?.hasOwnText === true,
-    (mayStay) => {
-      if (!mayStay && enabled.value) {
+    () => auth.isAuthenticated,
+    (isSignedIn) => {
+      if (!isSignedIn && enabled.value) {
         writeTabMark(LEFT_BY_KEY, auth.ownerKey ?? '')
         enabled.value = false
-      } else if (mayStay) {
+      } else if (isSignedIn) {
         const leftBy = readTabText(LEFT_BY_KEY)
         removeTabText(LEFT_BY_KEY)
         if (leftBy && leftBy === auth.ownerKey) enabled.value = true

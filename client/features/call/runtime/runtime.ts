@@ -41,10 +41,10 @@ export function createCallLinkRuntime({
   const messages = createMessages({ state, socket, playback, diagnostics, pauseUplinkWhilePeerAway })
   const microphone = createMicrophone({ state, playback, sendFrame: socket.sendFrame, onDeviceError })
 
-  function reset({ preserveConversation = false, preserveMute = false } = {}): void {
+  function reset({ preserveMute = false } = {}): void {
     playback.sounds.reset()
     socket.setUplink(false)
-    if (!preserveConversation) messages.forgetConversation()
+    messages.forgetConversation()
     if (!preserveMute) microphone.setMicMuted(false)
     Object.assign(state, NO_PROGRESS)
   }

@@ -1,6 +1,7 @@
 /** Another person, another region or nobody is signed in: the task of before is over at once. */
 import { watch } from 'vue'
 import { tokenIdentity } from '@/core/credentials'
+import { useKeptTextStore } from '@/core/keptText'
 import { clearSpeechShareOwnerEndpoints } from '../../launch/ownerEndpoints'
 import { identityOf } from '../account'
 import type { TaskOperations } from '../operations/operations'
@@ -20,7 +21,7 @@ export function followUser(
   operations: Pick<TaskOperations, 'unsentEnd'>,
   cancelResumableCheck: () => void,
 ): void {
-  const { session, choice, connection, sound, results, ending } = parts
+  const { session, choice, connection, sound, ending } = parts
   const { auth } = session.account
 
   function resetSession(): void {
@@ -45,7 +46,7 @@ export function followUser(
       // A task that is cut off has one reason. Whose session expires later may still want to know what it lost.
       if (isCutOff || !isOwnerHere) sound.loss.forget()
       // A text that stays in sight has the reason and the way to the sign-in beside it. A dialog would cover it.
-      const isTextKept = isOwnerHere && results.transcript.sentenceList.value.length > 0
+      const isTextKept = isOwnerHere && useKeptTextStore().kept !== null
       if (isCutOff && !isTextKept) session.dialogs.askToSignInAgain()
     },
     { flush: 'sync' },

@@ -15,7 +15,7 @@ import { taskError, TransError, TransErrorType, userMessage } from '../../notice
 import type { TaskObserver } from '../diagnostics/observedOperations'
 import type { TaskParts } from '../parts'
 import { phoneTaskAudioPort as phone } from '../phonePort'
-import { endedTextPort, keywordAssistantPort as keywords, localRecordingsPort as recordings } from '../ports'
+import { keywordAssistantPort as keywords, localRecordingsPort as recordings } from '../ports'
 import type { StartTaskOptions, TaskId } from '../types'
 import { checkStart, prepareAudioDevice, refuseUnlessIdle } from './preflight'
 
@@ -66,7 +66,6 @@ export function createStart(parts: TaskParts, observer: TaskObserver) {
       stage('device_prepare')
       await prepareAudioDevice(audio, operation)
     }
-    if (!(await endedTextPort.mayReplace())) return null
     refuseUnlessIdle(task.taskStatus.value)
     return { isDevicePending }
   }

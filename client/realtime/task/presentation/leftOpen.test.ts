@@ -1,7 +1,5 @@
-import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
-import { connectPort } from '@/core/port'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { holdMark } from '@/core/windowMarks'
-import { endedTextPort } from '../ports'
 import { createTaskFixture, type TaskFixture } from '../testing/taskFixture'
 import { mergeHistory, restoreRecords } from './storedParagraphs'
 
@@ -145,21 +143,6 @@ describe('a presentation that was left open', () => {
       data: { taskId: 55, keywordResumeMode: 'refresh', speechShareMainTargetLang: 'zh' },
     })
   })
-
-  it.each(['continue', 'cancel'] as const)(
-    'takes the place of the last meeting’s text only if it may: %s',
-    async (answer) => {
-      const text = (fixture.store.sentenceList = [{ key: 'only copy' } as never])
-      const mayReplace = vi.fn(async () => false)
-      onTestFinished(connectPort(endedTextPort, { mayReplace }))
-      fixture.lendSpeechShare({ getLatestResumable: async () => found })
-      expect(await checkAndAnswer(answer)).toBe(false)
-      expect([fixture.store.taskStatus, fixture.store.sentenceList]).toEqual(['idle', text])
-      mayReplace.mockResolvedValue(true)
-      expect(await checkAndAnswer(answer)).toBe(true)
-      expect(fixture.store.sentenceList.map((record) => record.source?.text)).toEqual(['Said 1'])
-    },
-  )
 
   it('is asked for in no window while another has it, and no longer once another has taken it', async () => {
     const { take } = fakeLocks()

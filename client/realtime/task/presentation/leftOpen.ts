@@ -7,7 +7,7 @@ import { getClientInstanceId } from '@/core/credentials'
 import { TransError, TransErrorType, userMessage } from '../../notices/transError'
 import type { TaskOperations } from '../operations/operations'
 import type { TaskParts } from '../parts'
-import { endedTextPort, recordsPort, speechSharePort } from '../ports'
+import { recordsPort, speechSharePort } from '../ports'
 import { isOpenInWindow, onceTaken } from './oneWindow'
 import { createResumableTaskHistory } from './takeOver'
 
@@ -99,7 +99,6 @@ export function createResumableSpeechShareCheck(parts: TaskParts, operations: Ta
     })
     try {
       const answer = await ask()
-      if (answer !== 'close' && !(await endedTextPort.mayReplace())) return null
       // The user may have begun another task while a question was open.
       return own.signal.aborted || (answer !== 'close' && !mayCheck()) ? null : answer
     } finally {

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { useUiStore } from '@/core/ui'
 import { fakeTask, moveTo, resetTask } from '../testing/fakeTask'
 import { draw, type Screen, settle } from '../testing/screen'
-import PausedBanner from './PausedBanner.vue'
+import TaskBanner from './TaskBanner.vue'
 
 vi.mock(import('@/realtime/task'), async (original) => ({
   ...(await original()),
@@ -12,7 +12,7 @@ vi.mock(import('@/realtime/task'), async (original) => ({
 let screen: Screen
 beforeEach(async () => {
   resetTask()
-  screen = await draw(PausedBanner)
+  screen = await draw(TaskBanner)
 })
 afterEach(() => screen.close())
 
