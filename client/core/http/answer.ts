@@ -4,7 +4,12 @@ import { describeIssues } from '@shared/service/contract'
 import { t } from '@/locales'
 import { commitRefreshedToken } from '../credentials/commit'
 import { readEnvelope } from './envelope'
-import { BusinessError, SESSION_IDENTITY_CHANGED, UnexpectedAnswerError } from './errors'
+import {
+  BusinessError,
+  SESSION_IDENTITY_CHANGED,
+  UnexpectedAnswerError,
+  UnreadableAnswerError,
+} from './errors'
 import { identityIsGone } from './identityCheck'
 import { requestDiagnosticsPort, toastPort } from './ports'
 import { forgetCall, takeNewToken } from './secrets'
@@ -24,8 +29,9 @@ async function takeUpNewToken(call: PreparedCall, newToken: string): Promise<voi
 }
 
 function refusal(call: PreparedCall, { code, data, msg }: Partial<ApiEnvelope>): Error {
+  const Refusal = code === undefined ? UnreadableAnswerError : BusinessError
   if (call.auxiliaryRequest) {
-    return new BusinessError('personalization_request_failed', { businessCode: code })
+    return new Refusal('personalization_request_failed', { businessCode: code })
   }
   const ofWorkspace = call.authMode === 'independent' ? null : refuseWorkspace(call, code, msg)
   if (ofWorkspace) return ofWorkspace
@@ -33,7 +39,7 @@ function refusal(call: PreparedCall, { code, data, msg }: Partial<ApiEnvelope>):
   if (call.showError) {
     toastPort.error(message, { onboardingLight: call.onboardingLight === true, isGeneral: !msg })
   }
-  return new BusinessError(message, { businessCode: code, responseData: data, responseMessage: msg })
+  return new Refusal(message, { businessCode: code, responseData: data, responseMessage: msg })
 }
 
 function unexpectedAnswer(call: PreparedCall, details: string): Error {

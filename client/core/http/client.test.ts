@@ -6,7 +6,7 @@ import { type AuthCredentials, readCredentials } from '../credentials/record'
 import { versionPort } from '../platform/ports'
 import { connectPort } from '../port'
 import { HttpClient } from './client'
-import { BusinessError } from './errors'
+import { BusinessError, outcomeOf } from './errors'
 import type { RequestOptions } from './types'
 import { fakeInterface, fakeService, ok, refused, tokenOf } from './testing/fakeService'
 import { accountContextPort, expiredLoginPort, onboardingPort } from './ports'
@@ -356,6 +356,19 @@ describe('failures on the way', () => {
     await client.get('/x', { showError: false }).catch(() => undefined)
     expect(ui.toasts).toEqual([toast])
     expect(ui.masks).toEqual({ opened: 1, closed: 1 })
+  })
+
+  it.each([
+    ['refused', refused(2101)],
+    ['refused', refused(5013)],
+    ['refused', { status: 400, body: '<html>' }],
+    ['later', { status: 429, body: { code: 7 } }],
+    ['later', { status: 503 }],
+    ['unknown', broken('ECONNABORTED', 'timeout')],
+    ['unknown', { body: '<html>' }],
+  ])('count as %s, so that nothing is given up or done twice', async (outcome, answer) => {
+    fakeService(answer)
+    expect(outcomeOf(await client.get('/x').catch((error: unknown) => error))).toBe(outcome)
   })
 
   it('leaves a lost organisation to the workspace store', async () => {

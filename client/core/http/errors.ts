@@ -22,6 +22,9 @@ export class BusinessError extends Error implements ServiceFailure {
   }
 }
 
+/** Something else has answered, such as a network that wants its own sign-in first. */
+export class UnreadableAnswerError extends BusinessError {}
+
 /** The service reported success, but its data isn't what the call's schema asks for. */
 export class UnexpectedAnswerError extends Error {
   override readonly name = 'UnexpectedAnswerError'
@@ -43,9 +46,25 @@ export function describeFailure(error: unknown): ServiceFailure & { status?: num
   return { businessCode, responseData, responseMessage, status: response?.status }
 }
 
-/** Whether the service answered and refused. Without an answer it may have done what it was asked. */
-export const isRefusal = (error: unknown): boolean =>
-  error instanceof BusinessError || describeFailure(error).businessCode !== undefined
+/** The service doesn't have it any more. */
+export function isGone(error: unknown): boolean {
+  const { status, businessCode } = describeFailure(error)
+  return status === 404 || businessCode === 404
+}
+
+/** Too slow, and too many at once. */
+const ASK_LATER = [408, 429]
+
+/**
+ * What the service has said to a call that failed: that it won't do it, or that it has no time now. When it is
+ * `unknown`, nothing was heard that can be read, and it may have done what it was asked.
+ */
+export function outcomeOf(error: unknown): 'refused' | 'later' | 'unknown' {
+  const { status, businessCode } = describeFailure(error)
+  if (status !== undefined) return status >= 500 || ASK_LATER.includes(status) ? 'later' : 'refused'
+  const isAnswer = error instanceof BusinessError && !(error instanceof UnreadableAnswerError)
+  return isAnswer || businessCode !== undefined ? 'refused' : 'unknown'
+}
 
 /** The signed-in user, or their region, changed while the call was on its way. */
 export const SESSION_IDENTITY_CHANGED = 'session_identity_changed'

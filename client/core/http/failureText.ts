@@ -1,8 +1,8 @@
 import { t } from '@/locales'
-import { describeFailure, isRefusal } from './errors'
+import { BusinessError, describeFailure } from './errors'
 
 /** What to tell of a failed call that was made without `showError`. */
-export function failureText(error: unknown): string {
-  const words = describeFailure(error).responseMessage || (error instanceof Error && error.message)
-  return (isRefusal(error) && words) || t('utils.request.requestFailed')
-}
+export const failureText = (error: unknown): string =>
+  describeFailure(error).responseMessage ||
+  (error instanceof BusinessError && error.message) ||
+  t('utils.request.requestFailed')

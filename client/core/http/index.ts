@@ -1,7 +1,7 @@
 /** The shared client of the service's HTTP API, and the ports through which it reaches the stores. */
 export { type CallInput, callService, type ServiceCallOptions } from './callService'
 export { request } from './client'
-export { BusinessError, describeFailure, isRefusal } from './errors'
+export { BusinessError, describeFailure, isGone, outcomeOf } from './errors'
 export { failureText } from './failureText'
 export { askPatiently, PATIENCE_MS } from './patience'
 export { expiredLoginPort, loadingPort, toastPort } from './ports'

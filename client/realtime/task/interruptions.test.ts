@@ -1,5 +1,7 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { watch } from 'vue'
+import { connectPort } from '@/core/port'
+import { recordsPort } from './ports'
 import { shown } from './testing/fakeToasts'
 import { createTaskFixture, type TaskFixture } from './testing/taskFixture'
 
@@ -522,6 +524,19 @@ describe('a stop', () => {
         ;({ store, service } = fixture)
       }
 
+      /** It is the first to send whatever is found from now on. */
+      function openOther(): () => void {
+        let close = (): void => {}
+        const isClosed = new Promise<void>((resolve) => (close = resolve))
+        vi.spyOn(navigator.locks, 'request').mockImplementation((async (
+          ...[, , work]: [0, 0, () => unknown]
+        ) => {
+          await isClosed
+          return work()
+        }) as never)
+        return close
+      }
+
       it.each([
         ['told, when the window went in the middle of the task', [], 1],
         [
@@ -583,13 +598,12 @@ describe('a stop', () => {
         // Asked for anew with the next identity.
         fixture.signInAs(null)
         await fixture.run(10)
-        const held = [{ name: 'rovuze-unsent-end-1001' }]
-        vi.spyOn(navigator.locks, 'query').mockImplementation(async () => ({ held }))
+        const closeOther = openOther()
         fixture.signInAs(7)
         await fixture.run(20_000)
         expect([stopCalls(), store.isEndUnsent]).toEqual([[], false])
-        held.length = 0
-        await fixture.run(11_000)
+        closeOther()
+        await fixture.run(100)
         expect(stopCalls()).toEqual(['/trans_task/stop_task/1001'])
       })
 
@@ -621,11 +635,10 @@ describe('a stop', () => {
 
       it('keeps a presentation from being offered again while another window still sends it', async () => {
         await endOffline()
-        const held = [{ name: 'rovuze-unsent-end-1001' }]
         await reopen()
         fixture.signInAs(null)
         await fixture.run(10)
-        vi.spyOn(navigator.locks, 'query').mockImplementation(async () => ({ held }))
+        openOther()
         fixture.signInAs(7)
         fixture.lendSpeechShare({
           getLatestResumable: async () => ({ taskId: 1001, speechShareMode: true }) as never,
@@ -664,6 +677,23 @@ describe('a stop', () => {
       goOnline()
       await fixture.run(11_000)
       expect([store.taskStatus, stop.mock.calls.length]).toEqual(['idle', 2])
+    })
+
+    it.each([
+      [404, false, true],
+      [400, true, true],
+      [400, false, false],
+      [403, true, false],
+    ])('may be pressed again: refused with %i, record over: %s', async (status, hasEnded, isOver) => {
+      await endOffline()
+      onTestFinished(connectPort(recordsPort, { hasEnded: async () => hasEnded }))
+      fixture.http['/trans_task/stop_task'] = () => {
+        throw Object.assign(new Error('no'), { response: { status } })
+      }
+      await stop(1000)
+      expect([store.taskStatus, fixture.said().at(-1)]).toEqual(
+        isOver ? ['idle', 'Translation started'] : ['paused', 'Failed to stop task, please try again'],
+      )
     })
 
     it('ends in a plain pause when the service answers and refuses', async () => {

@@ -145,12 +145,15 @@ export interface RecordsPort {
   taskName(taskId: TaskId): string | undefined
   triggerRefresh(): void
   startTaskAutoTitlePolling(taskId: TaskId): void
+  /** As its record tells. */
+  hasEnded(taskId: TaskId, accountId: number | string | null): Promise<boolean>
 }
 
 export const recordsPort = definePort<RecordsPort>({
   taskName: () => undefined,
   triggerRefresh: () => {},
   startTaskAutoTitlePolling: () => {},
+  hasEnded: async () => false,
 })
 
 export interface SpeechSharePort {

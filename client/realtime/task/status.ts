@@ -2,11 +2,11 @@
  * The phases of a live task: which may follow which, and what the person may ask for in each. Every change of
  * status goes through `moveTo`, and every change of what is being recovered through `recover`.
  */
-import { computed, ref, shallowRef, watch, type Ref, type ShallowRef } from 'vue'
+import { computed, ref, shallowReactive, shallowRef, watch, type Ref } from 'vue'
 import type { Timers } from '@shared/util/timers'
+import type { UnsentEnd } from '@/core/ending/unsentEnds'
 import type { MessageKey } from '@/locales'
 import type { SpeechGate } from '../uplink/gate'
-import type { UnsentTaskEnd } from './operations/unsentEnd'
 import { follow, isReplacing, type Recovery, type RecoveryEvent } from './recovery/recovery'
 import type { TaskId } from './types'
 
@@ -76,8 +76,8 @@ export interface TaskState {
   readonly taskStatus: Ref<TaskStatus>
   readonly currentTaskId: Ref<TaskId | null>
   readonly recovery: Readonly<Ref<Recovery>>
-  /** The person has ended a task, and this window still has to tell the service. */
-  readonly unsentEnd: ShallowRef<UnsentTaskEnd | null>
+  /** Tasks that were ended here while the service could not be reached to hear of it. */
+  readonly delayedEnds: Set<UnsentEnd>
   /** What becomes of what is said now. */
   readonly speechGate: Readonly<Ref<SpeechGate>>
   /** The connection is being replaced without the user, planned or not. */
@@ -125,7 +125,7 @@ export function createTaskState(): TaskState {
     taskStatus,
     currentTaskId,
     recovery,
-    unsentEnd: shallowRef(null),
+    delayedEnds: shallowReactive(new Set<UnsentEnd>()),
     speechGate,
     isReconnecting: () => isReplacing(recovery.value),
     recover(event) {

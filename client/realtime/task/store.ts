@@ -93,12 +93,10 @@ export const useTransRecordStore = defineStore('transRecord', () => {
       return line && { current: line.tries, total: line.allowed }
     }),
     isSignInInDoubt: computed(() => isSignInDoubted(recovery.value)),
-    /** The person has ended the task, and the service doesn't know of it yet. */
-    isEndUnsent: computed(() => {
-      const end = task.unsentEnd.value
-      if (!end || end.cutOffBy) return false
-      return end.id === currentTaskId.value || taskStatus.value === 'idle'
-    }),
+    /** The task has ended here, and the service doesn't know of it yet. */
+    isEndUnsent: computed(() =>
+      [...task.delayedEnds].some(({ id }) => taskStatus.value === 'idle' || id === currentTaskId.value),
+    ),
     isDrainingReconnecting: computed(() => task.isReconnecting() && lostLine(recovery.value) === null),
 
     abortAutoReconnect: operations.reconnection.abortAutoReconnect,

@@ -1,6 +1,5 @@
 /** What the failures of a call mean to the people in it. */
 import { CallLinkBusinessCode } from '@shared/service/call'
-import { fieldsOf } from '@shared/util/record'
 import { describeFailure } from '@/core/http'
 import type { MessageKey } from '@/locales'
 
@@ -17,14 +16,6 @@ const REFUSALS: readonly unknown[] = ['NotAllowedError', 'SecurityError', 'NotFo
 
 /** Absent when the service has not answered. */
 export const businessCodeOf = (error: unknown): number | undefined => describeFailure(error).businessCode
-
-const SILENT: readonly unknown[] = ['ERR_NETWORK', 'ECONNABORTED', 'ETIMEDOUT']
-
-/** Nobody knows what has become of the request: the service may or may not have carried it out. */
-export function isUnanswered(error: unknown): boolean {
-  const { status } = describeFailure(error)
-  return status === undefined ? SILENT.includes(fieldsOf(error).code) : status >= 500
-}
 
 export const callLinkErrorKey = (error: unknown): MessageKey =>
   MESSAGES[businessCodeOf(error) ?? 0] ?? 'callLink.errorGeneric'

@@ -2,10 +2,11 @@
 import { isValidCallCode } from '@shared/callCode'
 import { CallLinkBusinessCode, type CallLinkPublicInfo } from '@shared/service/call'
 import type { IsCurrent } from '@shared/util/latest'
+import { outcomeOf } from '@/core/http'
 import { getApiBaseUrlForRegion } from '@/core/region'
 import { toast } from '@/kit/toast'
 import { type MessageKey, t } from '@/locales'
-import { businessCodeOf, callLinkErrorKey, isCallGone, isUnanswered } from '../api/failures'
+import { businessCodeOf, callLinkErrorKey, isCallGone } from '../api/failures'
 import { loadCallLinkTtsCatalog } from '../voices/catalog'
 import type { Joining } from './joining'
 import { seatTakenError } from './seat'
@@ -47,7 +48,7 @@ export function createInvitation(guest: GuestState, joining: Joining, isMounted:
       if (guest.isCrossRegion) toast.info(t('callLink.crossRegionGuestNotice'))
     } catch (error) {
       if (!isMounted()) return
-      if (onUnanswered && isUnanswered(error)) return onUnanswered()
+      if (onUnanswered && outcomeOf(error) !== 'refused') return onUnanswered()
       if (isUnchanged() && isCallGone(businessCodeOf(error))) seat.writeGuestSeat(null, epoch)
       refuse(callLinkErrorKey(error))
     }

@@ -16,26 +16,18 @@ export function followAccount(host: HostState, { abandon, backToSetup }: Ending)
   const region = getCurrentRegion()
   const identity = (): string => credentialIdentityKey(auth.token)
 
-  /** The stored credential is gone by now, or is the next user's, whose own call it would end. */
-  const abandonAs = (token: string | null): void => abandon(callLinkRegionalOptions(region, token))
-
   function blockIfCallBusy(): boolean {
     if (host.isBusy.value) toast.warning(t('profile.switchWhileTranslatingMessage'))
     return host.isBusy.value
   }
 
-  // Before the service hears of the sign-out: it closes the account's sockets at once.
-  watch(
-    () => auth.isSigningOut,
-    (isLeaving) => isLeaving && abandonAs(auth.token),
-    { flush: 'sync' },
-  )
   watch(
     () => auth.token,
     (token, previous) => {
       if (!previous || credentialIdentityKey(token) === credentialIdentityKey(previous)) return
       const wasBusy = host.isBusy.value
-      abandonAs(previous)
+      // The stored credential is gone by now, or is the next user's, whose own call it would end.
+      abandon(callLinkRegionalOptions(region, previous))
       const hasExpired = !token && auth.ownerKey !== null
       // Beside a text that is kept, the sign-in waits for a press: the dialog would cover it.
       if (hasExpired && wasBusy && !useKeptTextStore().kept) useUiStore().showLoginModal = true

@@ -4,6 +4,8 @@ import type { ServiceCallOptions } from '@/core/http'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { useUserTimeCreditStore } from '@/realtime/usage'
+import { callLinkApi } from '../api/callLinkApi'
+import { logFailure } from '../api/failures'
 import type { EndedText } from './endedText'
 import { CALL_PHASES, type CallLinkStage } from './phases'
 import type { ServiceEnd } from './serviceEnd'
@@ -11,7 +13,7 @@ import type { HostState } from './state'
 
 const SOCKET_LINGERS_MS = 12_000
 
-export function createEnding(host: HostState, { tellEnd, tellEndAs }: ServiceEnd, { keepText }: EndedText) {
+export function createEnding(host: HostState, { tellEnd }: ServiceEnd, { keepText }: EndedText) {
   const { runtime, session, stage } = host
 
   // Whatever becomes of the line, from here on nobody hears the host. The transcript and the session stay.
@@ -52,11 +54,18 @@ export function createEnding(host: HostState, { tellEnd, tellEndAs }: ServiceEnd
     runtime.connectionState = 'ended'
   }
 
-  /** Leaves no call behind at the service. The socket hears it first: it still speaks for the call's owner. */
+  /**
+   * Leaves no call behind at the service. The socket hears it first: it still speaks for the call's owner. For one
+   * who is gone, with a `signing` of their own, the service is told only once: they may come back to the call.
+   */
   function abandon(signing?: ServiceCallOptions): void {
     if (host.isInCall.value) runtime.send('stop')
-    if (host.isAt(...CALL_PHASES) && session.value) void tellEnd(session.value.callCode, signing)
-    else tellEndAs(signing)
+    const callCode = host.isAt(...CALL_PHASES) ? session.value?.callCode : undefined
+    if (callCode && signing) {
+      callLinkApi
+        .endCurrentSession(callCode, signing)
+        .catch((error: unknown) => logFailure('The call was not ended', error))
+    } else if (callCode) void tellEnd(callCode)
     host.callInTheWay.value = null
     if (!host.isBusy.value) return
     void keepText()

@@ -13,7 +13,7 @@ import { useUiStore } from '@/core/ui'
 import { t } from '@/locales'
 import { callLinkApi } from '../api/callLinkApi'
 import { usePhoneModeStore } from '../mode/phoneMode'
-import { type CallFixture, createCallFixture, pass, signInAs } from '../testing/callFixture'
+import { type CallFixture, createCallFixture, freeLocks, pass, signInAs } from '../testing/callFixture'
 import { type CallLinkHostStore, useCallLinkHostStore } from './store'
 
 const refuseCreation = (businessCode: number) => () =>
@@ -325,6 +325,16 @@ it.each<[string, (fixture: CallFixture) => Promise<unknown>, () => unknown, stri
   expect(devices.openTracks().length).toBeLessThanOrEqual(1)
 })
 
+it.each([408, 429])('hangs up again when the service had no time for it (%i)', async (status) => {
+  const { host, service, connect } = createCallFixture()
+  await connect()
+  service.cut('host')
+  vi.mocked(callLinkApi.endCurrentSession).mockRejectedValueOnce({ response: { status } })
+  void host.hangUp()
+  await pass(5000)
+  expect([host.stage, service.call().status]).toEqual(['ended', 'ended'])
+})
+
 function loadAnew(userId = 7): CallLinkHostStore {
   setActivePinia(createPinia())
   signInAs(userId)
@@ -335,6 +345,7 @@ function loadAnew(userId = 7): CallLinkHostStore {
 async function closeTab(): Promise<void> {
   disposePinia(getActivePinia()!)
   sessionStorage.clear()
+  freeLocks()
   await pass(0)
 }
 

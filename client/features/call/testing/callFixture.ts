@@ -12,22 +12,30 @@ import { installFakeDevices } from './fakeDevices'
 
 export const pass = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms)
 
-/** Each name has one holder, until somebody steals it. */
+/** Each name has one holder, until that lets go or somebody steals it. A shared one is anybody's. */
 function fakeLocks() {
-  const holders = new Map<string, (error: DOMException) => void>()
+  const holders = new Map<string, { isOver: Promise<unknown>; lose: (error: DOMException) => void }>()
   return {
-    request: (name: string, _options: object, work: () => Promise<void>) =>
-      new Promise<void>((resolve, reject) => {
-        holders.get(name)?.(new DOMException('', 'AbortError'))
-        holders.set(name, reject)
-        void work().then(() => {
-          if (holders.get(name) === reject) holders.delete(name)
-          resolve()
+    async request<T>(name: string, { mode, steal }: LockOptions, work: () => Promise<T>): Promise<T> {
+      if (steal) holders.get(name)?.lose(new DOMException('', 'AbortError'))
+      else if (mode !== 'shared') while (holders.has(name)) await holders.get(name)!.isOver
+      const isOver = work()
+      return await new Promise<T>((resolve, lose) => {
+        const holder = { isOver, lose }
+        holders.set(name, holder)
+        void isOver.then((answer) => {
+          if (holders.get(name) === holder) holders.delete(name)
+          resolve(answer)
         })
-      }),
+      })
+    },
     query: async () => ({ held: [...holders.keys()].map((name) => ({ name })) }),
   }
 }
+
+/** Of a browser, whose tabs lose theirs when they are closed. */
+export const freeLocks = (): unknown =>
+  Object.defineProperty(navigator, 'locks', { value: fakeLocks(), configurable: true })
 
 /** Answers the token. */
 export function signInAs(id: number | null): string | null {
@@ -44,7 +52,7 @@ export function createCallFixture() {
   createApp({}).use(pinia)
   setActivePinia(pinia)
   fakeService(ok())
-  Object.defineProperty(navigator, 'locks', { value: fakeLocks(), configurable: true })
+  freeLocks()
   const scope = effectScope()
   const toasts: string[] = []
   for (const kind of ['success', 'info', 'warning'] as const) {

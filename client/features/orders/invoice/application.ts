@@ -2,7 +2,7 @@
 import { ref, watch } from 'vue'
 import { AUTOMATIC_CHANNEL, type InvoiceAccountType, InvoiceBusinessCode } from '@shared/service/invoices'
 import { type Draft, openDraft } from '@/core/drafts'
-import { describeFailure, failureText, isRefusal } from '@/core/http'
+import { describeFailure, failureText, outcomeOf } from '@/core/http'
 import { toast } from '@/kit/toast'
 import { type MessageKey, t } from '@/locales'
 import { formatInvoiceAmount } from '../currency'
@@ -120,7 +120,7 @@ export function createApplication(session: InvoiceSession, parts: Parts) {
   async function explainByOrders(failure: unknown): Promise<void> {
     const [isCurrent, isAtForm, asked] = [session.hold(), holdForm(), orders()]
     const taken = await findTaken(session.accountType(), asked).catch(() => [])
-    const isRefused = isRefusal(failure)
+    const isRefused = outcomeOf(failure) === 'refused'
     if (!isRefused && taken.length === asked.length && isCurrent()) {
       return accept('invoice.selfService.requestReceivedDesc')
     }

@@ -1,6 +1,6 @@
 /** The titles as the service holds them. */
 import type { BuyerKind } from '@shared/service/invoices'
-import { failureText, isRefusal } from '@/core/http'
+import { failureText, outcomeOf } from '@/core/http'
 import { toast } from '@/kit/toast'
 import { invoiceApi } from './invoiceApi'
 import type { InvoiceSession } from './session'
@@ -40,7 +40,8 @@ export function createSavedTitles({ accountType }: InvoiceSession) {
       try {
         return await send(title, buyerKind)
       } catch (error) {
-        const arrived = !isRefusal(error) && findIn(await readAll({ showError: false }).catch(() => []))
+        const arrived =
+          outcomeOf(error) !== 'refused' && findIn(await readAll({ showError: false }).catch(() => []))
         if (arrived) return arrived
         toast.error(failureText(error))
         throw error

@@ -3,7 +3,7 @@ import { useTimeoutFn } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import type { TaskExportRequest } from '@shared/service/records'
 import { fieldsOf } from '@shared/util/record'
-import { describeFailure } from '@/core/http'
+import { describeFailure, outcomeOf } from '@/core/http'
 import {
   isAndroidApp,
   isApp,
@@ -17,7 +17,7 @@ import {
 import { hasMasFileAccess } from '@/kit/fileAccess'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
-import { failureText, isUnanswered } from '../detail/failureText'
+import { failureText } from '../detail/failureText'
 import type { RecordActions } from '../detail/useRecordActions'
 import type { RecordDetail } from '../stores/recordDetail'
 import {
@@ -110,7 +110,7 @@ export function useRecordExport({ detail, exportRecord, title, choices }: Export
       log('export download failed', { timeout: isTimeout(error), status: describeFailure(error).status })
       errorText.value = failureText(
         error,
-        isUnanswered(error) ? 'utils.request.networkError' : 'transTaskPage.downloadFailed',
+        outcomeOf(error) === 'unknown' ? 'utils.request.networkError' : 'transTaskPage.downloadFailed',
       )
       phase.value = isApp() ? 'failed' : 'idle'
       if (!isApp()) toast.error(errorText.value)

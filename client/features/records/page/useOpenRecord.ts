@@ -1,8 +1,8 @@
 /** The record that the page shows: choosing one, its title, and what follows its deletion. */
 import { computed, onScopeDispose, ref, type ShallowRef, shallowRef, watch } from 'vue'
+import { isGone, outcomeOf } from '@/core/http'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
-import { isGone, isUnanswered } from '../detail/failureText'
 import type { WatchedEdit } from '../editing/editWatch'
 import { locatorOf, type RecordDetail, recordSelectionFromLocator } from '../stores/recordDetail'
 import { useSharedRecordStore } from '../stores/sharedRecordStore'
@@ -134,7 +134,7 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
       if (!loader.error.value) return null
       const { failure } = loader
       if (selection.value.selectedSharedGrantId !== null)
-        return isUnanswered(failure.value) ? 'not-loaded' : 'withdrawn'
+        return outcomeOf(failure.value) === 'refused' ? 'withdrawn' : 'not-loaded'
       // The call itself has told that there is no such record.
       return isGone(failure.value) ? null : 'not-loaded'
     }),

@@ -1,8 +1,8 @@
 import { computed, ref, shallowRef } from 'vue'
 import { createLatest } from '@shared/util/latest'
+import { outcomeOf } from '@/core/http'
 import { sharedRecordApi } from '../api/sharedRecordApi'
 import { transTaskApi } from '../api/transTaskApi'
-import { isUnanswered } from '../detail/failureText'
 import {
   locatorOf,
   normaliseOwnedTaskDetail,
@@ -42,7 +42,7 @@ export function useRecordDetail() {
     try {
       return await fetchDetail(locator)
     } catch (reason) {
-      if (known && isUnanswered(reason) && isSameRecord(locator, locatorOf(known))) return known
+      if (known && outcomeOf(reason) !== 'refused' && isSameRecord(locator, locatorOf(known))) return known
       throw reason
     }
   }

@@ -5,23 +5,23 @@
  */
 import { onScopeDispose } from 'vue'
 import type { TaskOperations } from '../operations/operations'
-import type { UnsentTaskEnd } from '../operations/unsentEnd'
 import type { TaskParts } from '../parts'
 import { phoneTaskAudioPort as phone } from '../phonePort'
 import type { TaskId } from '../types'
 
-type UnsentEnds = Pick<TaskOperations, 'unsentEnd'>
+type UnsentEnds = Pick<TaskOperations, 'unsentEnds'>
 
 /** Answers whose end is kept by that. */
 export function keepCutOffEnd(
   { session, choice }: TaskParts,
-  { unsentEnd }: UnsentEnds,
+  { unsentEnds }: UnsentEnds,
   identity: string | null,
-  cutOffBy: UnsentTaskEnd['cutOffBy'],
+  isPageClosed = false,
 ): TaskId | null {
   const id = session.task.currentTaskId.value
-  if (id === null || choice.selection.speechShareModeEnabled.value || unsentEnd.isOf(id)) return null
-  unsentEnd.prepare({ id, accountId: session.workspace.accountId(), identity, cutOffBy })
+  if (id === null || choice.selection.speechShareModeEnabled.value || unsentEnds.has(id)) return null
+  const accountId = session.workspace.accountId()
+  unsentEnds.keep({ id, accountId, identity, endedAt: Date.now(), isPageClosed })
   return id
 }
 
@@ -31,11 +31,11 @@ export function followPage(parts: TaskParts, operations: UnsentEnds): void {
   let leftTask: TaskId | null = null
   function leave(): void {
     // The phone itself carries that one on.
-    leftTask = phone.isActive() ? null : keepCutOffEnd(parts, operations, account.identity(), 'page')
+    leftTask = phone.isActive() ? null : keepCutOffEnd(parts, operations, account.identity(), true)
   }
   /** The browser had only put the page aside. An end that the person had asked for before still holds. */
   function comeBack(): void {
-    if (task.currentTaskId.value === leftTask) operations.unsentEnd.withdraw(leftTask)
+    if (task.currentTaskId.value === leftTask) operations.unsentEnds.withdraw(leftTask)
   }
   window.addEventListener('pagehide', leave)
   window.addEventListener('pageshow', comeBack)

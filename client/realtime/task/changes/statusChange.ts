@@ -35,7 +35,7 @@ export function followStatus(parts: TaskParts, operations: TaskOperations): void
 
   /** Nothing may go on for a task that is over. */
   function letGo(): void {
-    operations.unsentEnd.withdraw(currentTaskId.value)
+    operations.unsentEnds.withdraw(currentTaskId.value)
     operations.reconnection.cancelAutoReconnect()
     session.workspace.releaseTaskAccountContext()
     results.mainTarget.reset()

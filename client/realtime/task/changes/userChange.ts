@@ -18,7 +18,7 @@ function isSamePerson(before: string, now: string | null): boolean {
 
 export function followUser(
   parts: TaskParts,
-  operations: Pick<TaskOperations, 'unsentEnd'>,
+  operations: Pick<TaskOperations, 'unsentEnds'>,
   cancelResumableCheck: () => void,
 ): void {
   const { session, choice, connection, sound, ending } = parts
@@ -40,7 +40,7 @@ export function followUser(
     (now, before) => {
       if (!before || isSamePerson(before, now)) return
       const isCutOff = !now && session.task.taskStatus.value !== 'idle' && !auth.isSigningOut
-      keepCutOffEnd(parts, operations, identityOf(before), 'sign-in')
+      keepCutOffEnd(parts, operations, identityOf(before))
       resetSession()
       const isOwnerHere = !now && auth.ownerKey !== null
       // A task that is cut off has one reason. Whose session expires later may still want to know what it lost.

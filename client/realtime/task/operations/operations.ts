@@ -25,7 +25,7 @@ export function createTaskOperations(parts: TaskParts) {
     pauseTransTask,
     stopTransTask,
     resumeTransTask(...how: Parameters<typeof resume>): Promise<boolean> {
-      stop.unsentEnd.withdraw(task.currentTaskId.value)
+      stop.unsentEnds.withdraw(task.currentTaskId.value)
       if (!task.isReconnecting()) return resume(...how)
       // It comes back by itself, and now sooner.
       reconnection.tryNow()

@@ -3,23 +3,31 @@
  * that fails both ways leaves the task paused. When the service can't be reached, it hears of the end later.
  */
 import { watch } from 'vue'
+import * as v from 'valibot'
 import { fieldsOf } from '@shared/util/record'
-import { stopTask } from '@shared/service/task'
+import { stopOptions, stopTask } from '@shared/service/task'
+import { createUnsentEnds, unsentEnd } from '@/core/ending/unsentEnds'
 import { eventBus, type WebsocketClosePayload } from '@/core/events'
-import { callService } from '@/core/http'
-import { taskError, TransError, TransErrorType, userMessage } from '../../notices/transError'
+import { callService, describeFailure } from '@/core/http'
+import { taskError, TransError, TransErrorType } from '../../notices/transError'
 import { WsAction } from '../../socket/protocol'
 import type { TaskObserver } from '../diagnostics/observedOperations'
 import type { TaskParts } from '../parts'
 import { phoneTaskAudioPort as phone } from '../phonePort'
-import { keywordAssistantPort as keywords } from '../ports'
+import { keywordAssistantPort as keywords, recordsPort as records } from '../ports'
 import type { StopTaskOptions, TaskId } from '../types'
 import type { EndedTask } from './taskEvents'
-import { createUnsentEnd, isFinalAnswer, type UnsentTaskEnd } from './unsentEnd'
 
 const RESPONSE_LIMIT_MS = 8000
 const CLOSE_LIMIT_MS = 20_000
 const LONG_NOTICE = { duration: 10_000, showClose: true }
+
+const unsentTaskEnd = v.object({
+  ...unsentEnd.entries,
+  stop: v.optional(stopOptions),
+  isPageClosed: v.optional(v.boolean()),
+})
+type UnsentTaskEnd = v.InferOutput<typeof unsentTaskEnd>
 
 const stopFailed = (type: TransErrorType) => taskError(type, 'transRecord.stopTaskFailed')
 
@@ -86,30 +94,31 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
 
   const stage = (name: string): void => observer.stage('stop', name)
 
-  /** Else whoever loads the page anew finds it empty, and takes the text for lost. */
-  function tellOfClosedPage({ cutOffBy }: UnsentTaskEnd): void {
-    if (cutOffBy === 'page') notices.show(notices.text('transRecord.endedWithPage'), 'info', LONG_NOTICE)
-  }
-
-  const unsentEnd = createUnsentEnd({
-    timers: session.timers,
-    end: task.unsentEnd,
+  const unsentEnds = createUnsentEnds({
+    storageKey: 'rovuze_unsent_task_ends',
+    schema: unsentTaskEnd,
     identity: account.identity,
-    stopOnService: ({ id, stop, accountId }) =>
+    delayed: task.delayedEnds,
+    tellService: ({ id, stop, accountId }) =>
       callService(
         stopTask,
         { path: { id }, body: stop },
         { showError: false, accountContextSnapshot: accountId },
       ),
-    onSent(end) {
-      if (task.currentTaskId.value === end.id) return finish(ending.events.describe(end.id), false)
-      ending.events.refresh()
-      tellOfClosedPage(end)
+    async isOver({ id, accountId }, refusal) {
+      const { businessCode, status = businessCode } = describeFailure(refusal)
+      return status !== 401 && status !== 403 && (await records.hasEnded(id, accountId))
     },
-    onRefused(end, error) {
+    onSent({ id, isPageClosed }) {
+      if (task.currentTaskId.value === id) return finish(ending.events.describe(id), false)
+      ending.events.refresh()
+      // Else whoever loads the page anew finds it empty, and takes the text for lost.
+      if (isPageClosed) notices.show(notices.text('transRecord.endedWithPage'), 'info', LONG_NOTICE)
+    },
+    onRefused({ id }, refusal) {
       // Of a task that isn't here any more, nothing is left to try again.
-      if (task.currentTaskId.value === end.id) notices.fail(userMessage(error, 'transRecord.stopTaskFailed'))
-      else tellOfClosedPage(end)
+      if (task.currentTaskId.value !== id) return
+      notices.fail(describeFailure(refusal).responseMessage || notices.text('transRecord.stopTaskFailed'))
     },
   })
 
@@ -136,13 +145,13 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
     }
   }
 
-  async function stopByRequest(id: TaskId, options?: StopTaskOptions): Promise<void> {
+  async function stopByRequest(end: UnsentTaskEnd): Promise<void> {
     sound.capture.stop()
     speech.pauseAll()
     connection.close('force_stop_rest_fallback')
     workspace.enterTaskWorkspace()
     stage('rest_stop')
-    await callService(stopTask, { path: { id }, body: options })
+    await unsentEnds.tellService(end)
   }
 
   function finish(ended: EndedTask, finishesBroadcast: boolean): void {
@@ -156,6 +165,17 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
     if (finishesBroadcast) void phone.finishBroadcast('transRecord.translationStopped')
   }
 
+  /** Rejects unless the service has heard of it. */
+  async function tellService(end: UnsentTaskEnd, owns: () => boolean): Promise<void> {
+    stage('speaker_edits')
+    await results.speakers.waitForRealtimeSpeakerOperations()
+    stage('stop_response')
+    if (owns() && (await stopOnSocket(end.stop))) return
+    // The service or a sign-out may end the task first; then there is nothing left to do here.
+    if (!owns()) throw stopFailed(TransErrorType.STATE_ERROR)
+    await stopByRequest(end)
+  }
+
   async function stop(id: TaskId, options?: StopTaskOptions): Promise<void> {
     const ended = ending.events.describe(id)
     const end: UnsentTaskEnd = {
@@ -163,27 +183,19 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
       stop: options,
       accountId: workspace.accountId(),
       identity: account.identity(),
+      endedAt: Date.now(),
     }
     const finishesBroadcast = phone.isActive() && phone.isBroadcasting()
     // What was said just before the press still leaves.
     sound.uplink.flushShort()
-    // For a window that is closed before the service has answered.
-    unsentEnd.prepare(end)
     task.moveTo('stopping')
-    // The service or a sign-out may end the task first; then there is nothing left to do here.
     const owns = task.holdPhase()
+    const telling = tellService(end, owns)
+    void unsentEnds.send(end, telling)
     try {
-      stage('speaker_edits')
-      await results.speakers.waitForRealtimeSpeakerOperations()
-      if (!owns()) return
-      stage('stop_response')
-      const isConfirmed = await stopOnSocket(options)
-      if (!owns()) return
-      if (!isConfirmed) await stopByRequest(id, options)
+      await telling
     } catch (error) {
       if (!owns()) return
-      if (isFinalAnswer(error)) unsentEnd.withdraw(id)
-      else unsentEnd.keep(end)
       task.moveTo('paused')
       throw error
     }
@@ -216,7 +228,7 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
   return {
     stopTransTask,
     stopConfirmation: confirmation,
-    unsentEnd,
+    unsentEnds,
     handleStopResponse(data: unknown): void {
       if (fieldsOf(data).status === 'idle') stage('ws_close')
       confirmation.handleStopResponse(data)

@@ -47,7 +47,7 @@ export function createResumableSpeechShareCheck(parts: TaskParts, operations: Ta
       const isElsewhere = found?.taskId && (await isOpenInWindow(found.taskId))
       if (!isWanted()) return null
       // The person may have ended it already, and the service is about to hear of it.
-      const isLeft = found?.taskId && !isElsewhere && !operations.unsentEnd.isOf(found.taskId)
+      const isLeft = found?.taskId && !isElsewhere && !operations.unsentEnds.has(found.taskId)
       if (isLeft && found.speechShareMode) return found
       await pause(signal)
     }

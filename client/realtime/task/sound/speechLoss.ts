@@ -74,7 +74,7 @@ export function createSpeechLoss({ task, notices, dialogs }: TaskSession, stuckM
       !isActioning(task.taskStatus.value) &&
       !task.isReconnecting() &&
       !dialogs.isPauseExplained() &&
-      task.unsentEnd.value === null,
+      task.delayedEnds.size === 0,
     (isDue) => isDue && tell(),
   )
 

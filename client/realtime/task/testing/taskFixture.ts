@@ -117,14 +117,20 @@ export async function createTaskFixture({ recordings, isReopened }: TaskFixtureO
     return (await answer[1](call)) as never
   }
 
+  let isOpen = false
   const locks = {
-    request: (_name: string, _how: unknown, work: () => unknown) => Promise.resolve(work()),
+    /** The browser grants them a little later. */
+    async request(_name: string, _how: unknown, work: () => unknown): Promise<unknown> {
+      if (isOpen) await sleep(0)
+      return await work()
+    },
     query: () => Promise.resolve({ held: [] }),
   }
   Object.defineProperty(navigator, 'locks', { value: locks, configurable: true })
   if (!isReopened) localStorage.clear()
   localStorage.setItem(CREDENTIALS_KEY, JSON.stringify(credentialsOf(userId)))
   await ensureClientInstanceId()
+  isOpen = true
   const pinia = createPinia()
   setActivePinia(pinia)
   const auth = useAuthStore()
