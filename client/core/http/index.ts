@@ -3,7 +3,7 @@ export { type CallInput, callService, type ServiceCallOptions } from './callServ
 export { request } from './client'
 export { BusinessError, describeFailure, isGone, outcomeOf } from './errors'
 export { failureText } from './failureText'
-export { askPatiently, PATIENCE_MS } from './patience'
+export { askAgainSoon, SHORT_LIMITS_MS } from './patience'
 export { expiredLoginPort, loadingPort, toastPort } from './ports'
 export { isServiceLost, watchServiceReturn } from './serviceReturn'
 export type { RequestOptions } from './types'

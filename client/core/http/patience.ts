@@ -1,20 +1,19 @@
 /**
- * How long to wait for each of several attempts at the same thing. What was asked for while the line stood is
- * never answered, so it is asked for anew soon, and on a slow line with more patience each time.
+ * While a lost line is being replaced, what is asked for may never be answered. So it is asked for anew soon, and
+ * the last time with the usual patience, since the line may only be slow.
  */
-export const PATIENCE_MS = [2000, 3000, 10_000] as const
+export const SHORT_LIMITS_MS = [2000, 3000] as const
 
 const TIMED_OUT = 'ECONNABORTED'
 
 /** For a request that may safely arrive twice. A failure that comes at once is passed on at once. */
-export async function askPatiently<Answer>(ask: (timeout: number) => Promise<Answer>): Promise<Answer> {
-  const [first, second, last] = PATIENCE_MS
-  for (const timeout of [first, second]) {
+export async function askAgainSoon<Answer>(ask: (timeout?: number) => Promise<Answer>): Promise<Answer> {
+  for (const timeout of SHORT_LIMITS_MS) {
     try {
       return await ask(timeout)
     } catch (error) {
       if ((error as { code?: unknown } | null)?.code !== TIMED_OUT) throw error
     }
   }
-  return await ask(last)
+  return await ask()
 }

@@ -82,9 +82,7 @@ it('opens a long menu at its choice', async () => {
   expect([focused(), row!.top >= menu!.top, row!.bottom <= menu!.bottom]).toEqual(['Row 150', true, true])
 })
 
-it('keeps the focus in a list whose focused row goes away, or is disabled for a while', async () => {
-  const devices = ref(['Desk', 'Headset', 'Room'])
-  const disabled = ref(false)
+async function openList(devices = ref(['Desk', 'Headset', 'Room']), disabled = ref(false)): Promise<void> {
   stage = put(() =>
     h(
       PopupPanel,
@@ -92,7 +90,7 @@ it('keeps the focus in a list whose focused row goes away, or is disabled for a 
       {
         trigger: ({ attributes, toggle }: Slot) => h('button', { ...attributes, onClick: toggle }, 'More'),
         default: () =>
-          h(ChoiceList, { label: 'Microphones' }, () =>
+          h(ChoiceList, { label: 'Microphones', wraps: true }, () =>
             devices.value.map((name) =>
               h(
                 'button',
@@ -107,6 +105,20 @@ it('keeps the focus in a list whose focused row goes away, or is disabled for a 
   button('More').focus()
   await userEvent.keyboard('{ArrowDown}')
   await still()
+}
+
+it('leads from the first row of a short list to the last, and on to the first', async () => {
+  await openList()
+  await userEvent.keyboard('{ArrowUp}')
+  expect(focused()).toBe('Room')
+  await userEvent.keyboard('{ArrowDown}')
+  expect(focused()).toBe('Desk')
+})
+
+it('keeps the focus in a list whose focused row goes away, or is disabled for a while', async () => {
+  const devices = ref(['Desk', 'Headset', 'Room'])
+  const disabled = ref(false)
+  await openList(devices, disabled)
   await userEvent.keyboard('{ArrowDown}')
   expect(focused()).toBe('Headset')
   devices.value = ['Desk', 'Room']

@@ -4,7 +4,7 @@ import {
   type RealtimeResolveRequest,
   resolveLaunch,
 } from '@shared/service/realtime'
-import { askPatiently, callService, type ServiceCallOptions } from '@/core/http'
+import { askAgainSoon, callService, type ServiceCallOptions } from '@/core/http'
 import { isServiceAddress } from '@/core/region'
 import { getModelWsEndpoint } from '../catalogue/modelInfo'
 import { taskError, TransErrorType } from '../notices/transError'
@@ -28,9 +28,12 @@ export interface RealtimeLaunchResolution {
 
 export async function resolveRealtimeLaunch(
   question: RealtimeResolveRequest,
+  isLineLost: boolean,
 ): Promise<RealtimeResolveAnswer> {
-  const ask = (how: ServiceCallOptions): Promise<RealtimeResolveAnswer> =>
-    askPatiently((timeout) => callService(resolveLaunch, { body: question }, { ...how, timeout }))
+  function ask(how: ServiceCallOptions): Promise<RealtimeResolveAnswer> {
+    const askOnce = (timeout?: number) => callService(resolveLaunch, { body: question }, { ...how, timeout })
+    return isLineLost ? askAgainSoon(askOnce) : askOnce()
+  }
   const answer = await ask({ showError: false })
   if (!answer.requiresOwnerResolve) return answer
   return resolveSpeechShareOwnerLaunch(answer, (baseURL) => ask(ownerRequestConfig(baseURL, false)))

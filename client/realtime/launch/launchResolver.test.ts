@@ -47,6 +47,7 @@ function setUp(changes: Partial<Record<keyof SelectionState, unknown>> = {}) {
     getModelSelectionSource: () => 'default',
     reconcileSelectionWithCatalog: () => {},
     getClientInstanceId: () => 'ci_1',
+    isLineLost: () => false,
     refreshSpeechShareTtsCatalog: async () => null,
   })
   return { state, ...resolver }

@@ -30,6 +30,7 @@ export interface RealtimeLaunchResolverOptions {
   getModelSelectionSource(): ModelSelectionSource
   reconcileSelectionWithCatalog(): void
   getClientInstanceId(): string
+  isLineLost(): boolean
   /** The voices of presentations belong to the speech feature. */
   refreshSpeechShareTtsCatalog(force: boolean): Promise<unknown>
 }
@@ -135,7 +136,7 @@ export function createRealtimeLaunchResolver(options: RealtimeLaunchResolverOpti
           translationMode: question.translationMode ?? '',
           selectionSource: question.modelSelectionSource,
         },
-        await resolveRealtimeLaunch(question),
+        await resolveRealtimeLaunch(question, options.isLineLost()),
       )
     } catch (error) {
       await answerOr(CATALOGUES_WITHIN_MS, refreshRealtimeCatalog(), undefined)

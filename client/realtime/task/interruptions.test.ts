@@ -263,6 +263,17 @@ describe('a pause', () => {
 })
 
 describe('a resume by hand', () => {
+  it('asks again soon where the line was lost, since it may still stand', async () => {
+    service.onConnect = (socket) => service.later(() => socket.closes(1006))
+    await drop(1006)
+    await fixture.run(20_000)
+    service.onConnect = (socket) => service.later(() => socket.opens())
+    fixture.swallow(1000)
+    void store.resumeTransTask()
+    await fixture.run(5000)
+    expect(store.taskStatus).toBe('running')
+  })
+
   it.each([
     ['its connection drops before the answer', 1000, () => service.last.closes(1006)],
     ['no answer comes at all', 31_000, () => undefined],

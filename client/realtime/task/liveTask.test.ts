@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createTaskFixture, type TaskFixture } from './testing/taskFixture'
+import { sleep } from '@shared/util/time'
 import { request } from '@/core/http'
 
 let fixture: TaskFixture
@@ -119,6 +120,22 @@ describe('the lifecycle of a task', () => {
     await stopping
     expect(store.taskStatus).toBe('idle')
   })
+})
+
+it('asks a slow service once, and waits for its answer', async () => {
+  const resolve = fixture.http['/realtime/resolve']!
+  fixture.http['/realtime/resolve'] = (call) => sleep(4000).then(() => resolve(call))
+  service.onConnect = (socket) => void setTimeout(() => socket.opens(), 4000)
+  const startOrResume = [() => store.startTransTask(), () => store.resumeTransTask()]
+  for (const [before, ask] of startOrResume.entries()) {
+    void ask()
+    await fixture.run(8500)
+    expect(store.taskStatus).toBe('running')
+    expect(fixture.callsTo('/realtime/resolve')).toHaveLength(before + 1)
+    expect(service.sockets).toHaveLength(before + 1)
+    await store.pauseTransTask()
+    await fixture.run(100)
+  }
 })
 
 describe('a start that does not succeed', () => {

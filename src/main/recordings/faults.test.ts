@@ -227,44 +227,36 @@ describe.each([
   ['has a bad field', '{"autoSaveEnabled":true,"taskDecisions":null,"deletedTasks":[3]}'],
 ])('preferences of which the file %s', (_what, text) => {
   it('are replaced, which is told once', async () => {
-    const { storage, record, path, restart, root } = await createFixture()
+    const { storage, record, path, restart } = await createFixture()
     await record(1)
-    rmSync(`${root}-preferences`, { recursive: true })
     rmSync(path('preferences.json'))
     if (text === null) mkdirSync(path('preferences.json'))
     else writeFileSync(path('preferences.json'), text)
-    const isKept = text?.includes('[3]') ?? false
     expect(await storage.list(SCOPE)).toHaveLength(1)
     expect(await storage.sessions.begin(SCOPE, 4, OWNER, { resuming: true })).toBeNull()
     // Perhaps nobody looks into the settings before the next start.
-    expect(await restart().info(SCOPE)).toMatchObject({ autoSaveEnabled: isKept, preferencesReset: true })
+    expect(await restart().info(SCOPE)).toMatchObject({ autoSaveEnabled: false, preferencesReset: true })
     expect(await storage.info(SCOPE)).not.toHaveProperty('preferencesReset')
     await storage.setAutoSave(SCOPE, true)
     await record(2)
     expect(await restart().info(SCOPE)).toMatchObject({ autoSaveEnabled: true, fileCount: 2 })
-    if (isKept) await expect(storage.sessions.begin(SCOPE, 3, OWNER)).rejects.toThrow('RECORDING_DELETED')
     if (text !== null) expect(readFileSync(path('preferences.damaged.json'), 'utf8')).toBe(text)
   })
 })
 
 it.each<[string, (place: { root: string; path(name: string): string }) => void]>([
-  ['the folder of all recordings is deleted', ({ root }) => rmSync(root, { recursive: true })],
-  ['the preferences are deleted', ({ path }) => rmSync(path('preferences.json'))],
-  ['the preferences are damaged', ({ path }) => writeFileSync(path('preferences.json'), '{"autoSa')],
-])('goes on recording, or not, as the user chose when %s', async (_what, harm) => {
+  ['the folder of all recordings', ({ root }) => rmSync(root, { recursive: true })],
+  ['the preferences', ({ path }) => rmSync(path('preferences.json'))],
+])('records nobody who has deleted %s', async (_what, remove) => {
   const fixture = await createFixture()
-  const { storage, restart } = fixture
-  let taskId = 0
-  for (const isOn of [true, false]) {
-    for (const later of [storage, restart()]) {
-      await storage.setAutoSave(SCOPE, isOn)
-      harm(fixture)
-      const handle = await later.sessions.begin(SCOPE, ++taskId, OWNER)
-      expect(handle !== null).toBe(isOn)
-      if (handle) await later.sessions.finish(handle, OWNER)
-      const info = await later.info(SCOPE)
-      expect([info.autoSaveEnabled, info.preferencesReset]).toEqual([isOn, undefined])
-    }
+  const { storage, record, restart } = fixture
+  await record(1)
+  for (const later of [storage, restart()]) {
+    await storage.setAutoSave(SCOPE, true)
+    remove(fixture)
+    expect(await later.sessions.begin(SCOPE, 2, OWNER)).toBeNull()
+    const info = await later.info(SCOPE)
+    expect([info.autoSaveEnabled, info.preferencesReset]).toEqual([false, undefined])
   }
 })
 

@@ -29,14 +29,18 @@ const languagesOf = ({ hostLang, guestLang }: CallLinkSession) => ({
 })
 
 const resolveLaunch = (call: CallLinkSession, { model, manual }: CallModelChoice, taskId?: number) =>
-  resolveRealtimeLaunch({
-    ...languagesOf(call),
-    scenarioCode: CALL_SCENARIO,
-    preferredPublicModelCode: model,
-    modelSelectionSource: manual ? 'manual' : 'default',
-    translationMode: manual ? getSpeechShareTranslationMode(model) : undefined,
-    taskId,
-  })
+  resolveRealtimeLaunch(
+    {
+      ...languagesOf(call),
+      scenarioCode: CALL_SCENARIO,
+      preferredPublicModelCode: model,
+      modelSelectionSource: manual ? 'manual' : 'default',
+      translationMode: manual ? getSpeechShareTranslationMode(model) : undefined,
+      taskId,
+    },
+    // Only a call whose line was lost has a task already.
+    taskId !== undefined,
+  )
 
 function socketUrl(endpoint: string, callCode: string, workspace: string | number | null): string {
   const query = new URLSearchParams({

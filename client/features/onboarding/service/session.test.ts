@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { acceptAiDataConsent } from '../consent/consent'
 import {
   deferred,
@@ -15,11 +15,32 @@ beforeEach(async () => {
   service = await fakeOnboardingService()
   acceptAiDataConsent()
 })
+afterEach(() => void vi.useRealTimers())
 
 it('makes one session for callers that come together, and finishes it before one for another pair', async () => {
   const pairs = ['zh', 'zh', 'ja'].map((target) => getOrCreateOnboardingSession('en', target))
   expect((await Promise.all(pairs)).map(({ id }) => id)).toEqual(['s1', 's1', 's2'])
   expect(service.names()).toEqual(['sessions', 's1', 'finish', 'sessions'])
+})
+
+it.each([
+  ['gets the same session', () => sessionOf('s1'), ['s1', 's1'], ['sessions', 's1']],
+  ['fails too', () => refusal('device_trial_limit'), Array(2).fill('device_trial_limit'), ['sessions']],
+])('makes no second session while the service is slow: who asks later %s', async (_, answer, got, asked) => {
+  vi.useFakeTimers()
+  const session = deferred()
+  service.answers.sessions = () => session.promise
+  service.answers.s1 = () => sessionOf('s1')
+  const obtain = () =>
+    getOrCreateOnboardingSession('en', 'zh').then(
+      ({ id }) => id,
+      ({ code }) => code,
+    )
+  const callers = [obtain(), obtain()]
+  await vi.advanceTimersByTimeAsync(20_000)
+  session.resolve(answer())
+  expect(await Promise.all(callers)).toEqual(got)
+  expect(service.names()).toEqual(asked)
 })
 
 it.each([

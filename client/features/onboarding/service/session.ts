@@ -6,7 +6,6 @@ import {
   type OnboardingContentResult,
   type OnboardingSession,
 } from '@shared/service/onboarding'
-import { answerOr } from '@shared/util/time'
 import { getClientInstanceId } from '@/core/credentials'
 import { getCurrentRegion } from '@/core/region'
 import { ensureOnboardingUploadConsent } from '../consent/uploadGate'
@@ -71,24 +70,19 @@ async function obtain(sourceLanguage: string, targetLanguage: string): Promise<O
 }
 
 let obtaining: Promise<OnboardingSession> | null = null
-/** What was asked for while the line stood may never be answered, and keeps nobody from asking again. */
-const JOIN_WITHIN_MS = 5000
 
 export async function getOrCreateOnboardingSession(
   source: string,
   target: string,
 ): Promise<OnboardingSession> {
   await ensureOnboardingUploadConsent(false)
-  // A second caller looks again afterwards, since it may want another pair.
-  for (let running = obtaining; running; running = obtaining) {
-    await answerOr(JOIN_WITHIN_MS, running, null)
-    if (obtaining === running) obtaining = null
+  if (obtaining) {
+    await obtaining
+    // It may have been for another pair.
+    return getOrCreateOnboardingSession(source, target)
   }
-  const own = obtain(source, target).finally(() => {
-    if (obtaining === own) obtaining = null
-  })
-  obtaining = own
-  return own
+  obtaining = obtain(source, target).finally(() => (obtaining = null))
+  return obtaining
 }
 
 export async function generateOnboardingContent(

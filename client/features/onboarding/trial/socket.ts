@@ -13,7 +13,6 @@ import { getCurrentWsBaseUrl } from '@/core/region'
 import { openServiceSocket } from '@/core/socket'
 import { OnboardingTrialError } from '../service/errors'
 import { type QuietLineOptions, watchQuietLine } from './quietLine'
-import { watchSlowLine } from './slowLine'
 
 const FRAME_SAMPLES = 8000
 const BACKLOG_LIMIT_MS = 2000
@@ -48,7 +47,6 @@ export function openTrialSocket(
   let phase: 'connecting' | 'ready' | 'probed' | 'running' | 'pausing' | 'ended' = 'connecting'
   let callOffPause: () => void = () => undefined
   let lastWord = 'trial_paused'
-  let isBehind = false
   let settle!: { resolve(code: string): void; reject(error: unknown): void }
   const ended = new Promise<string>((resolve, reject) => (settle = { resolve, reject }))
 
@@ -56,7 +54,6 @@ export function openTrialSocket(
     ask: isReachable,
     onLost: () => fail(new OnboardingTrialError('connection_lost')),
   })
-  const slow = watchSlowLine({ ask: isReachable, onSlow: () => (isBehind = true) })
   const line = openServiceSocket({
     url: `${getCurrentWsBaseUrl()}/api${wsEndpoint}?ticket=${encodeURIComponent(ticket)}`,
     timers: plainTimers,
@@ -66,7 +63,6 @@ export function openTrialSocket(
     onOpen: quiet.hear,
     onText(text) {
       quiet.hear()
-      slow.hear()
       receive(text).catch(fail)
     },
     onEnd({ wasClean }) {
@@ -79,7 +75,6 @@ export function openTrialSocket(
     phase = 'ended'
     callOffPause()
     quiet.stop()
-    slow.stop()
     line.close()
   }
 
@@ -103,7 +98,6 @@ export function openTrialSocket(
     if (event.event === 'ready' || event.event === 'running') {
       if (phase === 'pausing' || (event.event === 'ready' && phase !== 'connecting')) return
       phase = event.event
-      if (phase === 'running') slow.start()
     }
     await onEvent(event)
     if (event.event !== 'stopped') return
@@ -114,7 +108,6 @@ export function openTrialSocket(
   return {
     send(samples) {
       if (phase !== 'ready' && phase !== 'running') return true
-      if (isBehind) return false
       // The service starts on one frame, and takes no more until it says that it runs.
       const isProbe = phase === 'ready'
       const length = isProbe ? Math.min(samples.length, FRAME_SAMPLES) : samples.length
@@ -127,7 +120,6 @@ export function openTrialSocket(
     pause() {
       if (phase === 'ended') return
       phase = 'pausing'
-      slow.stop()
       if (!line.sendText(TRIAL_PAUSE_COMMAND)) return end('trial_paused')
       callOffPause = plainTimers.after(PAUSE_TIMEOUT_MS, () => end('trial_paused'))
     },

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { nextTick, reactive, ref } from 'vue'
+import { sleep } from '@shared/util/time'
 import { connectPort } from '@/core/port'
 import { accountPort, useAuthStore } from '@/core/account'
 import { withUserMessage } from '@/core/errors'
@@ -195,7 +196,13 @@ const neverAnswer = () =>
   )
 
 it.each<[string, (socket: TrialSocket) => unknown, number, string, string]>([
-  ['goes on for a silent speaker', () => {}, 120_000, 'running', ''],
+  [
+    'goes on for a silent speaker, with a service that is slow to answer',
+    () => (service.answers.s1 = () => sleep(4000).then(() => sessionOf('s1'))),
+    120_000,
+    'running',
+    '',
+  ],
   [
     'goes on while the service refuses to say more',
     () => vi.stubGlobal('fetch', async () => new Response('<html>', { status: 502 })),
@@ -205,14 +212,14 @@ it.each<[string, (socket: TrialSocket) => unknown, number, string, string]>([
   ],
   ['notices a line that stands', neverAnswer, 12_000, 'error', 'Network connection lost'],
   [
-    'notices that the sound arrives too late, although results come',
+    'goes on for as long as text comes, however late the service answers',
     (socket) => {
       neverAnswer()
-      for (let ms = 0; ms < 20_000; ms += 1000) setTimeout(() => socket.translate(1, false), ms)
+      for (let ms = 0; ms < 40_000; ms += 4000) setTimeout(() => socket.translate(1, false), ms)
     },
-    12_000,
-    'paused',
-    'too slow',
+    40_000,
+    'running',
+    '',
   ],
 ])('%s', async (_, happen, afterMs, expected, words) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
@@ -321,7 +328,8 @@ it('says that the service is silent while it starts, and lets the person stop wa
   void pause()
   await vi.advanceTimersByTimeAsync(0)
   expect([state.value, canRetry.value, isGivenBack()]).toEqual(['paused', true, true])
-  // The next try asks anew.
+  // Once the silent request has run out, the next try asks anew.
+  await vi.advanceTimersByTimeAsync(30_000)
   vi.unstubAllGlobals()
   service = await fakeOnboardingService()
   vi.stubGlobal('WebSocket', TrialSocket)

@@ -16,9 +16,6 @@ import { createViewerSpeech } from './speech/viewerSpeech'
 import { createViewerSpeakers } from './transcript/viewerSpeakers'
 import { createViewerTranscript } from './transcript/viewerTranscript'
 
-/** What is said in so short an outage, the presenter's client sends once its line is back. */
-const STILL_SENT_MS = 10_000
-
 export function useSpeechShareViewer() {
   const socket = useWebsocket({ connectionRole: VIEWER_ROLE })
   const state = createViewerState()
@@ -121,15 +118,6 @@ export function useSpeechShareViewer() {
   watch(
     () => socket.isConnected.value && status.value === 'active',
     (isLive) => isLive || transcript.keepUnfinished(),
-    { flush: 'sync' },
-  )
-  /** The presenter has paused, or their line has failed, maybe long before: nobody tells which, or since when. */
-  watch(
-    status,
-    (_now, before) => {
-      const silentMs = Date.now() - transcript.heardAt()
-      if (before === 'suspended' && silentMs > STILL_SENT_MS) transcript.noteGap(null)
-    },
     { flush: 'sync' },
   )
   watch(

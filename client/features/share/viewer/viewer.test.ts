@@ -360,23 +360,16 @@ it('keeps the presenter’s time, also when the presenter has been away', async 
   expect(viewer.elapsedSeconds.value).toBe(115)
 })
 
-it.each([
-  [60_000, null],
-  // Their client sends then what was said meanwhile.
-  [4000, undefined],
-])('marks in the text after the last words that the presenter was away for %i ms: %s', async (ms, mark) => {
+it('says nothing of missing text after a pause of the presenter', async () => {
   await enter()
   const speak = (sentenceId: number): void =>
     say('asr', { transType: 'en-de', lang: 'en', sentenceId, text: 'Hello.', sentenceEnd: true })
   speak(1)
   say('share_status', { ...SESSION, status: 'suspended' })
-  speak(2)
-  await pass(ms)
+  await pass(60_000)
   say('share_status', SESSION)
-  speak(3)
-  speak(4)
-  const missed = viewer.sentenceList.value.map((sentence) => sentence.missed?.disconnectedMs)
-  expect(missed).toEqual([undefined, undefined, mark, mark])
+  speak(2)
+  expect(viewer.sentenceList.value.map(({ missed }) => missed)).toEqual([undefined, undefined])
 })
 
 it('counts the first seconds although words come without a time', async () => {

@@ -4,11 +4,11 @@
  * messages and closes needs everything else, so it listens last.
  */
 import { useEventBus, type SocketCloseEvent } from '@/core/events'
-import { PATIENCE_MS } from '@/core/http'
+import { SHORT_LIMITS_MS } from '@/core/http'
 import { watchPort } from '@/core/port'
 import { reportWebsocketDiagnostic } from '../../socket/diagnostics/reports'
 import type { MessageHandler } from '../../socket/dispatcher'
-import type { WsAction } from '../../socket/protocol'
+import { type WsAction, WsCloseEventCode } from '../../socket/protocol'
 import { useWebsocket } from '../../socket/useWebsocket'
 import { phoneTaskAudioPort as phone } from '../phonePort'
 import type { TaskSession } from '../session'
@@ -29,11 +29,18 @@ export function createTaskConnection({ task, timers }: TaskSession) {
   let listener: ConnectionListener | null = null
   let newest = 0
   let isConnecting = false
+  /** The last connection broke, and none has been opened since. */
+  let isBroken = false
   phone.attach(socket)
   watchPort(phone, () => phone.attach(socket))
 
-  const treatAsClosed: ConnectionListener['onClosed'] = (close, isSignInGood) =>
-    listener?.onClosed(close, isSignInGood) ?? false
+  /** The line that this task had. A task that is only being started had none. */
+  const isLineLost = (): boolean => isBroken && task.currentTaskId.value !== null
+
+  const treatAsClosed: ConnectionListener['onClosed'] = (close, isSignInGood) => {
+    isBroken = close.code !== WsCloseEventCode.NORMAL_CLOSURE
+    return listener?.onClosed(close, isSignInGood) ?? false
+  }
   useEventBus().listen('websocket:close', ({ event, role, authRecovery }) => {
     if (role === 'core-trans') treatAsClosed(event, authRecovery)
   })
@@ -48,18 +55,19 @@ export function createTaskConnection({ task, timers }: TaskSession) {
 
   async function connect(url: string): Promise<boolean> {
     try {
-      return await socket.connect(url)
+      await socket.connect(url)
+      isBroken = false
+      return true
     } catch (error) {
       console.warn('[TransRecord] connect failed:', error instanceof Error ? error.message : typeof error)
       return false
     }
   }
 
-  /** A handshake that went out while the line stood is never answered, so it is begun anew soon. */
   async function reach(url: string, isWanted: () => boolean): Promise<boolean> {
-    for (const patienceMs of PATIENCE_MS) {
+    for (const limitMs of isLineLost() ? SHORT_LIMITS_MS : []) {
       let isUnanswered = false
-      const callOff = timers.after(patienceMs, () => {
+      const callOff = timers.after(limitMs, () => {
         isUnanswered = isWanted()
         if (isUnanswered) socket.disconnect('unanswered')
       })
@@ -67,7 +75,7 @@ export function createTaskConnection({ task, timers }: TaskSession) {
       callOff()
       if (isOpen || !isUnanswered || !isWanted()) return isOpen
     }
-    return false
+    return await connect(url)
   }
 
   async function open(url: string): Promise<'open' | 'failed' | 'abandoned'> {
@@ -83,6 +91,7 @@ export function createTaskConnection({ task, timers }: TaskSession) {
 
   return {
     socket,
+    isLineLost,
     isConnected: (): boolean => socket.isConnected.value,
     open,
     close,

@@ -69,6 +69,7 @@ export function createTaskRequest(
   const { resolveRealtimeLaunchConfig } = createRealtimeLaunchResolver({
     ...selection,
     getClientInstanceId,
+    isLineLost: connection.isLineLost,
     refreshSpeechShareTtsCatalog: (force) => speechPort.refreshSpeechShareTtsCatalog(force),
   })
   let asking = 0

@@ -6,7 +6,7 @@
  */
 import { createPinia, disposePinia, setActivePinia } from 'pinia'
 import { vi } from 'vitest'
-import { sleep } from '@shared/util/time'
+import { withinTime } from '@shared/util/time'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { useUiStore } from '@/core/ui'
 import { ensureClientInstanceId } from '@/core/credentials'
@@ -108,13 +108,11 @@ export async function createTaskFixture({ recordings, isReopened }: TaskFixtureO
   request.request = async (options: RequestOptions) => {
     const call = { method: options.method ?? 'get', url: options.url ?? '', data: options.data }
     calls.push(call)
-    if (isSwallowing) {
-      await sleep(options.timeout ?? HTTP_TIMEOUT_MS)
-      throw Object.assign(new Error('timeout'), { code: 'ECONNABORTED' })
-    }
     const answer = Object.entries(http).find(([url]) => call.url.startsWith(url))
     if (!answer) throw new Error(`nothing answers ${call.url}`)
-    return (await answer[1](call)) as never
+    const work = isSwallowing ? new Promise(() => {}) : Promise.resolve(answer[1](call))
+    const timedOut = (): Error => Object.assign(new Error('timeout'), { code: 'ECONNABORTED' })
+    return (await withinTime(options.timeout ?? HTTP_TIMEOUT_MS, work, timedOut)) as never
   }
 
   let isOpen = false

@@ -114,6 +114,6 @@ it('exports beside the library, never into it, and leaves nothing of a failure',
   await expect(storage.writeExport(opened, join(folder, 'b.m4a'), signal)).rejects.toThrow('broken')
   await storage.writeExport(opened, join(folder, 'c.m4a'), signal)
   await opened.close()
-  expect(readdirSync(folder).sort()).toEqual(['c.m4a', 'link', 'recordings', 'recordings-preferences'])
+  expect(readdirSync(folder).sort()).toEqual(['c.m4a', 'link', 'recordings'])
   expect(readFileSync(join(folder, 'c.m4a'))).toEqual(sound(3200))
 })

@@ -1,8 +1,7 @@
-import { rename, rm } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { join } from 'node:path'
 import { type Fields, fieldsOf, isRecord } from '@shared/util/record'
-import { hasCode, isMissing, logFailure } from '../errors'
-import { createDirectory, moveFile, readJson, whenReleased, writeJson } from './files'
+import { hasCode, isMissing, logFailure, RecordingError } from '../errors'
+import { moveFile, readJson, whenReleased, writeJson } from './files'
 
 const FILE = 'preferences.json'
 const TEMPORARY_FILE = 'preferences.tmp'
@@ -13,96 +12,47 @@ export interface RecordingPreferences {
   /** Whether a running task is recorded; decided once, at its start. */
   taskDecisions?: Record<number, boolean>
   /** Tasks that are never recorded again. */
-  deletedTasks?: number[]
+  deletedTasks?: number[] | null
   /** They were damaged, and nobody has been told. */
   wasReset?: true
 }
 
-const isDecisions = (value: unknown): value is Record<number, boolean> =>
+const isDecisions = (value: unknown): boolean =>
   isRecord(value) && Object.values(value).every((decision) => typeof decision === 'boolean')
 
-const isTaskList = (value: unknown): value is number[] =>
-  Array.isArray(value) && value.every(Number.isSafeInteger)
+const isTaskList = (value: unknown): boolean => Array.isArray(value) && value.every(Number.isSafeInteger)
 
-const isSound = ({ autoSaveEnabled, taskDecisions, deletedTasks }: Fields): boolean =>
-  typeof autoSaveEnabled === 'boolean' &&
-  (taskDecisions === undefined || isDecisions(taskDecisions)) &&
-  (!deletedTasks || isTaskList(deletedTasks))
+const isSound = (fields: Fields): fields is Fields & RecordingPreferences =>
+  typeof fields.autoSaveEnabled === 'boolean' &&
+  (fields.taskDecisions === undefined || isDecisions(fields.taskDecisions)) &&
+  (!fields.deletedTasks || isTaskList(fields.deletedTasks))
 
-const soundFieldsOf = ({
-  autoSaveEnabled,
-  taskDecisions,
-  deletedTasks,
-}: Fields): Partial<RecordingPreferences> => ({
-  ...(typeof autoSaveEnabled === 'boolean' && { autoSaveEnabled }),
-  ...(isDecisions(taskDecisions) && { taskDecisions }),
-  ...(isTaskList(deletedTasks) && { deletedTasks }),
-})
-
-/** Beside the folder of all recordings, so that the choice to record outlasts it. */
-const copyOf = (directory: string): string =>
-  join(`${dirname(directory)}-preferences`, `${basename(directory)}.json`)
-
-/** Null when there is no such file, and no fields when it is damaged. */
-async function readFields(path: string): Promise<Fields | null> {
-  try {
-    return fieldsOf(await whenReleased(() => readJson(path)))
-  } catch (error) {
-    if (isMissing(error)) return null
-    // Nothing is known of the file then, and the defaults must not take its place.
-    if (hasCode(error, 'EBUSY', 'EMFILE', 'ENFILE')) throw error
-    logFailure('The preferences could not be read')(error)
-    return {}
-  }
-}
-
-/** What is missing or damaged comes from the copy, and the defaults stand in where that has nothing either. */
-export async function readPreferences(
-  directory: string,
-): Promise<{ stored: RecordingPreferences; isDamaged: boolean }> {
-  const found = await readFields(join(directory, FILE))
-  const isDamaged = found !== null && !isSound(found)
-  const copy = found && !isDamaged ? null : await readFields(copyOf(directory))
-  const stored: RecordingPreferences = {
-    ...found,
-    autoSaveEnabled: false,
-    taskDecisions: undefined,
-    deletedTasks: undefined,
-    wasReset: [found, copy].some((fields) => fields?.wasReset === true) || undefined,
-    ...soundFieldsOf(copy ?? {}),
-    ...soundFieldsOf(found ?? {}),
-  }
-  if (isDamaged && !(copy && isSound(copy))) stored.wasReset = true
-  return { stored, isDamaged }
-}
-
-/** An old copy could record somebody who has switched that off since, so one that can't be renewed goes. */
-async function writeCopy(directory: string, value: RecordingPreferences): Promise<void> {
-  const path = copyOf(directory)
-  try {
-    await createDirectory(dirname(path))
-    await writeJson(value, `${path}.tmp`, path, rename)
-  } catch (error) {
-    logFailure('The preferences have no copy')(error)
-    await rm(path, { force: true }).catch(logFailure('An old copy of the preferences is left'))
-  }
-}
-
-async function write(
+export const writePreferences = (
   directory: string,
   value: RecordingPreferences,
   move?: Parameters<typeof writeJson>[3],
-): Promise<void> {
-  await writeJson(value, join(directory, TEMPORARY_FILE), join(directory, FILE), move)
-  await writeCopy(directory, value)
-}
-
-export const writePreferences = (directory: string, value: RecordingPreferences): Promise<void> =>
-  write(directory, value)
+): Promise<void> => writeJson(value, join(directory, TEMPORARY_FILE), join(directory, FILE), move)
 
 /** The damaged file is kept under another name, and goes there only when the new one is written. */
-export const replaceDamagedPreferences = (directory: string, value: RecordingPreferences): Promise<void> =>
-  write(directory, value, async (temporary, final) => {
+const replaceDamaged = (directory: string, value: RecordingPreferences): Promise<void> =>
+  writePreferences(directory, value, async (temporary, final) => {
     await moveFile(final, join(directory, DAMAGED_FILE))
     await moveFile(temporary, final)
   })
+
+/** Nobody is recorded who hasn't asked for it, so what is missing or damaged reads as off. */
+export async function readPreferences(directory: string): Promise<RecordingPreferences> {
+  try {
+    const found = fieldsOf(await whenReleased(() => readJson(join(directory, FILE))))
+    if (isSound(found)) return found
+    throw new RecordingError('Invalid recording preference')
+  } catch (error) {
+    if (isMissing(error)) return { autoSaveEnabled: false }
+    // Nothing is known of the file then, and the defaults must not take its place.
+    if (hasCode(error, 'EBUSY', 'EMFILE', 'ENFILE')) throw error
+    logFailure('The preferences are damaged')(error)
+  }
+  const stored: RecordingPreferences = { autoSaveEnabled: false, wasReset: true }
+  await replaceDamaged(directory, stored).catch(logFailure('Damaged preferences could not be replaced'))
+  return stored
+}

@@ -6,12 +6,7 @@ import { publishRecordingFile, type RecordingHelper } from '../archive/helper'
 import { createNamedChains } from '../chains'
 import { moveFile, writeJson } from '../disk/files'
 import type { FileEnding } from '../disk/layout'
-import {
-  readPreferences,
-  type RecordingPreferences,
-  replaceDamagedPreferences,
-  writePreferences,
-} from '../disk/preferences'
+import { readPreferences, type RecordingPreferences, writePreferences } from '../disk/preferences'
 import { logFailure, RecordingError } from '../errors'
 import { createReaders } from '../playback/readers'
 
@@ -121,12 +116,7 @@ export class Library {
     whenUnsaved?: (error: unknown) => void,
   ): Promise<RecordingPreferences> {
     return this.coordinate('preferences', async () => {
-      const { stored, isDamaged } = await readPreferences(this.directory)
-      if (isDamaged) {
-        await replaceDamagedPreferences(this.directory, stored).catch(
-          logFailure('Damaged preferences could not be replaced'),
-        )
-      }
+      const stored = await readPreferences(this.directory)
       const before = JSON.stringify(stored)
       change(stored)
       if (JSON.stringify(stored) !== before) {

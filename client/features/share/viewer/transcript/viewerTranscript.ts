@@ -52,7 +52,6 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
   let missed: MissedSpeech | undefined
   /** Until the next sentence, which tells of it. */
   let untold: MissedSpeech | undefined
-  let heardAt = 0
 
   function listOf(pair: string): SentenceRecord[] {
     const { lists } = content.value
@@ -63,7 +62,6 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
   /** Recognition has the last word on who spoke and when; a translation only fills in. */
   function note(segment: ResultSegment, isRecognition: boolean): HeardSentence | undefined {
     const { sentenceId, segmentIndex, startMs = 0 } = segment
-    heardAt = Date.now()
     if (sentenceId === undefined) return undefined
     const refKey = buildRealtimeSentenceRefKey(sentenceId, segmentIndex)
     const { sentences } = content.value
@@ -177,8 +175,6 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
     /** Of the selected language. Readers follow the list's revision log. */
     sentenceList: computed<readonly SentenceRecord[]>(() => listOf(viewerPairOf(selectedTargetLang.value))),
     textMap: computed(() => content.value.textMap),
-    /** When the latest words came. */
-    heardAt: (): number => heardAt,
     sentences: (): HeardSentence[] => [...content.value.sentences.values()],
     applyViewerAsr,
     applyViewerTranslation,
@@ -186,10 +182,9 @@ export function createViewerTranscript(options: ViewerTranscriptOptions) {
     /** In place: a new list would take the reader back to the newest text. */
     reapplySpeakers: (): void => content.value.sentences.forEach(applySpeaker),
     /** Speech goes on after one. Who has read nothing yet comes late at most. */
-    noteGap(disconnectedMs: MissedSpeech['disconnectedMs']): void {
-      if (content.value.sentences.size === 0 || untold?.disconnectedMs === null) return
-      if (disconnectedMs === null || disconnectedMs > (untold?.disconnectedMs ?? 0))
-        untold = { disconnectedMs }
+    noteGap(disconnectedMs: number): void {
+      if (content.value.sentences.size === 0) return
+      untold = { disconnectedMs: Math.max(disconnectedMs, untold?.disconnectedMs ?? 0) }
     },
     reset(): void {
       content.value = createContent()
