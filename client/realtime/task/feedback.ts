@@ -56,7 +56,7 @@ export function createTaskDialogs() {
     askMultiTargetConfirmation(): void {
       ui.showMultiTargetStartConfirmModal = true
     },
-    askStopConfirmation(): void {
+    confirmStopTask(): void {
       ui.showStopTransConfirmModal = true
     },
     showAudioConflict(): void {
@@ -87,7 +87,7 @@ export function createTaskDialogs() {
       ui.showLoginModal = true
     },
     /** Resolves for "continue"; rejects with "cancel" or "close". */
-    askResumableTask: (): Promise<void> =>
+    confirmResumableTask: (): Promise<void> =>
       new Promise((resolve, reject) => {
         ui.resumableTaskConfirmPending = { resolve, reject }
         ui.showResumableTaskConfirmModal = true

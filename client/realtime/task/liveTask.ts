@@ -35,7 +35,7 @@ export function createLiveTask() {
   const parts = createTaskParts()
   const operations = createTaskOperations(parts)
   const { connection, results } = parts
-  const { reconnection, unobserved, stopConfirmation } = operations
+  const { reconnection, unobserved, wsStop } = operations
 
   const { handleClose, unlessUnasked } = createConnectionLost(parts, reconnection)
   connection.listen({
@@ -46,7 +46,7 @@ export function createLiveTask() {
       [WsAction.RESUME_RESPONSE]: (data) => void operations.handleResumeResponse(data),
       [WsAction.PAUSE_RESPONSE]: unlessUnasked(operations.handlePauseResponse),
       [WsAction.STOP_RESPONSE]: unlessUnasked(operations.handleStopResponse),
-      [WsAction.ERROR]: createServerErrors(parts, reconnection, stopConfirmation),
+      [WsAction.ERROR]: createServerErrors(parts, reconnection, wsStop),
       [WsAction.SYSTEM_NOTIFICATION]: createSystemNotificationHandler(
         parts,
         reconnection,

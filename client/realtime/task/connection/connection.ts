@@ -112,7 +112,7 @@ export function createTaskConnection({ task, timers }: TaskSession) {
       return unansweredMs > SLOW_ANSWER_MS ? unansweredMs : 0
     },
     report: reportWebsocketDiagnostic,
-    reportPauseReason(reason: string, properties: Record<string, unknown> = {}): void {
+    reportTaskPauseReason(reason: string, properties: Record<string, unknown> = {}): void {
       reportWebsocketDiagnostic('task_pause_reason', {
         pause_reason: reason,
         task_id: task.currentTaskId.value,

@@ -65,7 +65,7 @@ export function createTaskMessages(
     appVersionCode: versions.appVersionCode,
   })
 
-  const runtimeFields = () => ({
+  const buildRuntimeStartFields = () => ({
     diagnosticContext: realtimeObservation.context(),
     keywordAssistantSupported: true,
     ...buildModeStartFields({
@@ -107,7 +107,7 @@ export function createTaskMessages(
       sonioxAudioPipeline: audioPipeline(),
       diarizationEnabled: isDiarizationWanted(launch.resolvedPublicModelCode),
       ...launchFields(launch),
-      ...runtimeFields(),
+      ...buildRuntimeStartFields(),
     }),
     resume: (launch: TaskLaunch, mode: KeywordResumeMode, isPhoneSession = false) => ({
       transLangList: [...selection.transLangList.value],
@@ -117,7 +117,7 @@ export function createTaskMessages(
       ...personalFields(mode),
       keywordResumeMode: mode,
       ...launchFields(launch),
-      ...runtimeFields(),
+      ...buildRuntimeStartFields(),
     }),
     /** After a drain the pipeline is not up for discussion. */
     drainResume: (launch: TaskLaunch) => ({
@@ -125,7 +125,7 @@ export function createTaskMessages(
       taskId: task.currentTaskId.value,
       clientInstanceId: getClientInstanceId(),
       ...launchFields(launch),
-      ...runtimeFields(),
+      ...buildRuntimeStartFields(),
       keywordResumeMode: 'preserve' as const,
       ...personalFields('preserve'),
     }),

@@ -28,7 +28,7 @@ export function createPause(
     limit.set(PAUSE_TIMEOUT_MS, () => {
       if (task.taskStatus.value !== 'pausing') return
       console.warn('[TransRecord] the service did not complete the pause')
-      connection.reportPauseReason('pause_request_timeout')
+      connection.reportTaskPauseReason('pause_request_timeout')
       sound.loss.noteUnconfirmed()
       task.moveTo('paused')
     })
@@ -62,7 +62,7 @@ export function createPause(
     if (answer !== 'go') throw taskError(TransErrorType.STATE_ERROR, answer)
     if (request.reason === SOURCE_SWITCH) keywords.suspend()
     else keywords.endInteraction()
-    if (request.reason) connection.reportPauseReason(request.reason, request.properties)
+    if (request.reason) connection.reportTaskPauseReason(request.reason, request.properties)
     if (phone.isActive()) return await pauseOnPhone()
     if (!connection.isConnected()) return pauseWithoutConnection()
 

@@ -155,7 +155,7 @@ export function createResumeAnswer(parts: TaskParts, reconnection: Reconnection)
     const message = userMessage(cause, 'transRecord.audioInitFailed')
     if (reconnection.failAttempt(new TransError(TransErrorType.DEVICE_ERROR, message), 'sound')) return
     const reason = FAILURE_WORDS.sound.resuming
-    connection.reportPauseReason(reason)
+    connection.reportTaskPauseReason(reason)
     task.moveTo('paused')
     notices.fail(message)
     connection.close(reason)

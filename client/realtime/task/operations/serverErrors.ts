@@ -5,7 +5,7 @@ import { ServiceRefusal, TransError, TransErrorType } from '../../notices/transE
 import { errorTextOf, saysNoResponse } from '../../worker/serviceError'
 import type { TaskParts } from '../parts'
 import type { Reconnection } from '../recovery/reconnect'
-import type { StopConfirmation } from './stop'
+import type { WsStopController } from './stop'
 
 /** Texts of the service that mean: the interpretation itself can't be reached. */
 const SERVICE_UNAVAILABLE = [
@@ -33,7 +33,7 @@ function parseServerError(error: unknown): { message: string; reasonCode?: strin
 export function createServerErrors(
   { session, connection, speech, ending }: TaskParts,
   reconnection: Reconnection,
-  stopConfirmation: StopConfirmation,
+  wsStop: WsStopController,
 ) {
   const { task, notices, dialogs } = session
 
@@ -44,7 +44,7 @@ export function createServerErrors(
   }
 
   function failResume(message: string): void {
-    connection.reportPauseReason('resume_server_error', { error_message: message })
+    connection.reportTaskPauseReason('resume_server_error', { error_message: message })
     task.moveTo('paused')
     connection.close('server_error_during_resume')
     notices.fail(message || t('transRecord.resumeTaskFailed'))
@@ -53,14 +53,14 @@ export function createServerErrors(
   function failStop(message: string, reasonCode: string | undefined): void {
     if (reasonCode !== 'task_already_completed') {
       const text = message || t('transRecord.stopTaskFailed')
-      return stopConfirmation.settle(new TransError(TransErrorType.UNKNOWN_ERROR, text))
+      return wsStop.rejectPendingWsStopRequest(new TransError(TransErrorType.UNKNOWN_ERROR, text))
     }
     connection.close(reasonCode)
-    stopConfirmation.settle()
+    wsStop.resolvePendingWsStopRequest()
   }
 
   function pauseForSilence(message: string): void {
-    connection.reportPauseReason('server_error_no_response', { error_message: message })
+    connection.reportTaskPauseReason('server_error_no_response', { error_message: message })
     task.moveTo('paused')
     dialogs.showAutoPause(message)
   }

@@ -18,8 +18,8 @@ import { keywordAssistantPort as keywords, recordsPort as records } from '../por
 import type { StopTaskOptions, TaskId } from '../types'
 import type { EndedTask } from './taskEvents'
 
-const RESPONSE_LIMIT_MS = 8000
-const CLOSE_LIMIT_MS = 20_000
+const STOP_RESPONSE_TIMEOUT_MS = 8000
+const STOP_CLOSE_TIMEOUT_MS = 20_000
 const LONG_NOTICE = { duration: 10_000, showClose: true }
 
 const unsentTaskEnd = v.object({
@@ -35,9 +35,9 @@ const stopFailed = (type: TransErrorType) => taskError(type, 'transRecord.stopTa
  * A stop over the socket counts only when the service has confirmed it and has then closed the
  * connection. Everything else fails the wait, and the stop goes another way.
  */
-function createStopConfirmation({ session, connection, sound, speech }: TaskParts) {
+function createWsStopController({ session, connection, sound, speech }: TaskParts) {
   const { timers, task } = session
-  let pending: { hasResponse: boolean; settle: (error?: Error) => void } | null = null
+  let pending: { responseReceived: boolean; settle: (error?: Error) => void } | null = null
   let cancelTimer: (() => void) | null = null
 
   const settle = (error?: Error): void => pending?.settle(error)
@@ -45,7 +45,7 @@ function createStopConfirmation({ session, connection, sound, speech }: TaskPart
 
   function onSocketClose({ event, role }: WebsocketClosePayload): void {
     if (role && role !== 'core-trans') return
-    if (pending?.hasResponse) return settle()
+    if (pending?.responseReceived) return settle()
     const closed = `WebSocket closed before stop response: ${event.code} ${event.reason}`.trimEnd()
     settle(new TransError(TransErrorType.NETWORK_ERROR, closed))
   }
@@ -54,13 +54,15 @@ function createStopConfirmation({ session, connection, sound, speech }: TaskPart
   watch(task.taskStatus, () => settle(stopFailed(TransErrorType.STATE_ERROR)), { flush: 'sync' })
 
   return {
-    settle,
-    ask(stop?: StopTaskOptions): Promise<void> {
+    /** By another word of the service than its confirmation. */
+    resolvePendingWsStopRequest: (): void => settle(),
+    rejectPendingWsStopRequest: settle,
+    waitForWsStopCompletion(stop?: StopTaskOptions): Promise<void> {
       return new Promise((resolve, reject) => {
-        cancelTimer = timers.after(RESPONSE_LIMIT_MS, giveUp)
+        cancelTimer = timers.after(STOP_RESPONSE_TIMEOUT_MS, giveUp)
         eventBus.on('websocket:close', onSocketClose)
         pending = {
-          hasResponse: false,
+          responseReceived: false,
           settle(error) {
             pending = null
             cancelTimer?.()
@@ -73,23 +75,23 @@ function createStopConfirmation({ session, connection, sound, speech }: TaskPart
       })
     },
     handleStopResponse(data: unknown): void {
-      if (!pending || pending.hasResponse) return
+      if (!pending || pending.responseReceived) return
       if (fieldsOf(data).status !== 'idle') return settle(stopFailed(TransErrorType.STATE_ERROR))
-      pending.hasResponse = true
+      pending.responseReceived = true
       cancelTimer?.()
       sound.capture.stop()
       speech.pauseAll()
-      cancelTimer = timers.after(CLOSE_LIMIT_MS, giveUp)
+      cancelTimer = timers.after(STOP_CLOSE_TIMEOUT_MS, giveUp)
     },
   }
 }
 
-export type StopConfirmation = ReturnType<typeof createStopConfirmation>
+export type WsStopController = ReturnType<typeof createWsStopController>
 
 export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoReconnect: () => void) {
   const { session, connection, sound, speech, results, ending } = parts
   const { task, account, workspace, notices } = session
-  const confirmation = createStopConfirmation(parts)
+  const wsStop = createWsStopController(parts)
   let running: { isCurrent: () => boolean; done: Promise<void> } | null = null
 
   const stage = (name: string): void => observer.stage('stop', name)
@@ -136,7 +138,7 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
     if (phone.isActive()) return await phone.stop(options)
     if (!connection.isConnected()) return false
     try {
-      await confirmation.ask(options)
+      await wsStop.waitForWsStopCompletion(options)
       return true
     } catch (error) {
       console.warn('[TransRecord] the socket did not confirm the stop:', error)
@@ -227,11 +229,11 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
 
   return {
     stopTransTask,
-    stopConfirmation: confirmation,
+    wsStop,
     unsentEnds,
     handleStopResponse(data: unknown): void {
       if (fieldsOf(data).status === 'idle') stage('ws_close')
-      confirmation.handleStopResponse(data)
+      wsStop.handleStopResponse(data)
     },
   }
 }

@@ -57,7 +57,7 @@ export function createResumableSpeechShareCheck(parts: TaskParts, operations: Ta
 
   async function ask(): Promise<Answer> {
     try {
-      await dialogs.askResumableTask()
+      await dialogs.confirmResumableTask()
       return 'continue'
     } catch (answer) {
       return answer === 'cancel' ? 'cancel' : 'close'
@@ -81,7 +81,7 @@ export function createResumableSpeechShareCheck(parts: TaskParts, operations: Ta
     task.moveTo('paused')
     results.transcript.clearTranscript()
     void hydrateResumableTaskHistory(info.taskId)
-    if (!resumes) return dialogs.askStopConfirmation()
+    if (!resumes) return dialogs.confirmStopTask()
     try {
       const mode = info.suspendReason === 'user_pause' ? 'refresh' : 'preserve'
       await operations.resumeTransTask(mode, 'task_resume', 'speech_recovery')

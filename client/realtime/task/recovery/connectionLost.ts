@@ -64,7 +64,7 @@ export function createConnectionLost(parts: TaskParts, reconnection: Reconnectio
 
   /** Nobody else would ever hear of this resume again. */
   function failResume(signInCheck?: Promise<boolean>): void {
-    connection.reportPauseReason('resume_socket_closed')
+    connection.reportTaskPauseReason('resume_socket_closed')
     task.moveTo('paused')
     tellFailure(t('transRecord.resumeTaskFailed'), signInCheck)
   }
@@ -73,7 +73,7 @@ export function createConnectionLost(parts: TaskParts, reconnection: Reconnectio
     const isClean = close.code === WsCloseEventCode.NORMAL_CLOSURE
     console.warn(`[TransRecord] connection closed while running: ${close.code}`)
     if (isClean) {
-      connection.reportPauseReason(
+      connection.reportTaskPauseReason(
         'websocket_normal_close_during_running',
         describeWebsocketCloseEvent(close),
       )

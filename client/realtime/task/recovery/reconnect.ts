@@ -73,14 +73,14 @@ export function createReconnectController(
   function failMove(error: unknown, reason: string): void {
     console.warn(`[TransRecord] moving to another server failed: ${reason}`)
     const cause = describeWebsocketDiagnosticError(error)
-    connection.reportPauseReason('drain_resume_failed', { drain_failure_reason: reason, ...cause })
+    connection.reportTaskPauseReason('drain_resume_failed', { drain_failure_reason: reason, ...cause })
     pauseRuntimeForResumeFailure(reason)
-    connection.reportPauseReason('server_draining_fast_reconnect_failed', cause)
+    connection.reportTaskPauseReason('server_draining_fast_reconnect_failed', cause)
     task.recover({ type: 'failed' })
   }
 
   function failRepetition(error: unknown, reason: string): void {
-    connection.reportPauseReason(reason, describeWebsocketDiagnosticError(error))
+    connection.reportTaskPauseReason(reason, describeWebsocketDiagnosticError(error))
     pauseRuntimeForResumeFailure(reason)
     task.recover({ type: 'failed' })
   }
@@ -205,7 +205,7 @@ export function createReconnectController(
     const phase = recovery.value?.phase
     const isResuming = phase === 'trying' || phase === 'repeating'
     if (phase === 'moving') {
-      connection.reportPauseReason('drain_resume_cancelled')
+      connection.reportTaskPauseReason('drain_resume_cancelled')
       pauseRuntimeForResumeFailure('drain_resume_cancelled')
     }
     if (isResuming) pauseRuntimeForResumeFailure('auto_reconnect_cancelled')

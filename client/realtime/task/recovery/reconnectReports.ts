@@ -31,7 +31,7 @@ export const FAILURE_WORDS: Readonly<Record<AttemptFailure, FailureWords>> = {
 
 export function createReconnectReports(
   { currentTaskId }: TaskState,
-  { report, reportPauseReason }: TaskConnection,
+  { report, reportTaskPauseReason }: TaskConnection,
 ) {
   const describeTry = (line: LostLine) => ({
     ...describeWebsocketCloseEvent(line.close, 'trigger_close'),
@@ -53,7 +53,7 @@ export function createReconnectReports(
         final_failure: next === null,
         ...cause,
       })
-      if (!next) reportPauseReason('auto_reconnect_exhausted', { ...describeTry(line), ...cause })
+      if (!next) reportTaskPauseReason('auto_reconnect_exhausted', { ...describeTry(line), ...cause })
     },
     trySucceeded(line: LostLine, status: string | null): void {
       report('websocket_auto_reconnect_success', {

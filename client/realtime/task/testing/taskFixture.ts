@@ -6,7 +6,7 @@
  */
 import { createPinia, disposePinia, setActivePinia } from 'pinia'
 import { vi } from 'vitest'
-import { withinTime } from '@shared/util/time'
+import { sleep, withinTime } from '@shared/util/time'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { useUiStore } from '@/core/ui'
 import { ensureClientInstanceId } from '@/core/credentials'
