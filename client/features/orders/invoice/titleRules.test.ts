@@ -68,6 +68,12 @@ it.each<[string, Partial<TitleDraft>, Partial<TitleDraft>, Partial<TitleDraft>]>
   ],
   ['a bank over another buyer', { bank: 'Bank' }, PERSON, { ...PERSON, bank: 'Bank' }],
   ['a person over another number', PERSON, { ...OTHER_NUMBER, bank: 'Bank' }, { ...PERSON, bank: 'Bank' }],
+  [
+    'a company that becomes a person while its address is added',
+    withHeaderType(COMPANY, 'personal'),
+    { address: 'Quay 9' },
+    withHeaderType(COMPANY, 'personal'),
+  ],
 ])('lets the later change stand and mixes no two buyers: %s', (_name, mine, theirs, result) => {
   const newest = { ...COMPANY, ...theirs }
   expect(layChangesOver(newest, COMPANY, { ...COMPANY, ...mine })).toEqual({ ...newest, ...result })

@@ -112,7 +112,10 @@ export function layChangesOver(newest: TitleDraft, saw: TitleDraft, mine: TitleD
   const isChanged = (field: keyof TitleDraft): boolean => mine[field] !== saw[field]
   const isOtherBuyer = BUYER_FIELDS.some(isChanged)
   const changed = FIELDS.filter((field) => (BUYER_FIELDS.includes(field) ? isOtherBuyer : isChanged(field)))
-  return { ...newest, ...Object.fromEntries(changed.map((field) => [field, mine[field]])) }
+  // What only a company has may have been added meanwhile.
+  const isOtherType = isOtherBuyer && mine.headerType !== newest.headerType
+  const base = isOtherType ? withHeaderType(newest, mine.headerType) : newest
+  return { ...base, ...Object.fromEntries(changed.map((field) => [field, mine[field]])) }
 }
 
 export type TitleFaults = Partial<Record<'taxNumber' | 'bankAccount' | 'phone', MessageKey>>

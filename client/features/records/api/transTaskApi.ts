@@ -21,7 +21,8 @@ export const transTaskApi = {
     callService(calls.getRecentTasks, { query: { limit } }, options),
   getByFolder: (folderId: number) => callService(calls.getFolderTasks, { query: { folderId } }),
   getStarred: () => callService(calls.getStarredTasks),
-  getTransTaskById: (id: number) => callService({ ...getTask, answer: calls.transTask }, { path: { id } }),
+  getTransTaskById: (id: number, options?: Options) =>
+    callService({ ...getTask, answer: calls.transTask }, { path: { id } }, options),
   getTaskTitleStatus: (id: number, options?: Options) =>
     callService(calls.getTaskTitleStatus, { path: { id } }, options),
   getRecordingMetadata: (ids: number[], options?: Options) =>

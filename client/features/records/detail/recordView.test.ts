@@ -109,12 +109,12 @@ it.each([
 
   const paragraphList = [paragraph(0), paragraph(1, { targetLang: 'ja', targetText: 'やあ' })]
   names.mockResolvedValue([{ transTaskId: 7, speakerId: '1', alias: 'Ada', color: '#112233' }])
-  const logged = vi.spyOn(console, 'error').mockReturnValue()
-  vi.spyOn(transTaskApi, 'getTransTaskById')
+  const load = vi
+    .spyOn(transTaskApi, 'getTransTaskById')
     .mockRejectedValueOnce(new Error('offline'))
     .mockResolvedValue(storedTask({ targetLangList: ['de', 'fr', 'ja'], paragraphList }))
   end()
-  await vi.waitFor(() => expect(logged).toHaveBeenCalled())
+  await vi.waitFor(() => expect(load).toHaveBeenCalledOnce())
   window.dispatchEvent(new Event('online'))
   await vi.waitFor(() => expect(speakers.currentProfile('1').alias).toBe('Ada'))
   expect(filters.visibleParagraphs.value).toHaveLength(2)

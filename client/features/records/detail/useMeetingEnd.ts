@@ -1,5 +1,6 @@
 /** The record of a running meeting gets the rest of it at the end. What the reader has set or typed stays. */
-import { computed, watch } from 'vue'
+import { computed, getCurrentScope, watch } from 'vue'
+import { untilAnswered } from '@/core/ending/untilAnswered'
 import { watchServiceReturn } from '@/core/http'
 import { TransTaskStatus } from '@/realtime/speakers'
 import { transTaskApi } from '../api/transTaskApi'
@@ -14,25 +15,26 @@ export function useMeetingEnd({ detail, currentRecord, takeAnswer }: RecordConte
     () => tasks.getTaskById(detail.taskId)?.status === TransTaskStatus.COMPLETED,
   )
 
+  const view = getCurrentScope()
+  const isWanted = (): boolean => view?.active === true && isRunning.value
+
   async function load(): Promise<void> {
-    try {
-      const task = await transTaskApi.getTransTaskById(detail.taskId)
-      if (!isRunning.value) return
-      Object.assign(detail, normaliseOwnedTaskDetail(task))
-      takeAnswer(task)
-      if (!isRunning.value) onEnd()
-    } catch (error) {
-      console.error('[TaskDetailView] the running meeting was not loaded again', error)
-    }
+    const task = await transTaskApi.getTransTaskById(detail.taskId, { auxiliaryRequest: true })
+    if (!isWanted()) return
+    Object.assign(detail, normaliseOwnedTaskDetail(task))
+    takeAnswer(task)
+    if (!isRunning.value) onEnd()
   }
+  const logFailure = (error: unknown): void =>
+    console.warn('[TaskDetailView] the running meeting was not loaded again:', error)
 
   watch(
     [isRunning, isListedAsEnded],
     (_now, _before, onCleanup) => {
       if (!isRunning.value) return
-      if (isListedAsEnded.value) void load()
+      if (isListedAsEnded.value) untilAnswered(load, () => {}, isWanted).catch(logFailure)
       // No list hears of a meeting on another device, but whoever comes back from there does.
-      onCleanup(watchServiceReturn(load))
+      onCleanup(watchServiceReturn(() => void load().catch(logFailure)))
     },
     { immediate: true },
   )

@@ -21,19 +21,20 @@ export function useUnsavedEdits(
   async function ask(): Promise<boolean> {
     answer(false)
     const isGivenUp = await new Promise<boolean>((resolve) => (question.value = resolve))
-    if (isGivenUp) edit.value?.cancel()
+    // Of a record that is still there, the draft may lie in the storage.
+    if (isGivenUp && isLostWithRecord()) edit.value?.cancel()
     return isGivenUp
   }
 
-  const goWithRecord = (): boolean => isRecordDeleted.value && edit.value?.isUnsaved.value === true
-  const goWithPage = (): boolean => goWithRecord() || hasUnstoredDrafts()
+  const isLostWithRecord = (): boolean => isRecordDeleted.value && edit.value?.isUnsaved.value === true
+  const isLostWithPage = (): boolean => isLostWithRecord() || hasUnstoredDrafts()
   /** True when nothing would be lost, or the person has given it up. */
-  const mayLeave = async (): Promise<boolean> => !goWithRecord() || ask()
+  const mayLeave = async (): Promise<boolean> => !isLostWithRecord() || ask()
 
   provideEditWatch({ edit, mayGiveUp: mayLeave })
   onBeforeRouteLeave(mayLeave)
-  askBeforeLeaving(async () => !goWithPage() || ask())
-  askBeforeUnload(goWithPage)
+  askBeforeLeaving(async () => !isLostWithPage() || ask())
+  askBeforeUnload(isLostWithPage)
 
   return { question, answer, mayLeave }
 }
