@@ -2,10 +2,19 @@ import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, it } from 'vitest'
+import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
 import { wavFile } from '../local/service/sound'
 import { expectAccessible } from './support/accessibility'
 import { openDesktop, type DesktopVisitor } from './support/desktop'
-import { endTaskAtRecord, goToRecords, readUntil, signIn, startButton } from './support/journey'
+import {
+  endTaskAtRecord,
+  goToRecords,
+  openSettings,
+  readNewButton,
+  readUntil,
+  signIn,
+  startButton,
+} from './support/journey'
 import { openStage, type Stage } from './support/stage'
 import { listTasks, receivedSound } from './support/tasks'
 import { compareSound, FRAME_SECONDS, readTimeCode } from './support/timeCodedSound'
@@ -148,6 +157,22 @@ it('lists, plays, seeks and deletes a recording, and shows it to nobody else', a
   expect(await libraryFiles()).toEqual(['preferences.json'])
   expect(visitor.problems).toEqual([])
 }, 120_000)
+
+it('leaves nothing of a deleted account, not even of the meeting that ends with it', async () => {
+  await openSignedIn()
+  await speakFor(2)
+  expect(await soundFiles()).toEqual(['.wav'])
+  await openSettings(page)
+  await button('Delete account').click()
+  await page.getByRole('textbox', { name: 'Verification code' }).fill(LOCAL_SIGN_IN_CODE)
+  await button('Delete').click()
+  await button('Read and agree').click()
+  await page.getByText('The local recordings on this device are deleted, too.').waitFor()
+  await readNewButton(page)
+  await button('Confirm').click()
+  await button('Sign Up/In').waitFor({ timeout: 20_000 })
+  expect(await libraryFiles()).toEqual(['preferences.json'])
+})
 
 /** Ends at the new user's recordings, and notes whether any was drawn on the way, however briefly. */
 async function becomeUser(address: string): Promise<void> {

@@ -61,6 +61,27 @@ it('opens the record of a task at its end, and titles it a little later', async 
   await transcript().getByRole('heading', { name: 'Installation schedule' }).waitFor()
 })
 
+it('lets no window delete the record of a meeting before its end', async () => {
+  await page.goto(stage.client.url)
+  await startButton(page).click()
+  await readUntil(page, 1, 'We can hear you clearly')
+  const second = await visitor.context.newPage()
+  await openRecords(second)
+  const askToDelete = async () => {
+    await second.getByRole('button', { name: /^More actions: / }).click()
+    await second.getByRole('menuitem', { name: 'Delete', exact: true }).click()
+  }
+  await askToDelete()
+  await second.getByText('End the meeting first.').waitFor()
+  expect(await second.getByRole('dialog').count()).toBe(0)
+
+  await endTaskAtRecord(page)
+  await askToDelete()
+  await second.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+  await expect.poll(() => titles('Record')).toEqual([])
+  await second.close()
+})
+
 it(
   'finds, files, stars, renames and deletes, and a second window follows',
   { timeout: 120_000 },

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
 import { seedRecords } from '../local/service/records/samples'
-import { invitationsOf, organisationsOf } from '../local/service/workspaces'
+import { createOrganisation, invitationsOf, organisationsOf } from '../local/service/workspaces'
 import { expectAccessible } from './support/accessibility'
 import { openDesktop } from './support/desktop'
 import { comeBack, openSettings, readUntil, signIn, startButton } from './support/journey'
@@ -123,6 +123,7 @@ it('switches, joins and leaves workspaces, but not during a task', async () => {
   await openList()
   await button(/^Harbour Clinic/).click()
   await settings().getByText('No Records').waitFor()
+  expect(organisationsOf(stage.service.world, userId())).toEqual([])
   expect(await title()).toBe('General')
   expect(await button('Order History').count()).toBe(0)
 
@@ -186,6 +187,7 @@ it('leads to the records and back to where the panel was left', async () => {
 })
 
 it('deletes the account with the right code only, and starts anew without it', async () => {
+  createOrganisation(stage.service.world, userId(), 'Harbour Works')
   await arrive()
   await openSettings(page)
   await button('Delete account').click()
@@ -195,6 +197,7 @@ it('deletes the account with the right code only, and starts anew without it', a
   await expectAccessible(page, 'the deletion')
   await button('Delete').click()
   await button('Read and agree').click()
+  await page.getByText('You also lose Harbour Works').waitFor()
   // Whoever presses that twice has not read the last question.
   await button('Confirm').dispatchEvent('click')
   await page.waitForTimeout(1100)

@@ -53,11 +53,9 @@ export function membershipsOf(world: World, userId: string): Membership[] {
     .toSorted((a, b) => a.member.joinedAt - b.member.joinedAt)
 }
 
-/** An owner stays in the list: an organisation is never without one. */
+/** Also those that the user owns: the same address may sign in again, as somebody else. */
 export function leaveOrganisations(world: World, userId: string): void {
-  for (const { organisation, member } of membershipsOf(world, userId)) {
-    if (member.role !== OWNER) removeMember(organisation, member)
-  }
+  for (const { organisation, member } of membershipsOf(world, userId)) removeMember(organisation, member)
 }
 
 export const membershipAt = (

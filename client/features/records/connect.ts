@@ -2,10 +2,12 @@ import { connectPort } from '@/core/port'
 import { TransTaskStatus } from '@/realtime/speakers'
 import { recordsPort } from '@/realtime/task'
 import { transTaskApi } from './api/transTaskApi'
+import { announceRunningRecord } from './stores/runningRecord'
 import { useTransTaskStore } from './stores/transTaskStore'
 
-/** Lets a live task tell the library of its end, or learn of it there. */
+/** Lets a live task tell the library of its end, or learn of it there, and the other windows of its record. */
 export function connectRecords(): void {
+  announceRunningRecord()
   const records = useTransTaskStore()
   connectPort(recordsPort, {
     taskName: (taskId) => records.getTaskById(Number(taskId))?.name,

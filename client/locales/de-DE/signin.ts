@@ -22,6 +22,9 @@ export default {
       'Ihr Konto und seine Protokolle werden endgültig gelöscht. Das lässt sich nicht rückgängig machen.',
     deletionEndsMeeting:
       'Hier oder in einem anderen Fenster läuft noch eine Übersetzung, ein Anruf oder eine Präsentation. Wenn Sie Ihr Konto löschen, wird das beendet.',
+    deletionLosesOrganization:
+      'Sie verlieren auch {names}, einschließlich Guthaben, Lizenzen und Mitgliedern.',
+    deletionTakesRecordings: 'Auch die lokalen Aufnahmen auf diesem Gerät werden gelöscht.',
     deleteAccountSuccess: 'Konto gelöscht',
     appleDeleteAccountHint:
       'Sie haben sich mit Ihrem Apple-Konto angemeldet. Bestätigen Sie Ihre Identität bei Apple, um Ihr Konto zu löschen.',

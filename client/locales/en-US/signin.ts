@@ -21,6 +21,8 @@ export default {
     deleteAccountFinal: 'Your account and its records will be deleted for good. This cannot be undone.',
     deletionEndsMeeting:
       'A translation, call or presentation is still running, here or in another window. Deleting your account ends it.',
+    deletionLosesOrganization: 'You also lose {names}, including the balance, seats and members.',
+    deletionTakesRecordings: 'The local recordings on this device are deleted, too.',
     deleteAccountSuccess: 'Account deleted successfully',
     appleDeleteAccountHint:
       'You logged in with your Apple account. Please verify your Apple identity to delete your account',

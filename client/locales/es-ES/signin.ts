@@ -22,6 +22,8 @@ export default {
       'Tu cuenta y sus registros se eliminarán para siempre. Esta acción no se puede deshacer.',
     deletionEndsMeeting:
       'Hay una traducción, una llamada o una presentación en curso, aquí o en otra ventana. Finalizará si eliminas la cuenta.',
+    deletionLosesOrganization: 'También pierdes {names}, con su saldo, sus licencias y sus miembros.',
+    deletionTakesRecordings: 'También se eliminarán las grabaciones guardadas en este dispositivo.',
     deleteAccountSuccess: 'Cuenta eliminada',
     appleDeleteAccountHint:
       'Has iniciado sesión con tu cuenta de Apple. Verifica tu identidad con Apple para eliminar la cuenta.',

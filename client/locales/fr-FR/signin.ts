@@ -22,6 +22,8 @@ export default {
       'Votre compte et ses comptes rendus seront supprimés définitivement. Cette action est irréversible.',
     deletionEndsMeeting:
       'Une traduction, un appel ou une présentation est en cours, ici ou dans une autre fenêtre. La suppression du compte y mettra fin.',
+    deletionLosesOrganization: 'Vous perdrez aussi {names}, avec le solde, les licences et les membres.',
+    deletionTakesRecordings: 'Les enregistrements conservés sur cet appareil seront aussi supprimés.',
     deleteAccountSuccess: 'Compte supprimé',
     appleDeleteAccountHint:
       'Ce compte utilise la connexion avec Apple. Confirmez votre identité Apple pour le supprimer.',

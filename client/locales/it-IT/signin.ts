@@ -22,6 +22,8 @@ export default {
       'Il tuo account e i suoi resoconti verranno eliminati per sempre. L’operazione non si può annullare.',
     deletionEndsMeeting:
       'Una sessione, una chiamata o una presentazione è ancora in corso, qui o in un’altra finestra. Se elimini l’account, terminerà.',
+    deletionLosesOrganization: 'Perderai anche {names}, con il saldo, le licenze e i membri.',
+    deletionTakesRecordings: 'Verranno eliminate anche le registrazioni salvate su questo dispositivo.',
     deleteAccountSuccess: 'Account eliminato',
     appleDeleteAccountHint:
       'Hai effettuato l’accesso con il tuo account Apple. Per eliminare l’account, verifica la tua identità con Apple.',

@@ -21,6 +21,8 @@ export default {
     deleteAccountFinal: 'アカウントとその記録が完全に削除されます。元に戻すことはできません。',
     deletionEndsMeeting:
       'このウィンドウか別のウィンドウで、翻訳、通話、プレゼンのいずれかが進行中です。アカウントを削除すると終了します。',
+    deletionLosesOrganization: '所有している組織（{names}）も、残高、シート、メンバーとともに失われます。',
+    deletionTakesRecordings: 'このデバイスの録音も削除されます。',
     deleteAccountSuccess: 'アカウントを削除しました',
     appleDeleteAccountHint:
       'Apple アカウントでログインしています。アカウントを削除するには、Apple で本人確認をしてください。',

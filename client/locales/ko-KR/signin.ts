@@ -20,6 +20,8 @@ export default {
     deleteAccountFinal: '계정과 기록이 영구적으로 삭제됩니다. 삭제하면 되돌릴 수 없습니다.',
     deletionEndsMeeting:
       '이 창이나 다른 창에서 번역, 통화 또는 발표가 진행 중입니다. 계정을 삭제하면 종료됩니다.',
+    deletionLosesOrganization: '소유한 조직({names})도 잔액, 이용권, 멤버와 함께 잃게 됩니다.',
+    deletionTakesRecordings: '이 기기의 녹음도 삭제됩니다.',
     deleteAccountSuccess: '계정을 삭제했습니다',
     appleDeleteAccountHint: 'Apple 계정으로 로그인했습니다. 계정을 삭제하려면 Apple로 본인 확인을 해 주세요.',
     appleVerifySuccess: 'Apple로 본인 확인을 완료했습니다',

@@ -22,6 +22,8 @@ export default {
       'A sua conta e os respetivos registos serão eliminados definitivamente. Esta ação não pode ser anulada.',
     deletionEndsMeeting:
       'Há uma tradução, uma chamada ou uma apresentação em curso, aqui ou noutra janela. Será encerrada se eliminar a conta.',
+    deletionLosesOrganization: 'Também perde {names}, com o saldo, as licenças e os membros.',
+    deletionTakesRecordings: 'As gravações guardadas neste dispositivo também serão eliminadas.',
     deleteAccountSuccess: 'Conta eliminada',
     appleDeleteAccountHint:
       'Iniciou sessão com a conta Apple. Para eliminar a sua conta, verifique a sua identidade com a Apple.',

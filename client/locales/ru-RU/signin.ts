@@ -21,6 +21,8 @@ export default {
     deleteAccountFinal: 'Аккаунт и все его записи удалятся навсегда. Восстановить их нельзя.',
     deletionEndsMeeting:
       'Здесь или в другом окне ещё идёт сеанс перевода, звонок или презентация. При удалении аккаунта всё это завершится.',
+    deletionLosesOrganization: 'Вместе с балансом, местами и участниками вы потеряете: {names}.',
+    deletionTakesRecordings: 'Аудиозаписи на этом устройстве тоже удалятся.',
     deleteAccountSuccess: 'Аккаунт удалён',
     appleDeleteAccountHint: 'Вы вошли через Apple. Чтобы удалить аккаунт, подтвердите личность через Apple.',
     appleVerifySuccess: 'Личность подтверждена через Apple',

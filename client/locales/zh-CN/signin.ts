@@ -19,6 +19,8 @@ export default {
     deleteAccountVerify: '为避免误操作，请输入验证码确认',
     deleteAccountFinal: '你的账号及其所有记录将被永久删除，且无法恢复。',
     deletionEndsMeeting: '此窗口或其他窗口中还有翻译、通话或演讲正在进行，注销账号后会结束。',
+    deletionLosesOrganization: '你也会失去自己拥有的组织（{names}），包括其中的余额、席位和成员。',
+    deletionTakesRecordings: '此设备上的本地录音也会被删除。',
     deleteAccountSuccess: '账号已注销',
     appleDeleteAccountHint: '你是通过 Apple 登录的。请先验证 Apple 身份，再注销账号。',
     appleVerifySuccess: 'Apple 身份验证成功',

@@ -19,6 +19,8 @@ export default {
     deleteAccountVerify: '為避免誤刪，請輸入驗證碼確認',
     deleteAccountFinal: '你的帳號和所有紀錄都會永久刪除，而且無法復原。',
     deletionEndsMeeting: '這個視窗或其他視窗中還有翻譯、通話或演講正在進行，刪除帳號後會結束。',
+    deletionLosesOrganization: '你也會失去自己擁有的組織（{names}），包括其中的餘額、席次和成員。',
+    deletionTakesRecordings: '這台裝置上的本機錄音也會刪除。',
     deleteAccountSuccess: '帳號已刪除',
     appleDeleteAccountHint: '你是用 Apple 登入的。請先驗證 Apple 身分，再刪除帳號。',
     appleVerifySuccess: 'Apple 身分驗證成功',

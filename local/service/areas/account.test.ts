@@ -3,6 +3,7 @@ import { startService, type LocalService } from '../server'
 import { readToken } from '../tokens'
 import type { Fields } from '../http'
 import { clientOf, type Envelope } from '../testing'
+import { createOrganisation } from '../workspaces'
 import { cloneOf } from './voiceClone'
 
 let service: LocalService
@@ -137,7 +138,13 @@ it('forgets a deleted account, and still confirms the sign-out that follows', as
   const read = async (token: string) => {
     const get = async (path: string) => (await client.call('GET', `/api/${path}`, { token })).envelope.data
     const own = await Promise.all(
-      ['user/ai-config', 'user/personalization', 'user/settings', 'voice-clone/status'].map(get),
+      [
+        'user/account_contexts',
+        'user/ai-config',
+        'user/personalization',
+        'user/settings',
+        'voice-clone/status',
+      ].map(get),
     )
     return [(await get('user/info')).nickname, (await get('user/sessions')).maxDevices, ...own]
   }
@@ -154,6 +161,7 @@ it('forgets a deleted account, and still confirms the sign-out that follows', as
   ]
   for (const [method, path, body] of changes) await client.call(method, `/api/user/${path}`, { body, token })
   cloneOf(world, readToken(token)!).hasClone = true
+  createOrganisation(world, readToken(token)!.id, 'Harbour Works')
   await client.call('POST', '/api/user/wx/bind', { body: { code: 'wx-ada' }, token })
   const changed = await read(token)
   for (const [at, data] of fresh.entries()) expect(changed[at]).not.toEqual(data)

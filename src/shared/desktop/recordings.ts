@@ -109,7 +109,8 @@ export interface RecordingStorageBridge {
     metadata: RecordingBeginMetadata,
     sessionToken: string,
   ): Promise<string | null>
-  append(handle: string, pcm: ArrayBuffer | Uint8Array): Promise<void>
+  /** `isIncomplete`: a part of the task is lost. */
+  append(handle: string, pcm: ArrayBuffer | Uint8Array, isIncomplete?: boolean): Promise<void>
   finish(handle: string): Promise<void>
   onDeleteProgress(scope: RecordingScope, callback: (result: RecordingDeleteResult) => void): Unsubscribe
   onStopped(callback: (handle: string, reason: RecordingStopReason) => void): Unsubscribe

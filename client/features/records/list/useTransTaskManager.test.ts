@@ -24,7 +24,7 @@ it.each([
   const [ui, tasks, manager] = [useUiStore(), useTransTaskStore(), useTransTaskManager()]
   liveTask.taskStatus = row.taskStatus
 
-  manager.onTransDelete({ id: 7 })
+  await manager.onTransDelete({ id: 7 })
   expect(ui.showDeleteTransConfirmModal).toBe(row.isAsked)
   ui.showDeleteTransConfirmModal = false
 
@@ -33,7 +33,7 @@ it.each([
   expect(ui.showDeleteTransConfirmModal).toBe(row.isAsked)
   expect(warning).toHaveBeenCalledTimes(row.isAsked ? 0 : 2)
 
-  manager.onTransDelete({ id: 3 })
+  await manager.onTransDelete({ id: 3 })
   expect(ui.showDeleteTransConfirmModal).toBe(true)
 })
 

@@ -2,11 +2,10 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { TaskFolder, TransTask } from '@shared/service/records'
 import { useUiStore } from '@/core/ui'
-import { usePhoneModeStore } from '@/features/call'
 import { toast } from '@/kit/toast'
 import { type MessageKey, t } from '@/locales'
-import { useTransRecordStore } from '@/realtime/task'
 import { useFolderStore } from '../stores/folderStore'
+import { isRecordRunning } from '../stores/runningRecord'
 import type { BatchAction } from '../stores/selection'
 import type { RecordLocator } from '../stores/titles'
 import { useTransTaskStore } from '../stores/transTaskStore'
@@ -81,15 +80,6 @@ function useFolderReveal() {
   }
 }
 
-/** The meeting or call that runs in this window now. */
-function isRunning(taskId: number): boolean {
-  const [task, call] = [useTransRecordStore(), usePhoneModeStore()]
-  return (
-    (task.taskStatus !== 'idle' && Number(task.currentTaskId) === taskId) ||
-    (call.isBusy && call.host?.runtime.taskId === taskId)
-  )
-}
-
 /** Which dialog is open, and for which folder or record. */
 function useListDialogs() {
   const ui = useUiStore()
@@ -110,9 +100,9 @@ function useListDialogs() {
     state.showFolderFormDialog.value = true
   }
 
-  function confirmDeletion(ids: number[]): void {
+  async function confirmDeletion(ids: number[]): Promise<void> {
     // The service would end the meeting, and its transcript would be gone.
-    if (ids.some(isRunning)) {
+    if ((await Promise.all(ids.map(isRecordRunning))).includes(true)) {
       toast.warning(t('delete.meetingRunning'))
       return
     }
@@ -132,7 +122,7 @@ function useListDialogs() {
       state.deletingFolderId.value = folderId
       state.showDeleteFolderDialog.value = true
     },
-    onTransDelete: (task: Pick<TransTask, 'id'>): void => confirmDeletion([task.id]),
+    onTransDelete: (task: Pick<TransTask, 'id'>) => confirmDeletion([task.id]),
     handleRename(locator: RecordLocator, title: string): void {
       state.renaming.value = { locator, title }
       state.showRenameDialog.value = true

@@ -226,6 +226,7 @@ describe('titles', () => {
     store.startTaskAutoTitlePolling(1)
     await vi.advanceTimersByTimeAsync(3000)
     await store.renameTask(1, { name: ' Mine ' })
+    expect(Object.values(localStorage).join()).not.toContain('Mine')
     answer.resolve({ id: 1, name: 'Automatic', useCustomName: true })
     await vi.advanceTimersByTimeAsync(0)
     expect(store.getTitleState(1)).toMatchObject({ name: 'Mine', useCustomName: true, revision: 1 })

@@ -1,7 +1,7 @@
 /** How the windows of the client tell each other of changed records: through local storage. */
 import { useEventListener } from '@vueuse/core'
 import * as v from 'valibot'
-import { writeLocalMark } from '@/core/platform'
+import { removeLocalText, writeLocalMark } from '@/core/platform'
 
 export const TRANS_TASK_TITLE_EVENT_KEY = 'transTaskTitleChanged'
 
@@ -16,7 +16,11 @@ function parseJson(text: string): unknown {
 
 function defineNotice<Value>(key: string, schema: v.GenericSchema<Value>) {
   return {
-    send: (value: Value): void => void writeLocalMark(key, JSON.stringify(value)),
+    /** The others hear it all the same, and titles must not stay for whoever uses the browser next. */
+    send(value: Value): void {
+      writeLocalMark(key, JSON.stringify(value))
+      removeLocalText(key)
+    },
     /** Hears the other windows until the current scope ends. */
     listen(hear: (value: Value) => void): void {
       useEventListener('storage', (event) => {

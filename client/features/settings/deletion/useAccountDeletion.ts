@@ -1,5 +1,5 @@
 import { computed, reactive, ref, watch } from 'vue'
-import { sleep } from '@shared/util/time'
+import { sleep, withinTime } from '@shared/util/time'
 import { toast } from '@/kit/toast'
 import { useAuthStore, whenSignedOut } from '@/core/account'
 import { forgetDrafts } from '@/core/drafts'
@@ -7,12 +7,15 @@ import { describeFailure } from '@/core/http'
 import { isAndroidApp } from '@/core/platform'
 import { getCurrentRegion, getWebAppOrigin } from '@/core/region'
 import { useUiStore } from '@/core/ui'
+import { accountRecordings } from '@/features/records'
 import type { VerifyCodeRecord } from '@/features/signin'
 import { t } from '@/locales'
 import { openOutside } from '../openOutside'
 
 /** Time to read that the account is gone. */
 const RELOAD_DELAY_MS = 1500
+/** The shell goes on deleting after the reload. */
+const RECORDINGS_LIMIT_MS = 15_000
 
 interface DeletionOptions {
   /** Lets the code form say what is missing. */
@@ -102,10 +105,15 @@ export function useAccountDeletion({ isFormValid, reload }: DeletionOptions) {
   }
 
   /** A reload before the sign-out would start the client with the deleted account's token. */
-  async function finish(): Promise<void> {
+  async function finish(recordings: ReturnType<typeof accountRecordings>): Promise<void> {
     close()
     toast.success(t('auth.deleteAccountSuccess'))
-    await Promise.all([sleep(RELOAD_DELAY_MS), whenSignedOut()])
+    const removal =
+      recordings &&
+      withinTime(RECORDINGS_LIMIT_MS, recordings.remove()).catch((error: unknown) =>
+        console.warn('[UserSettings] recordings of a deleted account may be left:', error),
+      )
+    await Promise.all([sleep(RELOAD_DELAY_MS), whenSignedOut(), removal])
     reload()
   }
 
@@ -117,10 +125,12 @@ export function useAccountDeletion({ isFormValid, reload }: DeletionOptions) {
     const account = auth.identityKey
     try {
       if (!(await hasProof())) return
+      // Before the deletion, which the sign-out follows at once.
+      const recordings = accountRecordings()
       if (proof.value === 'code') await auth.deleteAccountWithVerifyCode(type.value, form.code)
       else await auth.deleteAccountWithVerifyCode('apple', undefined, appleToken.value)
       if (account) forgetDrafts(account)
-      void finish()
+      void finish(recordings)
     } catch (error) {
       console.warn('[UserSettings] the account was not deleted:', error)
       const { businessCode, responseMessage = '' } = describeFailure(error)

@@ -108,8 +108,9 @@ export class RecordingOwners {
     })
   }
 
-  async append(owner: number, handle: unknown, pcm: unknown): Promise<void> {
-    if (this.stateOf(owner).authorization) await this.storage.sessions.append(handle, pcm, owner)
+  async append(owner: number, handle: unknown, pcm: unknown, isIncomplete: unknown): Promise<void> {
+    if (!this.stateOf(owner).authorization) return
+    await this.storage.sessions.append(handle, pcm, owner, isIncomplete === true)
   }
 
   finish(owner: number, handle: unknown): Promise<void> {

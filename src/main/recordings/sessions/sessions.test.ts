@@ -56,6 +56,11 @@ it('keeps a title that is given while it records, and tells of its start once', 
 
 it('remembers that a part of the task is missing, also in the archive', async () => {
   const { storage, record, files, restart } = await createFixture()
+  // The window of this one is closed in the middle of the task.
+  const handle = await storage.sessions.begin(SCOPE, 3, OWNER)
+  await storage.sessions.append(handle, sound(16), OWNER, true)
+  await storage.sessions.append(handle, sound(16), OWNER)
+  await storage.sessions.finishOwner(OWNER)
   for (const [taskId, isIncomplete] of [
     [1, true],
     [2, false],
@@ -69,6 +74,7 @@ it('remembers that a part of the task is missing, also in the archive', async ()
   expect(rows.map(({ taskId, incomplete }) => [taskId, incomplete]).sort()).toEqual([
     [1, true],
     [2, undefined],
+    [3, true],
   ])
 })
 

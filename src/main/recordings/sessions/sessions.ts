@@ -85,14 +85,18 @@ export class RecordingSessions {
   }
 
   /** A flood of chunks fails at once, before it can fill the memory. */
-  async append(handle: unknown, pcm: unknown, owner: number): Promise<void> {
+  async append(handle: unknown, pcm: unknown, owner: number, isIncomplete = false): Promise<void> {
     const chunk = copyOfChunk(pcm)
     if (this.queuedBytes + chunk.length > RECORDING_QUEUE_LIMIT_BYTES) {
       throw new RecordingError('Recording queue full')
     }
     this.queuedBytes += chunk.length
     try {
-      await this.serial(() => this.session(handle, owner).writer.write(chunk))
+      await this.serial(() => {
+        const { writer } = this.session(handle, owner)
+        if (isIncomplete) writer.row.incomplete = true
+        return writer.write(chunk)
+      })
     } finally {
       this.queuedBytes -= chunk.length
     }

@@ -140,6 +140,10 @@ describe('on the desktop', () => {
     expect(notices).toEqual(isLost ? [t('settingsStorage.recordingFailed')] : [])
     expect(samples()).toEqual(kept)
     expect(library.rowsOf(ADA).map(({ state }) => state)).toEqual(['recording'])
+    // Whoever quits in the middle of the task never comes to its end.
+    store.capture.push(frameOf(4, 1))
+    await vi.advanceTimersByTimeAsync(500)
+    expect(storage.append).toHaveBeenLastCalledWith(expect.anything(), expect.anything(), isLost)
     const ended = vi.spyOn(storage, 'taskEnded')
     await store.complete(1, ADA.userId)
     expect(ended).toHaveBeenCalledWith(ADA, 1, isLost)

@@ -13,6 +13,7 @@ export interface CaptureOptions {
   log(operation: string, code: string): void
   /** Sound of the task is lost. */
   onLoss(error: unknown, state: RecordingTaskState): void
+  isIncomplete(state: RecordingTaskState): boolean
   onDiskFull(isFull: boolean): void
   onLibraryChanged(scope: RecordingScope): void
 }
@@ -53,6 +54,7 @@ export function createLocalRecordingCapture(options: CaptureOptions) {
       previous,
       pending,
       onLoss: (error) => options.onLoss(error, state),
+      isIncomplete: () => options.isIncomplete(state),
       onLibraryChanged: () => options.onLibraryChanged(scope),
     })
     current = { key: recordedTaskKey(state), session }

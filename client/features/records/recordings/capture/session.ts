@@ -33,6 +33,8 @@ interface SessionOptions extends RecordingOptions {
   startCopy: PcmSource
   /** Sound of this stretch is lost. Called once at most. */
   onLoss(error?: unknown): void
+  /** The shell is told with the next sound: at the end of the task the page may be gone. */
+  isIncomplete(): boolean
   /** True while nothing can be saved for want of space. */
   onDiskFull(isFull: boolean): void
 }
@@ -126,7 +128,7 @@ export function openCaptureSession(options: SessionOptions) {
       const current = recording
       const opened = await current.handle
       if (opened && !current.hasFailed()) {
-        const sending = bridge.append(opened, pcm)
+        const sending = bridge.append(opened, pcm, options.isIncomplete())
         try {
           return await withinTime(IO_TIMEOUT_MS, sending, () => late)
         } catch (error) {

@@ -44,6 +44,7 @@ export function createTaskRecording(owner: RecordingOwner) {
     timers: steadyTimers,
     log: logLifecycle,
     onLoss: announceLoss,
+    isIncomplete: (state) => incompleteTasks.has(recordedTaskKey(state)),
     onDiskFull: showDiskFull,
     onLibraryChanged(scope) {
       if (isSameScope(scope, owner.scope.value)) libraryRevision.value += 1

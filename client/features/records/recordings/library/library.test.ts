@@ -2,10 +2,21 @@ import { describe, expect, it, vi } from 'vitest'
 import type { RecordingMetadataResult } from '@shared/service/records'
 import { type AccountContext, useAccountContextStore } from '@/core/account'
 import * as credentials from '@/core/credentials'
+import { getCurrentApiBaseUrl } from '@/core/region'
 import { t } from '@/locales'
 import { transTaskApi } from '../../api/transTaskApi'
 import { useLocalRecordingsStore } from '../store'
-import { ADA, enterDesktop, enterPhone, nativeError, recordingRow, settle, signInAs } from '../testing/shells'
+import {
+  ADA,
+  enterDesktop,
+  enterPhone,
+  nativeError,
+  recordingRow,
+  settle,
+  signInAs,
+  taskState,
+} from '../testing/shells'
+import { accountRecordings } from './accountRecordings'
 
 const taskIdsOf = (rows: { taskId: number }[]) => rows.map(({ taskId }) => taskId)
 const cleanupKeys = () =>
@@ -94,6 +105,25 @@ describe('deleting after review', () => {
     expect(await removed).toBeUndefined()
     expect(taskIdsOf(onDisk)).toEqual([2, 3])
   })
+})
+
+it('takes the sound and the titles of a deleted account along, also what is being recorded', async () => {
+  const { store, library, onDisk } = setUp()
+  const titlesOf = (owner: string) => `recordingMetadata.v1:${getCurrentApiBaseUrl()}:global:${owner}`
+  const [own, others] = [['7:personal', '7:5'].map(titlesOf), ['70:personal', '8:7'].map(titlesOf)]
+  for (const key of [...own, ...others]) localStorage.setItem(key, '{}')
+  library.rowsOf({ ...ADA, userId: 8 }).push(recordingRow(9))
+  store.syncCapture(taskState('running', 4))
+  await settle()
+  expect(onDisk).toHaveLength(4)
+
+  const recordings = accountRecordings()!
+  expect(await recordings.exist()).toBe(true)
+  signInAs(8)
+  await recordings.remove()
+  expect(onDisk).toEqual([])
+  expect(library.rowsOf({ ...ADA, userId: 8 })).toHaveLength(1)
+  expect(Object.keys(localStorage).filter((key) => key.startsWith('recordingMetadata'))).toEqual(others)
 })
 
 describe('titles', () => {
