@@ -6,15 +6,7 @@ import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
 import { wavFile } from '../local/service/sound'
 import { expectAccessible } from './support/accessibility'
 import { openDesktop, type DesktopVisitor } from './support/desktop'
-import {
-  endTaskAtRecord,
-  goToRecords,
-  openSettings,
-  readNewButton,
-  readUntil,
-  signIn,
-  startButton,
-} from './support/journey'
+import { endTaskAtRecord, goToRecords, openSettings, readUntil, signIn, startButton } from './support/journey'
 import { openStage, type Stage } from './support/stage'
 import { listTasks, receivedSound } from './support/tasks'
 import { compareSound, FRAME_SECONDS, readTimeCode } from './support/timeCodedSound'
@@ -168,7 +160,8 @@ it('leaves nothing of a deleted account, not even of the meeting that ends with 
   await button('Delete').click()
   await button('Read and agree').click()
   await page.getByText('The local recordings on this device are deleted, too.').waitFor()
-  await readNewButton(page)
+  // The last question takes no press at once.
+  await page.waitForTimeout(1100)
   await button('Confirm').click()
   await button('Sign Up/In').waitFor({ timeout: 20_000 })
   expect(await libraryFiles()).toEqual(['preferences.json'])
