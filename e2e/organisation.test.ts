@@ -77,7 +77,9 @@ it('takes a colleague from the invitation through a task to the removal', { time
 
   await openTab(ada, 'Members')
   await press(ada, 'Invite new member')
-  for (const unreadable of ['a@b.co\n'.repeat(200_000), Buffer.from([137, 80, 78, 71, 0, 0]), 'a@b.co,Ann']) {
+  await choose(ada, 'Import CSV', file('list.csv', 'text/csv', 'a@b.co\n'.repeat(400_000)))
+  await ada.getByRole('alert').getByText('File size exceeds 2MB limit').waitFor()
+  for (const unreadable of [Buffer.from([137, 80, 78, 71, 0, 0]), 'a@b.co,Ann']) {
     await choose(ada, 'Import CSV', file('list.csv', 'text/csv', unreadable))
     await ada.getByRole('alert').getByText('Use a one-column list').waitFor()
   }
@@ -129,6 +131,10 @@ it('takes a colleague from the invitation through a task to the removal', { time
   await ada.getByText('2/5 steps completed').waitFor()
   await row(ada, BO).getByRole('button', { name: 'Set display name' }).click()
   await ada.getByRole('textbox', { name: 'Display name', exact: true }).fill('Bo Lindgren')
+  // Whoever comes back to the page sees who has changed since, and types on.
+  organisation().members[0]!.displayName = 'Ada Ravel'
+  await ada.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await row(ada, 'ada@example.com').getByText('Ada Ravel').waitFor()
   await ada.keyboard.press('Enter')
   await row(ada, BO).getByText('Bo Lindgren').waitFor()
   await row(ada, BO).getByRole('button', { name: 'Member', exact: true }).click()
@@ -137,10 +143,10 @@ it('takes a colleague from the invitation through a task to the removal', { time
   await row(ada, BO).getByRole('button', { name: 'Admin' }).waitFor()
   await act(ada, BO, 'Member limit')
   await ada.getByRole('radio', { name: 'Custom limit' }).check()
-  const hours = ada.getByRole('spinbutton', { name: 'Custom period limit' })
+  const hours = ada.getByRole('textbox', { name: 'Custom period limit' })
   // Whoever chooses it types at once.
   await hours.and(ada.locator(':focus')).waitFor()
-  await ada.keyboard.type('39')
+  await ada.keyboard.type('70,5')
   await ada.keyboard.press('Enter')
   await ada.getByText('Enter a whole number of hours from 40 to 2000.').waitFor()
   await expectAccessible(ada, "a member's limit")

@@ -120,5 +120,7 @@ it('tells a failed history from an empty one, and reaches its end in a tall wind
   await expect.poll(() => rows().count()).toBe(40)
   await scrollToEnd()
   expect(await rows().count()).toBe(70)
+  await page.getByRole('button', { name: 'Start date – End date' }).click()
+  await page.locator('.is-right td.today.available').waitFor()
   await expectAccessible(page, 'the usage history')
 })

@@ -5,24 +5,25 @@ import { getCurrentLocale, i18n, t, type Locale } from '@/locales'
 
 type Pack = { default: Language }
 
-const PACKS: Record<Exclude<Locale, 'en-US'>, () => Promise<Pack>> = {
-  'zh-CN': () => import('element-plus/es/locale/lang/zh-cn'),
-  'zh-TW': () => import('element-plus/es/locale/lang/zh-tw'),
-  'ja-JP': () => import('element-plus/es/locale/lang/ja'),
-  'ko-KR': () => import('element-plus/es/locale/lang/ko'),
-  'ru-RU': () => import('element-plus/es/locale/lang/ru'),
-  'fr-FR': () => import('element-plus/es/locale/lang/fr'),
-  'de-DE': () => import('element-plus/es/locale/lang/de'),
-  'es-ES': () => import('element-plus/es/locale/lang/es'),
-  'it-IT': () => import('element-plus/es/locale/lang/it'),
-  'pt-PT': () => import('element-plus/es/locale/lang/pt'),
+/** Element Plus's texts, and the date library's locale, which tells its calendar where weeks begin. */
+const PACKS: Record<Exclude<Locale, 'en-US'>, () => [Promise<Pack>, Promise<unknown>]> = {
+  'zh-CN': () => [import('element-plus/es/locale/lang/zh-cn'), import('dayjs/locale/zh-cn')],
+  'zh-TW': () => [import('element-plus/es/locale/lang/zh-tw'), import('dayjs/locale/zh-tw')],
+  'ja-JP': () => [import('element-plus/es/locale/lang/ja'), import('dayjs/locale/ja')],
+  'ko-KR': () => [import('element-plus/es/locale/lang/ko'), import('dayjs/locale/ko')],
+  'ru-RU': () => [import('element-plus/es/locale/lang/ru'), import('dayjs/locale/ru')],
+  'fr-FR': () => [import('element-plus/es/locale/lang/fr'), import('dayjs/locale/fr')],
+  'de-DE': () => [import('element-plus/es/locale/lang/de'), import('dayjs/locale/de')],
+  'es-ES': () => [import('element-plus/es/locale/lang/es'), import('dayjs/locale/es')],
+  'it-IT': () => [import('element-plus/es/locale/lang/it'), import('dayjs/locale/it')],
+  'pt-PT': () => [import('element-plus/es/locale/lang/pt'), import('dayjs/locale/pt')],
 }
 
 const pack = shallowRef<Language>(en)
 
 async function loadPack(locale: Locale): Promise<void> {
-  const loaded = locale === 'en-US' ? en : (await PACKS[locale]()).default
-  if (getCurrentLocale() === locale) pack.value = loaded
+  const [texts] = locale === 'en-US' ? [{ default: en }] : await Promise.all(PACKS[locale]())
+  if (getCurrentLocale() === locale) pack.value = texts.default
 }
 
 watch(

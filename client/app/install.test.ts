@@ -44,7 +44,10 @@ function visitShells(): void {
   vi.unstubAllGlobals()
 }
 
+const FORGOTTEN_DRAFT = 'rovuze_draft|global:7|record:7|x'
+
 beforeAll(async () => {
+  localStorage.setItem(FORGOTTEN_DRAFT, '{"a": {"from": "", "to": "typed long ago", "at": 0}}')
   vi.spyOn(request, 'request').mockRejectedValue(new Error('offline'))
   const pinia = createPinia()
   createApp({}).use(pinia)
@@ -64,6 +67,10 @@ it('leaves no port at its defaults', async () => {
 it('connects ports in files that say when they run', () => {
   const connecting = Object.keys(sources).filter((path) => sources[path]!.includes('connectPort('))
   expect(connecting.filter((path) => !/\/(install|connect)\.ts$|\/testing\//.test(path))).toEqual([])
+})
+
+it('removes drafts that nobody came back for, whoever is signed in', () => {
+  expect(localStorage.getItem(FORGOTTEN_DRAFT)).toBeNull()
 })
 
 it('warns of an echo when both panels speak while the computer sound is captured', () => {

@@ -37,6 +37,7 @@ function installApp(): void {
   returnAfterSignIn(router)
   deferSetup('the mark of a meeting', async () => announceMeeting())
   deferSetup('the end of a meeting with a sign-out', async () => followSignOuts())
+  deferSetup('old drafts', async () => (await import('@/core/drafts')).removeOldDrafts())
   deferSetup('the keyboard', async () => (await import('./keyboard')).installKeyboard(router))
   deferSetup('parts of later screens', async () => beginFetchingAhead())
 }

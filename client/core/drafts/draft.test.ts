@@ -21,6 +21,7 @@ function type(window: ReturnType<typeof openDraft>, texts: Record<string, string
 beforeEach(() => {
   vi.useFakeTimers({ now: DAY_MS * 100 })
   localStorage.clear()
+  sessionStorage.clear()
   setActivePinia(createPinia())
   signInAs('7')
 })
@@ -64,6 +65,16 @@ it('has the newest words of each field, whichever window they were typed in', ()
   type(young, { a: 'young' })
   type(old, { a: 'old', b: 'old', c: 'old' })
   expect(earlier()).toEqual(typed({ a: 'young', b: 'old', c: 'old' }))
+})
+
+it('stays in its tab when others must not be able to read it', () => {
+  const open = () => openDraft('title:1', { isForTab: true })
+  type(open(), { account: '12345678' })
+  vi.runAllTimers()
+  expect(JSON.stringify(localStorage)).not.toContain('12345678')
+  expect(open().earlier?.changes).toEqual(typed({ account: '12345678' }))
+  open().clear()
+  expect(sessionStorage).toHaveLength(0)
 })
 
 it('goes once it is saved or taken back, but not with what another window has typed since', () => {

@@ -54,8 +54,11 @@ function newestOf(drafts: readonly { fields: StoredFields }[]): StoredFields {
 const changesOf = (fields: StoredFields): Changes =>
   Object.fromEntries(Object.entries(fields).map(([name, { from, to }]) => [name, { from, to }]))
 
-/** For the account that is signed in now; who signs in later doesn't see it. `thing` names what is edited. */
-export function openDraft(thing: string): Draft {
+/**
+ * For the account that is signed in now; who signs in later doesn't see it. `thing` names what is edited. With
+ * `isForTab` it goes with the tab, since others who use the computer could read it.
+ */
+export function openDraft(thing: string, { isForTab = false } = {}): Draft {
   const owner = useAuthStore().identityKey
   if (!owner) return { earlier: null, keep: () => {}, clear: () => {} }
 
@@ -72,7 +75,7 @@ export function openDraft(thing: string): Draft {
 
   function write(): void {
     if (Object.keys(fields).length === 0) removeText(key)
-    else writeText(key, JSON.stringify(fields))
+    else writeText(key, JSON.stringify(fields), isForTab)
     // A window that is still open may have typed on in its own.
     for (const old of replaced) if (readText(old.key) === old.text) removeText(old.key)
     replaced = []
@@ -95,6 +98,11 @@ export function openDraft(thing: string): Draft {
       writeNow(write)
     },
   }
+}
+
+/** At each start: their owners may never open an editor again. */
+export function removeOldDrafts(): void {
+  readDrafts()
 }
 
 /** With its account, which is being deleted. A mere sign-out leaves them: the same person may come back. */

@@ -10,5 +10,5 @@
  * Each change says what it was made `from`. If the service has that text no longer, somebody was faster: show
  * both, and let the person choose. A draft belongs to one account in one region, and goes after thirty days.
  */
-export { type Change, type Changes, type Draft, forgetDrafts, openDraft } from './draft'
+export { type Change, type Changes, type Draft, forgetDrafts, openDraft, removeOldDrafts } from './draft'
 export { hasUnstoredDrafts } from './storage'

@@ -1,7 +1,14 @@
-/** Where drafts lie: in local storage, or in this page's memory while that is full or denied. */
+/** Where drafts lie: in local storage or the tab's own, or in this page's memory while that is full or denied. */
 import * as v from 'valibot'
 import { shallowReactive } from 'vue'
-import { readLocalText, removeLocalText, writeLocalMark } from '../platform/localText'
+import {
+  readLocalText,
+  readTabText,
+  removeLocalText,
+  removeTabText,
+  writeLocalMark,
+  writeTabMark,
+} from '../platform/localText'
 
 const PREFIX = 'rovuze_draft'
 const LONGEST_STAY_MS = 30 * 24 * 60 * 60 * 1000
@@ -25,29 +32,33 @@ const inMemory = shallowReactive(new Map<string, string>())
 /** They would go with the page. */
 export const hasUnstoredDrafts = (): boolean => inMemory.size > 0
 
-export const readText = (key: string): string | null => inMemory.get(key) ?? readLocalText(key)
+export const readText = (key: string): string | null =>
+  inMemory.get(key) ?? readLocalText(key) ?? readTabText(key)
 
-export function writeText(key: string, text: string): void {
-  if (writeLocalMark(key, text)) inMemory.delete(key)
+export function writeText(key: string, text: string, isForTab: boolean): void {
+  if ((isForTab ? writeTabMark : writeLocalMark)(key, text)) inMemory.delete(key)
   else inMemory.set(key, text)
 }
 
 export function removeText(key: string): void {
   inMemory.delete(key)
   removeLocalText(key)
+  removeTabText(key)
 }
 
-function storedKeys(): string[] {
+function keysIn(storage: () => Storage): string[] {
   try {
-    return Object.keys(localStorage)
+    return Object.keys(storage())
   } catch {
     // A denied storage holds nothing.
     return []
   }
 }
 
-const keysUnder = (start: string): string[] =>
-  [...new Set([...storedKeys(), ...inMemory.keys()])].filter((key) => key.startsWith(start))
+function keysUnder(start: string): string[] {
+  const keys = [keysIn(() => localStorage), keysIn(() => sessionStorage), [...inMemory.keys()]].flat()
+  return [...new Set(keys)].filter((key) => key.startsWith(start))
+}
 
 function parseFields(text: string | null): StoredFields {
   try {

@@ -108,6 +108,7 @@ export default {
       requestReceivedDesc: 'Die Rechnung kommt innerhalb von 1–3 Werktagen per E-Mail.',
       viewHistory: 'Verlauf anzeigen',
       noInvoiceHistory: 'Noch keine Rechnungsanfragen',
+      ordersTaken: 'Bereits in einer anderen Rechnungsanfrage enthalten',
       statusIssued: 'Ausgestellt',
       statusFailed: 'Fehlgeschlagen',
       statusProcessing: 'In Bearbeitung',

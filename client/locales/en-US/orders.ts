@@ -107,6 +107,7 @@ export default {
       requestReceivedDesc: 'The invoice will be sent to your email within 1 to 3 business days.',
       viewHistory: 'View history',
       noInvoiceHistory: 'No invoice requests yet',
+      ordersTaken: 'Already in another invoice request',
       statusIssued: 'Issued',
       statusFailed: 'Failed',
       statusProcessing: 'Processing',

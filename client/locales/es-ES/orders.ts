@@ -107,6 +107,7 @@ export default {
       requestReceivedDesc: 'Recibirás la factura por correo en un plazo de 1 a 3 días laborables.',
       viewHistory: 'Ver historial',
       noInvoiceHistory: 'Aún no has pedido ninguna factura',
+      ordersTaken: 'Ya incluido en otra solicitud de factura',
       statusIssued: 'Emitida',
       statusFailed: 'Fallida',
       statusProcessing: 'En curso',

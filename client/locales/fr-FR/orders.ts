@@ -108,6 +108,7 @@ export default {
       requestReceivedDesc: 'La facture vous sera envoyée par e-mail sous 1 à 3 jours ouvrés.',
       viewHistory: 'Afficher l’historique',
       noInvoiceHistory: 'Aucune demande de facture pour l’instant',
+      ordersTaken: 'Déjà inclus dans une autre demande de facture',
       statusIssued: 'Émise',
       statusFailed: 'Échec',
       statusProcessing: 'En cours',

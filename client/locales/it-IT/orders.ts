@@ -107,6 +107,7 @@ export default {
       requestReceivedDesc: 'Riceverai la fattura via email entro 1–3 giorni lavorativi.',
       viewHistory: 'Vedi cronologia',
       noInvoiceHistory: 'Ancora nessuna richiesta di fattura',
+      ordersTaken: 'Già incluso in un’altra richiesta di fattura',
       statusIssued: 'Emessa',
       statusFailed: 'Non riuscita',
       statusProcessing: 'In elaborazione',

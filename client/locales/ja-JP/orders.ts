@@ -107,6 +107,7 @@ export default {
       requestReceivedDesc: '請求書は 1～3 営業日以内にメールで送信されます。',
       viewHistory: '履歴を表示',
       noInvoiceHistory: '請求書の申請はまだありません',
+      ordersTaken: 'すでに別の請求書の申請に含まれています',
       statusIssued: '発行済み',
       statusFailed: '失敗',
       statusProcessing: '処理中',

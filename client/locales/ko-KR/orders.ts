@@ -107,6 +107,7 @@ export default {
       requestReceivedDesc: '인보이스는 영업일 기준 1~3일 이내에 이메일로 전송됩니다.',
       viewHistory: '내역 보기',
       noInvoiceHistory: '아직 인보이스 신청이 없습니다',
+      ordersTaken: '이미 다른 인보이스 신청에 포함되어 있습니다',
       statusIssued: '발행됨',
       statusFailed: '실패',
       statusProcessing: '처리 중',

@@ -108,6 +108,7 @@ export default {
       requestReceivedDesc: 'A fatura é enviada para o seu email no prazo de 1 a 3 dias úteis.',
       viewHistory: 'Ver histórico',
       noInvoiceHistory: 'Ainda não há pedidos de fatura',
+      ordersTaken: 'Já incluído noutro pedido de fatura',
       statusIssued: 'Emitida',
       statusFailed: 'Falhou',
       statusProcessing: 'Em processamento',

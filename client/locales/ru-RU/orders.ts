@@ -107,6 +107,7 @@ export default {
       requestReceivedDesc: 'Счёт придёт на вашу эл. почту за 1–3 рабочих дня.',
       viewHistory: 'Открыть историю',
       noInvoiceHistory: 'Запросов на счёт пока нет',
+      ordersTaken: 'Уже есть в другом запросе на счёт',
       statusIssued: 'Выставлен',
       statusFailed: 'Ошибка',
       statusProcessing: 'В обработке',

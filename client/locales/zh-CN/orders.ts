@@ -107,6 +107,7 @@ export default {
       requestReceivedDesc: '发票会在 1–3 个工作日内发送到你的邮箱。',
       viewHistory: '查看开票记录',
       noInvoiceHistory: '暂无开票记录',
+      ordersTaken: '已包含在其他开票申请中',
       statusIssued: '已开具',
       statusFailed: '失败',
       statusProcessing: '处理中',

@@ -107,6 +107,7 @@ export default {
       requestReceivedDesc: '發票會在 1–3 個工作日內寄到你的信箱。',
       viewHistory: '查看發票紀錄',
       noInvoiceHistory: '尚無發票申請',
+      ordersTaken: '已包含在其他發票申請中',
       statusIssued: '已開立',
       statusFailed: '失敗',
       statusProcessing: '處理中',

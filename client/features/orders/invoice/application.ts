@@ -1,6 +1,11 @@
 /** Sends the application, and follows the service when it wants the title changed. */
 import { ref, watch } from 'vue'
-import { AUTOMATIC_CHANNEL, type InvoiceAccountType, InvoiceBusinessCode } from '@shared/service/invoices'
+import {
+  AUTOMATIC_CHANNEL,
+  type InvoiceAccountType,
+  type InvoiceApplyRequest,
+  InvoiceBusinessCode,
+} from '@shared/service/invoices'
 import { type Draft, openDraft } from '@/core/drafts'
 import { describeFailure, failureText, outcomeOf } from '@/core/http'
 import { toast } from '@/kit/toast'
@@ -59,6 +64,18 @@ async function findTaken(
   return taken
 }
 
+/** Whether one request holds all orders of the application, with its title and address. Null if nobody can tell. */
+async function hasArrived(
+  { accountType, orderNos, invoiceTitle, invoiceEmail }: InvoiceApplyRequest,
+  taken: readonly EligibleOrderRow[],
+): Promise<boolean | null> {
+  const [requestId, ...others] = new Set(taken.map((order) => order.requestId))
+  if (taken.length < orderNos.length || others.length > 0) return false
+  if (requestId === undefined) return null
+  const request = await invoiceApi.getRequestDetail(requestId, accountType).catch(() => null)
+  return request && request.invoiceTitle === invoiceTitle && request.invoiceEmail === invoiceEmail
+}
+
 export function createApplication(session: InvoiceSession, parts: Parts) {
   const { titles, editor, orders } = parts
   const { view } = session
@@ -102,7 +119,7 @@ export function createApplication(session: InvoiceSession, parts: Parts) {
     if (title && isAtForm() && !titles.failed.value) editor.edit(title, 'form', input)
   }
 
-  async function explain(error: unknown): Promise<void> {
+  async function explain(error: unknown, sent: InvoiceApplyRequest): Promise<void> {
     const { businessCode, responseData } = describeFailure(error)
     const input = REFUSED_INPUTS.get(businessCode)
     const isProposal = businessCode === InvoiceBusinessCode.TITLE_CONFIRMATION_REQUIRED
@@ -112,21 +129,23 @@ export function createApplication(session: InvoiceSession, parts: Parts) {
       toast.warning(t(`invoice.selfService.${input}Invalid`))
       await openForCorrection(input)
     } else {
-      await explainByOrders(error)
+      await explainByOrders(error, sent)
     }
   }
 
   /** The application may have arrived although its answer didn't: the orders tell. */
-  async function explainByOrders(failure: unknown): Promise<void> {
-    const [isCurrent, isAtForm, asked] = [session.hold(), holdForm(), orders()]
-    const taken = await findTaken(session.accountType(), asked).catch(() => [])
-    const isRefused = outcomeOf(failure) === 'refused'
-    if (!isRefused && taken.length === asked.length && isCurrent()) {
-      return accept('invoice.selfService.requestReceivedDesc')
+  async function explainByOrders(failure: unknown, sent: InvoiceApplyRequest): Promise<void> {
+    const [isCurrent, isAtForm] = [session.hold(), holdForm()]
+    const taken = await findTaken(sent.accountType, orders()).catch(() => null)
+    let text = failureText(failure)
+    if (outcomeOf(failure) !== 'refused') {
+      const isOurs = taken && (await hasArrived(sent, taken))
+      if (isOurs && isCurrent()) return accept('invoice.selfService.requestReceivedDesc')
+      if (isOurs === null) text = t('invoice.automatic.UNKNOWN')
+      else if (taken?.length) text = t('invoice.selfService.ordersTaken')
     }
     if (!isAtForm()) return
-    const text = failureText(failure)
-    if (!isRefused || taken.length === 0) return void toast.error(text)
+    if (!taken?.length) return void toast.error(text)
     const detail = taken.map(({ date, amount }) => `${date} · ${formatInvoiceAmount(amount)}`).join(', ')
     toast.error(t('common.withDetail', { text, detail }))
     parts.onTaken(taken)
@@ -160,19 +179,20 @@ export function createApplication(session: InvoiceSession, parts: Parts) {
     if (isEmailWrong.value) return
     const isCurrent = session.hold()
     const isAtForm = holdForm()
+    const application: InvoiceApplyRequest = {
+      ...buyerFields(title, title.buyerKind),
+      accountType: session.accountType(),
+      orderNos: orders().map(({ orderNo }) => orderNo),
+      titleId: title.id,
+      invoiceTitle: suggestion.value || title.name,
+      titleFormatConfirmed: suggestion.value !== '',
+      invoiceEmail: email.value.trim(),
+    }
     try {
-      const result = await invoiceApi.apply({
-        ...buyerFields(title, title.buyerKind),
-        accountType: session.accountType(),
-        orderNos: orders().map(({ orderNo }) => orderNo),
-        titleId: title.id,
-        invoiceTitle: suggestion.value || title.name,
-        titleFormatConfirmed: suggestion.value !== '',
-        invoiceEmail: email.value.trim(),
-      })
+      const result = await invoiceApi.apply(application)
       if (isCurrent()) accept(describeReceipt(result))
     } catch (error) {
-      if (isAtForm()) await explain(error)
+      if (isAtForm()) await explain(error, application)
     }
   }
 

@@ -32,8 +32,12 @@ export const invoiceApi = {
   getRequests: (query: InvoicePageQuery) =>
     callService(calls.getRequests, { query }, invoiceContextOptions(query.accountType)),
 
-  getRequestDetail: (requestId: Id) =>
-    callService(calls.getRequestDetail, { path: { requestId } }, invoiceContextOptions()),
+  getRequestDetail: (requestId: Id, accountType: InvoiceAccountType) =>
+    callService(
+      calls.getRequestDetail,
+      { path: { requestId } },
+      { ...invoiceContextOptions(accountType), showError: false },
+    ),
 
   getFiles: (requestId: Id, accountType: InvoiceAccountType) =>
     callService(

@@ -22,6 +22,7 @@ function stateOf(status: number | undefined): RequestState {
 export const toOrderRow = (order: EligibleOrder) => ({
   id: order.id,
   orderNo: order.orderNo,
+  requestId: order.invoiceRequestId,
   amount: order.amount,
   date: formatDateTime(order.payTime || order.createTime, DATE_PATTERN),
   /** Null for an order that no request holds: only such a one can be selected. */

@@ -1,4 +1,4 @@
-/** What was typed into a title's form and is not saved yet. */
+/** What was typed into a title's form and is not saved yet, a bank account maybe. */
 import * as v from 'valibot'
 import { openDraft } from '@/core/drafts'
 import { isSameTitle, layChangesOver, type TitleDraft } from './titleRules'
@@ -27,7 +27,7 @@ function read(text?: string): TitleDraft | null {
 
 /** `stored` is the form as it is now without anything typed. */
 export function openTitleDraft(thing: string, stored: TitleDraft) {
-  const draft = openDraft(`invoice-title:${thing}`)
+  const draft = openDraft(`invoice-title:${thing}`, { isForTab: true })
   const change = draft.earlier?.changes.title
   const [saw, mine] = [read(change?.from), read(change?.to)]
   const filled = saw && mine ? layChangesOver(stored, saw, mine) : stored

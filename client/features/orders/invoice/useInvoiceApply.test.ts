@@ -35,6 +35,13 @@ const page = (ids: number[], current = 1) => ({
   current,
   pages: 3,
 })
+/** The request that the form's application becomes. */
+const held = (invoiceEmail = 'ada@example.com') => ({
+  id: 9,
+  amount: 20,
+  invoiceTitle: 'Company (2)',
+  invoiceEmail,
+})
 const refusal = (businessCode: number, responseData?: string) =>
   new BusinessError('Refused', { businessCode, responseData })
 const settle = (): Promise<void> => sleep(0)
@@ -44,6 +51,7 @@ const getRequests = vi.spyOn(invoiceApi, 'getRequests')
 const getTitles = vi.spyOn(invoiceApi, 'getTitles')
 const updateTitle = vi.spyOn(invoiceApi, 'updateTitle')
 const apply = vi.spyOn(invoiceApi, 'apply')
+const getRequest = vi.spyOn(invoiceApi, 'getRequestDetail')
 
 let pinia: Pinia
 let scope: EffectScope
@@ -56,6 +64,7 @@ beforeEach(() => {
   getRequests.mockResolvedValue({ records: [], pages: 0 })
   getTitles.mockImplementation(async () => [title(1), title(2, { defaultFlag: true })])
   apply.mockResolvedValue({})
+  getRequest.mockResolvedValue(held())
 })
 afterEach(() => {
   scope.stop()
@@ -168,18 +177,30 @@ it('leads through the editor back to the filled form when the bank account is re
 /** What the service holds of the orders once it has invoiced some of them. */
 const pageWith = (invoiced: number[]) => {
   const { records, ...rest } = page([1, 2, 3])
-  const asNow = records.map((order) => (invoiced.includes(order.id) ? { ...order, invoiceStatus: 1 } : order))
+  const asNow = records.map((order) =>
+    invoiced.includes(order.id) ? { ...order, invoiceStatus: 1, invoiceRequestId: 9 } : order,
+  )
   return { records: asNow, ...rest }
 }
 
-it.each<[string, Error, number[], InvoiceView, number[], string]>([
-  ['arrived without an answer', new Error('network'), [1, 2], 'success', [], ''],
-  ['did not arrive', new Error('network'), [], 'form', [2, 1], 'Request failed'],
+const LOST = new Error('network')
+const TAKEN = 'Already in another invoice request'
+const UNKNOWN = 'Submission result unconfirmed'
+const both = (text: string) => `${text} ( · ¥10,  · ¥10)`
+const ofColleague = async () => held('bo@example.com')
+const unread = () => Promise.reject(LOST)
+it.each<[string, Error, number[], InvoiceView, number[], string, typeof invoiceApi.getRequestDetail?]>([
+  ['arrived without an answer', LOST, [1, 2], 'success', [], ''],
+  ['did not arrive', LOST, [], 'form', [2, 1], 'Request failed'],
+  ['came too late for one of its orders', LOST, [2], 'form', [1], `${TAKEN} ( · ¥10)`],
+  ['came later than that of a colleague', LOST, [1, 2], 'select', [], both(TAKEN), ofColleague],
+  ['nobody can tell anything of', LOST, [1, 2], 'select', [], both(UNKNOWN), unread],
   ['is refused for one of its orders', refusal(2012), [2], 'form', [1], 'Refused ( · ¥10)'],
-  ['is refused for all of them', refusal(2012), [1, 2], 'select', [], 'Refused ( · ¥10,  · ¥10)'],
+  ['is refused for all of them', refusal(2012), [1, 2], 'select', [], both('Refused')],
 ])(
   'tells the truth about an application that %s',
-  async (_, failure, invoiced, shown, stillPicked, message) => {
+  async (_, failure, invoiced, shown, stillPicked, message, findRequest = async () => held()) => {
+    getRequest.mockImplementation(findRequest)
     const { application, orders, selection, view } = await openForm()
     apply.mockRejectedValueOnce(failure)
     getOrders.mockResolvedValue(pageWith(invoiced))

@@ -63,6 +63,24 @@ it('reads who has joined meanwhile on a return to the page, and keeps what it sh
   await vi.waitUntil(() => directory.members.value[0]?.email === 'joined')
 })
 
+it('shows a saved name in rows that were read anew meanwhile, but not the one that was read before', async () => {
+  const [page] = [ok({ total: 1, records: [{ enterpriseAccountId: 5, displayName: 'Bo' }] })]
+  let answerLast!: (answer: FakeAnswer) => void
+  fakeService(page, page, () => new Promise((resolve) => (answerLast = resolve)), ok(null))
+  const directory = scope.run(() => useMemberDirectory(() => 7))!
+  await vi.waitUntil(() => directory.state.value === 'ready')
+  const edited = directory.members.value[0]!
+  const comeBack = () => document.dispatchEvent(new Event('visibilitychange'))
+  comeBack()
+  await vi.waitUntil(() => directory.members.value[0] !== edited)
+  comeBack()
+  await vi.waitUntil(() => answerLast)
+  await directory.saveMemberDisplayName(edited, 'Bo Lindgren')
+  answerLast(page)
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(directory.members.value[0]?.displayName).toBe('Bo Lindgren')
+})
+
 it('searches once for fast typing, and drops an answer to what stood there before', async () => {
   let answerFirst!: (answer: FakeAnswer) => void
   const service = fakeService(() => new Promise((resolve) => (answerFirst = resolve)), pageOf(1, 'bo'))

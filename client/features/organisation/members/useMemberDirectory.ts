@@ -97,7 +97,12 @@ export function useMemberDirectory(enterpriseId: () => EnterpriseId | null) {
     const isCurrent = latest.hold()
     await enterpriseApi.setMemberDisplayName(member.enterpriseAccountId, name)
     if (!isCurrent()) return
-    member.displayName = name || null
+    // What is still being read may have the old name.
+    latest.cancel()
+    const row = members.value.find(
+      ({ enterpriseAccountId }) => enterpriseAccountId === member.enterpriseAccountId,
+    )
+    if (row) row.displayName = name || null
     toast.success(t('common.success'))
     // The new name may no longer match.
     if (search.value.trim()) void goTo(1)

@@ -7,7 +7,7 @@ import { costsApi } from '../../report/costsApi'
 import BalanceAlertDialog from './BalanceAlertDialog.vue'
 
 const isOpen = ref(false)
-const threshold = page.getByRole('spinbutton')
+const threshold = page.getByRole('textbox')
 let stage: Stage
 
 beforeEach(async () => {
@@ -27,14 +27,17 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-it('saves the usual amount for an empty field, and none for a half typed one', async () => {
+it.each([
+  ['', 50],
+  ['12,5', 12.5],
+])('saves nothing for half a number, and for "%s" %d', async (typed, saved) => {
   const save = vi.spyOn(costsApi, 'saveBalanceAlertConfig').mockResolvedValue(undefined as never)
   await threshold.click()
   await userEvent.keyboard('e{Enter}')
   expect([save.mock.calls, document.querySelector('.org-error') !== null]).toEqual([[], true])
   await userEvent.keyboard('{Control>}a{/Control}{Backspace}')
-  await userEvent.keyboard('{Enter}')
-  expect(save.mock.calls).toEqual([[{ enabled: true, threshold: 50 }]])
+  await userEvent.keyboard(`${typed}{Enter}`)
+  expect(save.mock.calls).toEqual([[{ enabled: true, threshold: saved }]])
 })
 
 it('leaves what is typed after a second opening alone when the first save is answered', async () => {
