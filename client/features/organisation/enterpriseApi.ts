@@ -14,8 +14,8 @@ const MEMBER_PAGE_TIMEOUT_MS = 20_000
 export const enterpriseApi = {
   getMemberPage: (query: QueryOf<typeof calls.getMemberPage>, options?: ServiceCallOptions) =>
     callService(calls.getMemberPage, { query }, { ...options, timeout: MEMBER_PAGE_TIMEOUT_MS }),
-  inviteMembers: (body: BodyOf<typeof calls.inviteMembers>, accountContextSnapshot?: EnterpriseAccountId) =>
-    callService(calls.inviteMembers, { body }, { accountContextSnapshot }),
+  inviteMembers: (body: BodyOf<typeof calls.inviteMembers>, options?: ServiceCallOptions) =>
+    callService(calls.inviteMembers, { body }, options),
   cancelInvitation: (invitationId: Id) => callService(calls.cancelInvitation, { query: { invitationId } }),
   sendRemoveVerifyCode: (curUserId?: Id) => callService(calls.sendRemoveVerifyCode, { query: { curUserId } }),
   sendVerifyCode: (body: BodyOf<typeof sendVerifyCode>) => callService(sendVerifyCode, { body }),

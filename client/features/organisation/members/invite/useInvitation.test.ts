@@ -87,7 +87,7 @@ it('leaves the mistyped addresses of a list in the field until they are correcte
   invitation.discard()
 })
 
-it('names those who were invited already when the answer was lost', async () => {
+it('counts a list as sent whose answer was lost and which is refused as invited already', async () => {
   const { invitation, isOpen, show } = load(1)
   await show(true)
   invitation.add(['Ann@b.co', 'bo@b.co'])
@@ -99,7 +99,7 @@ it('names those who were invited already when the answer was lost', async () => 
   await invitation.goOn()
   expect([isOpen.value, invitation.step.value, invitation.conflictCount.value]).toEqual([true, 2, 0])
   await invitation.goOn()
-  expect([isOpen.value, invitation.step.value, invitation.conflictCount.value]).toEqual([true, 1, 2])
+  expect([isOpen.value, invitation.conflictCount.value]).toEqual([false, 0])
 })
 
 it('keeps a list that did not arrive while the next one is begun', async () => {

@@ -1,8 +1,8 @@
 import { safeParse } from 'valibot'
 import { computed, onScopeDispose, reactive, type Ref, ref, watch } from 'vue'
-import { useAccountContextStore } from '@/core/account'
+import { type EnterpriseAccountId, useAccountContextStore } from '@/core/account'
 import { type Draft, openDraft } from '@/core/drafts'
-import { describeFailure } from '@/core/http'
+import { describeFailure, failureText, outcomeOf } from '@/core/http'
 import { getCurrentRegion } from '@/core/region'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
@@ -40,6 +40,8 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
   /** When the list was typed that an earlier visit left unsent. */
   const resumedFrom = ref<number | null>(null)
   let draft: Draft | undefined
+  /** The list to which the answer was lost. */
+  let unanswered = ''
 
   // At once, so that it can't take away what is said about this very text.
   watch(typed, () => (typingError.value = ''), { flush: 'sync' })
@@ -97,6 +99,22 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
     step.value = 1
   }
 
+  async function invite(accountContextSnapshot: EnterpriseAccountId): Promise<void> {
+    const emails = recipients.value
+    const list = emails.join('\n')
+    const isRepeated = list === unanswered
+    try {
+      const options = { accountContextSnapshot, showError: !isRepeated }
+      await enterpriseApi.inviteMembers({ emails, creditSetId: null }, options)
+    } catch (error) {
+      // Whoever is refused now was invited the first time.
+      if (isRepeated && conflictsIn(error).length === emails.length) return
+      if (isRepeated) toast.error(failureText(error))
+      if (outcomeOf(error) !== 'refused') unanswered = list
+      throw error
+    }
+  }
+
   async function send(): Promise<void> {
     const [workspace, id] = [account.currentEnterpriseAccount, enterpriseId()]
     if (workspace?.enterpriseAccountId == null || id === null || workspace.enterpriseId !== id) return
@@ -104,8 +122,7 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
     const sent = draft
     isSubmitting.value = true
     try {
-      const body = { emails: recipients.value, creditSetId: null }
-      await enterpriseApi.inviteMembers(body, workspace.enterpriseAccountId)
+      await invite(workspace.enterpriseAccountId)
       sent?.clear()
       if (!isCurrent()) return
       draft = undefined
