@@ -144,10 +144,10 @@ it('leaves the task’s buttons in reach on a phone while it tells of a learned 
   await page.setViewportSize({ width: 390, height: 844 })
   await startTask()
   await learn({ hotWord: 'Kestrel' })
-  const covered = await page.locator('.assistant-button.has-notice').evaluate(async (notice) => {
-    await Promise.all(notice.getAnimations().map(({ finished }) => finished))
+  const covered = await page.locator('.assistant-button').evaluate(async (assistant) => {
+    await Promise.all(assistant.getAnimations().map(({ finished }) => finished))
     const end = document.querySelector('.is-stop')!.getBoundingClientRect()
-    return end.right - notice.getBoundingClientRect().left
+    return end.right - assistant.getBoundingClientRect().left
   })
   expect(covered).toBeLessThan(0)
 })

@@ -2,7 +2,7 @@ import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { FRAME_SAMPLES } from '../local/phone'
 import { LOCAL_HANDOFF_ORIGIN } from '../tools/clientBuild'
 import { expectAccessible } from './support/accessibility'
-import { answerSignIn, signIn, startButton } from './support/journey'
+import { answerSignIn, startButton } from './support/journey'
 import { putIntoPhone } from './support/phone'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 import { listTasks, receivedSound } from './support/tasks'
@@ -56,7 +56,11 @@ it('says what the microphone is for while Android asks for it', async () => {
   await page.getByText('Please read and agree to the terms before continuing to use').waitFor()
   await privacy.getByRole('checkbox').check()
   await agree.click()
-  await signIn(page, { address: 'android@example.com' })
+  await page.getByRole('button', { name: 'Sign Up/In' }).click()
+  await page.getByRole('button', { name: 'Confirm' }).click()
+  // The same terms were accepted a moment ago.
+  await page.getByRole('checkbox', { checked: true }).waitFor()
+  await answerSignIn(page, { address: 'android@example.com', again: true })
   await startButton(page).click()
   await page.getByRole('checkbox', { name: 'Microphone Audio' }).click()
   const banner = page.getByRole('alert').filter({ hasText: 'Microphone Permission Usage' })

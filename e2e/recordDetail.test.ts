@@ -183,6 +183,8 @@ describe('a record', { timeout: 120_000 }, () => {
     ask({ answer: { to: 'summary_midway', omit: true } })
     await summary().getByRole('button', { name: 'Start Summary' }).click()
     await summary().getByRole('heading', { name: 'Key points' }).waitFor()
+    // The button went, and the focus with it to what took its place.
+    await summary().getByRole('group', { name: 'Summary' }).and(page.locator(':focus')).waitFor()
     // The service's own stream has to stall before this test speaks in its place.
     await expect.poll(() => stage.service.world.socketFaults).toEqual([])
     await chooseSummaryLanguage('English', 'German')

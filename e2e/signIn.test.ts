@@ -39,13 +39,15 @@ it('asks for the code on Enter, and tells a wrong one at its field', async () =>
   await dialog.waitFor({ state: 'detached' })
 })
 
-it('takes a click on the terms while the code is still awaited', async () => {
+it('finds no fault with fields on the way, and takes a click on the terms that leaves a wrong one', async () => {
   const { page } = visitor
-  await page.getByRole('textbox', { name: 'Email' }).fill('ada@example.com')
-  await page.getByRole('button', { name: 'Get code' }).click()
-  await page.getByText('Verification code sent').waitFor()
+  const email = page.getByRole('textbox', { name: 'Email' })
+  await email.focus()
+  for (let control = 0; control < 3; control += 1) await page.keyboard.press('Tab')
+  expect(await page.getByRole('alert').count()).toBe(0)
+  await email.fill('ada@')
   await page.getByRole('checkbox').click({ delay: 100 })
-  await page.getByRole('alert').getByText('Please enter verification code').waitFor()
+  await page.getByRole('alert').getByText('Please enter a valid email').waitFor()
   expect(await page.getByRole('checkbox').isChecked()).toBe(true)
 })
 

@@ -10,6 +10,8 @@ import { isSpeechShareGuideAutoDismissed, markSpeechShareGuideAutoDismissed } fr
  */
 const createFlags = () => ({
   showLoginModal: false,
+  /** The terms were accepted since the page was loaded, which happens anew for the other region. */
+  hasAcceptedTerms: false,
   showDeleteAccountModal: false,
   showUserProfileModal: false,
   showPlayTtsMask: false,

@@ -44,6 +44,7 @@ export default {
     noAnswerYet: 'Der Dienst hat noch nicht geantwortet. Prüfen Sie Ihre Internetverbindung.',
     endNotSent:
       'Keine Verbindung: Die Übersetzung ist noch nicht beendet. Sie endet, sobald die Verbindung wieder steht.',
+    ended: 'Die Übersetzung ist beendet. Der Text steht in Ihren Meeting-Protokollen.',
     endedWithPage:
       'Die Übersetzung endete, als ihre Seite geschlossen wurde. Der Text steht in Ihren Meeting-Protokollen.',
     endedWithLogin:

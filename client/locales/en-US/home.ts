@@ -40,6 +40,7 @@ export default {
     autoReconnectSuccess: 'Network restored, translation resumed',
     noAnswerYet: 'The service has not answered yet. Please check your connection.',
     endNotSent: 'No connection: the task has not ended yet. It ends as soon as the connection is back.',
+    ended: 'The translation has ended. Its text is in your meeting records.',
     endedWithPage: 'The translation ended when its page was closed. Its text is in your meeting records.',
     endedWithLogin:
       'You were logged out on this device, which interrupted the translation. Its text is in your meeting records.',

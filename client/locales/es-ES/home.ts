@@ -42,6 +42,7 @@ export default {
     autoReconnectSuccess: 'Se ha recuperado la conexión y la traducción continúa',
     noAnswerYet: 'El servicio aún no ha respondido. Comprueba la conexión.',
     endNotSent: 'Sin conexión: la traducción aún no ha finalizado. Finalizará en cuanto vuelva la conexión.',
+    ended: 'La traducción ha terminado. El texto está en tus registros de reuniones.',
     endedWithPage:
       'La traducción terminó al cerrarse su página. El texto está en tus registros de reuniones.',
     endedWithLogin:

@@ -43,6 +43,7 @@ export default {
     noAnswerYet: 'Le service n’a pas encore répondu. Vérifiez votre connexion.',
     endNotSent:
       'Pas de connexion : la traduction n’est pas encore terminée. Elle le sera dès le retour de la connexion.',
+    ended: 'La traduction est terminée. Le texte se trouve dans vos comptes rendus.',
     endedWithPage:
       'La traduction a pris fin à la fermeture de sa page. Le texte se trouve dans vos comptes rendus.',
     endedWithLogin:

@@ -44,6 +44,7 @@ export default {
     noAnswerYet: 'Il servizio non ha ancora risposto. Controlla la connessione.',
     endNotSent:
       'Nessuna connessione: la sessione non è ancora terminata. Terminerà appena torna la connessione.',
+    ended: 'La traduzione è terminata. Il testo è nei tuoi resoconti.',
     endedWithPage: 'La traduzione è terminata alla chiusura della pagina. Il testo è nei tuoi resoconti.',
     endedWithLogin:
       'L’accesso su questo dispositivo è venuto meno e la sessione si è interrotta. Il testo è nei tuoi resoconti.',

@@ -41,6 +41,7 @@ export default {
     autoReconnectSuccess: 'Rede restabelecida, tradução retomada',
     noAnswerYet: 'O serviço ainda não respondeu. Verifique a sua ligação.',
     endNotSent: 'Sem ligação: a tradução ainda não terminou. Termina assim que a ligação voltar.',
+    ended: 'A tradução terminou. O texto está nos seus registos de reuniões.',
     endedWithPage:
       'A tradução terminou quando a página foi fechada. O texto está nos seus registos de reuniões.',
     endedWithLogin:

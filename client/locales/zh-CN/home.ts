@@ -37,6 +37,7 @@ export default {
     autoReconnectSuccess: '网络已恢复，翻译已继续',
     noAnswerYet: '服务尚未响应，请检查网络连接',
     endNotSent: '网络已断开，任务尚未结束。网络恢复后会自动结束。',
+    ended: '翻译已结束。文字保存在会议记录中。',
     endedWithPage: '页面关闭时翻译已结束。文字保存在会议记录中。',
     endedWithLogin: '由于此设备的登录失效，任务已中断。文字保存在会议记录中。',
     recordOutOfReach: '上次会议的记录已无法打开。如果还需要文字，请复制下来。',

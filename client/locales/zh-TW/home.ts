@@ -37,6 +37,7 @@ export default {
     autoReconnectSuccess: '網路已恢復，翻譯已繼續',
     noAnswerYet: '服務尚未回應，請檢查網路連線',
     endNotSent: '網路已中斷，任務尚未結束。網路恢復後會自動結束。',
+    ended: '翻譯已結束。文字已儲存在會議紀錄中。',
     endedWithPage: '頁面關閉時翻譯已結束。文字已儲存在會議紀錄中。',
     endedWithLogin: '由於這台裝置的登入失效，任務已中斷。文字已儲存在會議紀錄中。',
     recordOutOfReach: '上次會議的紀錄已無法開啟。如果還需要文字，請複製下來。',

@@ -6,6 +6,7 @@ import '@/kit/styles/base.css'
 import '@/kit/styles/controls.css'
 import { loadLocale } from '@/locales'
 import type { PersonalizationView } from '../api/personalizationApi'
+import { useAiConfigStore } from '../config/store'
 import { createAssistantFixture, refuse } from '../testing/assistantFixture'
 import AIAssistantModal from './AIAssistantModal.vue'
 
@@ -56,6 +57,25 @@ it('filters the tags, resizes a box by its handle, and saves the context when th
   leave()
   await expect.poll(() => sent('PATCH /user/ai-config')).toEqual([{ context: 'Support' }])
   expect(getComputedStyle(document.body).cursor).toBe('auto')
+})
+
+it('shows all of a few keywords, and by half a row that there are many', async () => {
+  const { pinia } = await embed({})
+  const list = document.querySelector<HTMLElement>('.field-tags')!
+  const config = useAiConfigStore(pinia)
+  async function show(count: number): Promise<void> {
+    config.applyKeywords({ keywords: Array.from({ length: count }, (_, at) => `${at} long word`).join() })
+    await expect.poll(() => list.querySelectorAll('.field-tag').length).toBe(count)
+  }
+  const isRowCut = (): boolean => {
+    const end = list.getBoundingClientRect().bottom
+    const rows = [...list.querySelectorAll('.field-tag')].map((tag) => tag.getBoundingClientRect())
+    return rows.some(({ top, bottom }) => top + 8 < end && end < bottom - 8)
+  }
+  await show(9)
+  await expect.poll(() => list.scrollHeight - list.clientHeight).toBe(0)
+  await show(99)
+  await expect.poll(isRowCut).toBe(true)
 })
 
 it('saves the context once when the application goes out of sight, and stays open', async () => {

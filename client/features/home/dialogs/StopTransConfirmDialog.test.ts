@@ -39,9 +39,11 @@ it('ends a plain task once, without a word about sharing, and stays until the ta
   await screen.press('End')
   expect(fakeTask.stopTransTask.mock.calls).toEqual([[undefined]])
   expect(useUiStore().showStopTransConfirmModal).toBe(true)
+  fakeTask.taskStatus = 'idle'
   end()
   await settle()
   expect(useUiStore().showStopTransConfirmModal).toBe(false)
+  await vi.waitFor(() => expect(screen.find('[role=status]')?.textContent).toMatch(/has ended/))
 })
 
 it('fades out with the figures it had', async () => {

@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef, toRef, watch } from 'vue'
 import { WRONG_VERIFY_CODE } from '@shared/service/signIn'
 import {
   isLoginManagementRequired,
@@ -45,7 +45,7 @@ export function useSignIn(validate: () => Promise<void>) {
 
   const tab = ref<VerifyCodeType>(getCurrentRegion() === 'cn' ? 'phone' : 'email')
   const form = reactive<VerifyCodeRecord>({ phone: '', email: '', code: '' })
-  const hasAgreed = ref(false)
+  const hasAgreed = toRef(ui, 'hasAcceptedTerms')
   const isSigningIn = ref(false)
   const referral = shallowRef<{ code: string; validation: KolInviteValidation } | null>(null)
   const isLocked = computed(() => auth.finalLoginBusy || auth.appleExchangePending !== null)
