@@ -26,6 +26,7 @@ async function entriesAddedBy(path: string): Promise<number> {
 }
 
 beforeAll(async () => {
+  setActivePinia(createPinia())
   const load = async () => ({ render: () => null })
   addPage({ name: RouteName.HOME, path: '', load })
   addPage({ name: RouteName.TRANS_TASK, path: 'trans-task', load })
@@ -63,7 +64,6 @@ it('switches the region for a page of the other one, but never for a call’s gu
 })
 
 it('stays and asks when a page of the other region would end a meeting', async () => {
-  setActivePinia(createPinia())
   await router.push('/cn/trans-task')
   onTestFinished(connectPort(meetingPort, { isInMeeting: () => true }))
   await router.push('/global?x=4')

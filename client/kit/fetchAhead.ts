@@ -1,6 +1,6 @@
 import { until } from '@vueuse/core'
+import { ref } from 'vue'
 import { meetingPort } from '@/core/meeting'
-import { retryLoading } from '@/core/retryLoading'
 import { whenIdle } from './whenIdle'
 
 const IDLE = { atLatestMs: 5000, withoutIdleMs: 1000 }
@@ -11,9 +11,10 @@ function isLineScarce(): boolean {
   return connection?.saveData === true || /2g|3g/.test(connection?.effectiveType ?? '')
 }
 
+const hasBegun = ref(false)
 /** To be called when the first screen stands, which needs the line for itself. */
-export let beginFetchingAhead: () => void
-let queue = new Promise<void>((resolve) => (beginFetchingAhead = resolve))
+export const beginFetchingAhead = (): void => void (hasBegun.value = true)
+let queue: Promise<unknown> = until(hasBegun).toBe(true)
 
 /** Fetches a part of the client that somebody may open later, in an idle moment and one after the other. */
 export function fetchAhead(load: () => Promise<unknown>): void {
@@ -21,6 +22,7 @@ export function fetchAhead(load: () => Promise<unknown>): void {
     await new Promise<void>((resolve) => whenIdle(resolve, IDLE))
     // The line belongs to the speech.
     await until(() => meetingPort.isInMeeting()).toBe(false)
-    if (!isLineScarce()) await retryLoading('a part ahead', load)
+    // What fails is fetched again when it is drawn.
+    if (!isLineScarce()) await load().catch(() => undefined)
   })
 }

@@ -68,8 +68,8 @@ it('opens nothing by itself once somebody has closed the sign, and all the same 
 
 it.each([
   ['Retry', 'the line is lost', () => Promise.reject(new TypeError('Failed to fetch'))],
+  ['Retry', 'the client’s own server is down', async () => new Response('', { status: 502 })],
   ['Reload', 'a new release has taken the file away', async () => new Response('', { status: 404 })],
-  ['Reload', 'the browser remembers an old failure', async () => new Response('export {}')],
 ])('offers %s after lasting failures when %s', async (remedy, _why, answer) => {
   vi.stubGlobal('fetch', answer)
   await press()

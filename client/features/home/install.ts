@@ -1,5 +1,5 @@
 import { useKeptTextStore } from '@/core/keptText'
-import { meetingPort } from '@/core/meeting'
+import { lostWithPage, meetingPort } from '@/core/meeting'
 import { connectPort } from '@/core/port'
 import { ACCOUNT_PAGES, addPage, RouteName } from '@/core/routes'
 import { useUiStore } from '@/core/ui'
@@ -31,9 +31,9 @@ export function installHome(): void {
   })
   // The text is still held while the person watches a presentation, or is a guest in somebody else's call.
   addGlobalDialog({
-    name: 'keptText',
-    isWanted: () => meetingPort.hasOnlyCopy(),
-    load: () => import('./dialogs/KeptTextQuestion.vue'),
+    name: 'leave',
+    isWanted: () => lostWithPage() !== null,
+    load: () => import('./dialogs/LeaveQuestion.vue'),
   })
   addGlobalDialog({
     name: 'updates',

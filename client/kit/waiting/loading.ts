@@ -14,9 +14,9 @@ export function createLoading<T>(load: () => Promise<T>, address?: string) {
   async function findRemedy(failure: unknown, attempt: number): Promise<void> {
     if (attempt < ATTEMPTS_WHILE_WAITING) return
     const [file = '/'] = /(?:https?:\/)?\/\S+/.exec(String(failure)) ?? []
-    const answer = fetch(file, { cache: 'no-store' })
-    // A server that answers has a new release without the file, or the browser remembers that it once failed.
-    remedy.value = await answer.then(() => 'reload' as const).catch(() => 'retry')
+    const answer = await fetch(file, { method: 'HEAD', cache: 'no-store' }).catch(() => null)
+    // A server that works has a new release without the file, or the browser remembers that it once failed.
+    remedy.value = answer && answer.status < 500 ? 'reload' : 'retry'
   }
 
   return {

@@ -1,5 +1,6 @@
 import { shallowRef } from 'vue'
 import { loadRouteLocation, type RouteLocation, type RouteLocationNormalized } from 'vue-router'
+import { useAuthStore } from '@/core/account'
 import { RouteName } from '@/core/routes'
 import { createLoading, type Loading } from './loading'
 
@@ -11,11 +12,14 @@ export const awaitedPage = shallowRef<{ loading: Loading; end(outcome: Outcome):
 export function awaitPage(to: RouteLocation | RouteLocationNormalized): Promise<Outcome> {
   awaitedPage.value?.end('overtaken')
   return new Promise((resolve) => {
-    const loading = createLoading(() => loadRouteLocation(to), to.fullPath)
+    let isWanted = true
+    const loading = createLoading(async () => isWanted && loadRouteLocation(to), to.fullPath)
     function end(outcome: Outcome): void {
       if (awaitedPage.value?.loading === loading) awaitedPage.value = null
-      // Whoever has signed out is led home and can't stay where they were.
-      if (outcome !== 'given up' || to.name !== RouteName.HOME) resolve(outcome)
+      // Whoever isn't signed in any more is led home and can't stay where they were.
+      if (outcome === 'given up' && to.name === RouteName.HOME && !useAuthStore().isAuthenticated) return
+      isWanted = false
+      resolve(outcome)
     }
     awaitedPage.value = { loading, end }
     void loading.fetch().then(() => end('there'))

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { h, nextTick, ref } from 'vue'
+import { effectScope, h, nextTick, ref } from 'vue'
 import { createMemoryHistory, createRouter, type Router } from 'vue-router'
 import type { DesktopApi } from '@shared/desktopApi'
+import { askBeforeLeaving } from '@/core/leaving'
 import { meetingPort } from '@/core/meeting'
 import { connectPort } from '@/core/port'
 import { RouteName } from '@/core/routes'
@@ -125,20 +126,18 @@ it('reloads the page, and shows the pin as the shell answers', async () => {
   await vi.waitFor(() => expect(windowReload).toHaveBeenCalledOnce())
 })
 
-it('asks before a press on Refresh interrupts the meeting', async () => {
+it('stays on a press on Refresh until the person gives up what would go with the page', async () => {
   const windowReload = vi.fn(async () => {})
-  onTestFinished(connectPort(meetingPort, { isInMeeting: () => true }))
+  const answers = [false, true]
+  const meeting = effectScope()
+  onTestFinished(() => meeting.stop())
+  meeting.run(() => askBeforeLeaving(() => answers.shift()!))
   await open(shellOf('darwin', { windowReload }))
-  const answer = async (name: string): Promise<void> => {
-    button('Refresh').click()
-    const question = page.getByRole('dialog', { name: 'Refresh' })
-    await userEvent.click(question.getByRole('button', { name }))
-    await vi.waitFor(() => expect(question.query()).toBeNull())
-  }
-  await answer('Cancel')
+  button('Refresh').click()
+  await painted()
   expect(windowReload).not.toHaveBeenCalled()
-  await answer('Refresh')
-  expect(windowReload).toHaveBeenCalledOnce()
+  button('Refresh').click()
+  await vi.waitFor(() => expect(windowReload).toHaveBeenCalledOnce())
 })
 
 it('says when a downloaded update could not be installed, and offers it again', async () => {
