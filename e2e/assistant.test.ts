@@ -172,7 +172,7 @@ it.each([1200, 390])('shows every notice of a task in a place of its own, %i px 
     showPersistent!('Playback is behind.')
   })
   const notices = [
-    '.app-header',
+    '.app-header :is(.mode-control, .audio-source, .round-control)',
     '.service-notice',
     '.keyword-feedback',
     '.el-message',

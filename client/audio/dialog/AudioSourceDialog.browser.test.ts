@@ -1,3 +1,4 @@
+import { messageDefaults } from 'element-plus/es/components/message/index.mjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h, reactive } from 'vue'
@@ -6,6 +7,9 @@ import { closeToasts } from '@/kit/toast'
 import { useAudioStreamStore } from '../store'
 import { createToneWav, installWavDevices, type WavDevices } from '../testing/wavDevices'
 import AudioSourceDialog from './AudioSourceDialog.vue'
+
+// A slow machine takes longer for a test than a notice stays.
+Object.assign(messageDefaults, { duration: 0 })
 
 type Props = InstanceType<typeof AudioSourceDialog>['$props']
 

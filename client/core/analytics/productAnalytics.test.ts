@@ -1,13 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setDiagnosticSuperProperties } from '../diagnostics/monitoring/superProperties'
 import { createProductAnalytics } from './productAnalytics'
-import { cleanCapturedEvent, type ProductVendor } from './productSdk'
+import { cleanCapturedEvent, type ProductVendor, startProductSdk } from './productSdk'
 
 const client = vi.hoisted(() => ({ region: 'global' }))
 vi.mock('../region/region', async (original) => ({
   ...(await original<object>()),
   getCurrentRegion: () => client.region,
 }))
+vi.mock('../diagnostics/monitoring/vendorScript', () => ({ loadVendorScript: async () => {} }))
 
 const DAY_MS = 24 * 60 * 60_000
 const LONG_AGO = 0
@@ -153,4 +154,21 @@ test('addresses that the SDK adds by itself leave without their codes', () => {
   })
   expect(JSON.stringify(cleaned)).not.toMatch(/ROOM42|ONCE|SHARE1/)
   expect(cleaned.properties).toMatchObject({ count: 1 })
+})
+
+test('recordings hold no text, picture or code of an attribute, and keep the look', async () => {
+  const init = vi.fn()
+  vi.stubGlobal('posthog', { init })
+  await startProductSdk({ recordSession: true })
+  vi.unstubAllGlobals()
+  const { maskAttributeFn: clean } = init.mock.calls[0]![1].session_recording
+  const recorded = [
+    ['title', 'Board meeting'],
+    ['aria-label', 'Rename Ada'],
+    ['data-copy', 'What Ada said'],
+    ['src', 'data:image/png;base64,QR'],
+    ['href', 'https://app.rovuze.example/global/call/ROOM42'],
+    ['class', 'title'],
+  ].map(([name, value]) => clean(name, value))
+  expect(recorded).toEqual(['', '', '', '', 'https://app.rovuze.example/global/call/~', 'title'])
 })

@@ -39,6 +39,16 @@ export function cleanCapturedEvent<T extends CapturedEvent | null>(event: T): T 
   return cleaned as T
 }
 
+/** `data-` attributes carry what a style sheet shows, a draft's text for one. */
+const TEXT_ATTRIBUTE =
+  /^(?:alt|content|data-.+|download|label|placeholder|title|aria-(?:description|label|placeholder|valuetext))$/
+
+/** An attribute as a recording may hold it: no text, no picture made in the page (a QR code opens its call). */
+function cleanRecordedAttribute(name: string, value: string): string {
+  if (TEXT_ATTRIBUTE.test(name) || value.startsWith('data:')) return ''
+  return name === 'href' ? reportableText(value) : value
+}
+
 export interface ProductSdkOptions {
   recordSession: boolean
 }
@@ -63,6 +73,7 @@ export async function startProductSdk({ recordSession }: ProductSdkOptions): Pro
     session_recording: {
       maskAllInputs: true,
       maskTextSelector: '*',
+      maskAttributeFn: cleanRecordedAttribute,
       // A recording notes the address of each page and each request.
       maskNetworkRequestFn: ({ url }: { url?: string }) => ({ url: reportableText(url ?? '') }),
       maskCapturedNetworkRequestFn: reportableFields,

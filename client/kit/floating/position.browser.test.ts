@@ -54,3 +54,22 @@ it('reads no layout while nothing moves, and follows its element when that does'
   element.value!.style.top = '400px'
   await expect.poll(() => find('.floating-box').getBoundingClientRect().top).toBe(428)
 })
+
+it('a notice makes way for a menu that opens over it, and for none beside it', async () => {
+  const places = { here: ref<HTMLElement>(), beside: ref<HTMLElement>() }
+  const menuAt = ref<keyof typeof places>()
+  const content = () => h('p', { style: 'width: 200px; height: 100px; margin: 0' })
+  stage = put(() => [
+    h('div', { ref: places.here, style: fixed(500, 40, 100, 20) }),
+    h('div', { ref: places.beside, style: fixed(800, 40, 100, 20) }),
+    h(FloatingBox, { open: true, anchor: places.here.value, isNotice: true, id: 'notice' }, content),
+    h(FloatingBox, { open: Boolean(menuAt.value), anchor: places[menuAt.value ?? 'here'].value }, content),
+  ])
+  const tops: number[] = []
+  for (const at of ['beside', undefined, 'here', undefined] as const) {
+    menuAt.value = at
+    await still()
+    tops.push(find('#notice').getBoundingClientRect().top)
+  }
+  expect(tops).toEqual([68, 68, 176, 68])
+})

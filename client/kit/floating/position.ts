@@ -26,20 +26,11 @@ function pageArea(): Rect {
   return { x, y, width, height: document.documentElement.clientHeight - y }
 }
 
-/** The same, from where a notice below its element covers nothing that is kept clear. */
-function noticeArea(anchor: Element, box: HTMLElement, gap: number, margin: number): Rect {
-  const page = pageArea()
-  const keptClear = findKeptClear(page.x, page.x + page.width, [anchor, box])
-  const below = anchor.getBoundingClientRect().bottom + gap
-  const y = findRoom(keptClear, below, box.offsetHeight, margin) - margin
-  return { ...page, y, height: page.y + page.height - y }
-}
-
 export async function findPosition(
   anchor: Element,
   box: HTMLElement,
   { placement, gap, margin, isNotice }: PositionOptions,
-  area: Rect = isNotice ? noticeArea(anchor, box, gap, margin) : pageArea(),
+  area = pageArea(),
 ): Promise<Position> {
   const limits = { boundary: [], rootBoundary: area, padding: margin }
   const { x, y } = await computePosition(anchor, box, {
@@ -53,7 +44,8 @@ export async function findPosition(
     // The box is drawn elsewhere in the page, so only its element knows the direction of the text.
     platform: { ...platform, isRTL: () => getComputedStyle(anchor).direction === 'rtl' },
   })
-  return { left: Math.round(x), top: Math.round(y) }
+  const keptClear = isNotice ? findKeptClear(x, x + box.offsetWidth, [anchor, box]) : []
+  return { left: Math.round(x), top: Math.round(findRoom(keptClear, y, box.offsetHeight, margin)) }
 }
 
 /** Reports the position now and whenever something moves or changes size. Returns the way to stop. */
@@ -78,8 +70,10 @@ export function followAnchor(
     document.addEventListener(event, onMotionEnd, { capture: true, signal })
   }
   const stop = autoUpdate(anchor, box, update, { animationFrame: options.everyFrame })
+  // What opens is in the page before it stands in its place.
+  const attributeFilter = ['data-unplaced']
   const banners = new MutationObserver(update)
-  if (options.isNotice) banners.observe(document.body, { childList: true, subtree: true })
+  if (options.isNotice) banners.observe(document.body, { childList: true, subtree: true, attributeFilter })
   return () => {
     banners.disconnect()
     following.abort()

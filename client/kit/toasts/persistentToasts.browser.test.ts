@@ -59,6 +59,23 @@ describe('all toasts', () => {
     expect(found).toEqual([{ first: 148 }, { first: 36 }, { first: 148 }])
   })
 
+  it('stand between the buttons of a head with a clock, where they fit', async () => {
+    const button = (side: string) =>
+      h('button', { style: `position: fixed; ${side}: 0; width: 35%; height: 60px` })
+    const page = put(() =>
+      h('header', { 'data-above-toasts': 'controls' }, [button('left'), button('right')]),
+    )
+    registry.show('short', 'short')
+    await still()
+    const short = tops()
+    registry.closeAll()
+    const long = 'Playback is behind. '.repeat(12).trim()
+    registry.show('long', long)
+    await still()
+    page.clear()
+    expect([short, tops()]).toEqual([{ short: 16 }, { [long]: 68 }])
+  })
+
   it('stay in a window that has no room beside its controls', async () => {
     const page = put(() => h('header', { 'data-above-toasts': '', style: 'position: fixed; inset: 0' }))
     toast.info({ message: 'first', ...lasting })

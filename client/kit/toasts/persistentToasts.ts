@@ -5,7 +5,6 @@ import { hasOpenOverlay } from '../window/overlays'
 const GAP_PX = 8
 const DEFAULT_TOP_PX = 16
 const LEAST_HEIGHT_PX = 36
-const WIDEST_PX = 480
 /** Class of Element Plus's own toasts. */
 const KIT_TOAST = 'el-message'
 /** Root style variable that says where the first toast stands; without it, `DEFAULT_TOP_PX`. */
@@ -35,14 +34,14 @@ let sizeObserver: ResizeObserver | undefined
  * none of the page's controls. Under a dialog those can't be pressed, and its own heading has the greater need
  * of the room.
  */
-function createPlaces(): (height: number) => number {
+function createPlaces(): (height: number, width: number) => number {
   const root = getComputedStyle(document.documentElement)
   const offset = parseFloat(root.getPropertyValue(TOAST_TOP_OFFSET))
   const safeTop = parseFloat(root.getPropertyValue('--app-safe-top')) || 0
   const middle = window.innerWidth / 2
-  const keptClear = hasOpenOverlay.value ? [] : findKeptClear(middle - WIDEST_PX / 2, middle + WIDEST_PX / 2)
   let next = safeTop + (Number.isFinite(offset) ? offset : DEFAULT_TOP_PX)
-  return (height) => {
+  return (height, width) => {
+    const keptClear = hasOpenOverlay.value ? [] : findKeptClear(middle - width / 2, middle + width / 2)
     const top = findRoom(keptClear, next, height, GAP_PX)
     next = top + height + GAP_PX
     return top - safeTop
@@ -69,14 +68,14 @@ function layout(): void {
       if (slot.kind === 'kit') {
         if (!slot.element.isConnected) continue
         slot.height = measure(slot.element)
-        place(slot.element, placeNext(slot.height))
+        place(slot.element, placeNext(slot.height, slot.element.offsetWidth))
       } else {
         const element = document.querySelector<HTMLElement>(
           `[data-persistent-toast-id="${CSS.escape(slot.id)}"]`,
         )
         if (element) slot.height = measure(element)
         const toast = toasts.find(({ id }) => id === slot.id)
-        if (toast) toast.top = placeNext(slot.height)
+        if (toast) toast.top = placeNext(slot.height, element?.offsetWidth ?? 0)
       }
     }
   } finally {
@@ -167,7 +166,7 @@ function show(id: string, message: string, actionText?: string, onAction?: () =>
   const action = actionOf(actionText, onAction)
   const known = toasts.find((toast) => toast.id === id)
   if (known) Object.assign(known, { message, action })
-  else toasts.push({ id, message, action, top: createPlaces()(LEAST_HEIGHT_PX) })
+  else toasts.push({ id, message, action, top: 0 })
   if (!slots.some((slot) => slot.kind === 'persistent' && slot.id === id)) {
     // A toast of the kit that came a moment ago may not have been reported yet, and stands above.
     onDocumentChange(documentObserver?.takeRecords() ?? [])

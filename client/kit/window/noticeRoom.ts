@@ -1,15 +1,18 @@
-/** Marks what no passing notice may cover: heads with controls, banners, open menus, a notice's buttons. */
-const KEPT_CLEAR = '[data-above-toasts]'
+/**
+ * Marks what no passing notice may cover: heads with controls, banners, open menus, a notice's buttons. Of a head
+ * with a clock in its middle, "controls" keeps only the logo and the buttons clear.
+ */
+const KEPT_CLEAR = '[data-above-toasts=""], [data-above-toasts="controls"] :is(.product-logo, button)'
 
 export interface Strip {
   top: number
   bottom: number
 }
 
-/** What is kept clear between these two edges of the window, without what holds one of `ignored`. */
+/** What is kept clear between these two edges of the window, without what holds one of `ignored` or is in it. */
 export function findKeptClear(left: number, right: number, ignored: readonly Element[] = []): Strip[] {
   return [...document.querySelectorAll(KEPT_CLEAR)]
-    .filter((one) => !ignored.some((inside) => one.contains(inside)))
+    .filter((one) => !ignored.some((other) => one.contains(other) || other.contains(one)))
     .map((one) => one.getBoundingClientRect())
     .filter((box) => box.left < right && box.right > left && box.height > 0)
 }

@@ -56,7 +56,11 @@ export function installFakeDevices() {
       const source = new FakeNode(this)
       return Object.assign(source, { start: () => this.scheduled.push(source.buffer!.length) })
     }
-    decodeAudioData = () => Promise.reject(new DOMException('', 'EncodingError'))
+    /** Takes the buffer away, as browsers do. */
+    async decodeAudioData(file: ArrayBuffer): Promise<never> {
+      structuredClone(file, { transfer: [file] })
+      throw new DOMException('', 'EncodingError')
+    }
     setSinkId = (id: string) => behaviour.setSinkId(id, this)
     resume = async () => {}
     close = async () => void (this.state = 'closed')

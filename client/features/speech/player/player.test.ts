@@ -1,5 +1,7 @@
 import { beforeAll, describe, expect, it, vi } from 'vitest'
+import { usePersistentToast } from '@/kit'
 import { loadLocale, t } from '@/locales'
+import { healthOf } from '../output/health'
 import { mergeShortSentences } from '../synthesis/mergeSentences'
 import { resolvePanelVoice } from '../synthesis/voiceResolution'
 import { createPlayerFixture } from './testing/playerFixture'
@@ -91,6 +93,22 @@ describe('playing', () => {
     push('second')
     await run(120_000)
     expect(heard()).toEqual(['first'])
+  })
+
+  it('says that a clip is paused only when it stays so', async () => {
+    const { player, push, run } = await createPlayerFixture()
+    const notices = usePersistentToast().toasts
+    const setHealth = (state: 'playing' | 'suspended') =>
+      Object.assign(player.playbackHealth, { value: healthOf(state) })
+    push('first')
+    setHealth('suspended')
+    await run(400)
+    setHealth('playing')
+    await run(1000)
+    expect(notices).toEqual([])
+    setHealth('suspended')
+    await run(500)
+    expect(notices).toHaveLength(1)
   })
 
   it('keeps its queue for a new source, clears it for a new target, and is inert once disposed', async () => {

@@ -69,6 +69,12 @@ test.each<[string, () => void]>([
   ['other rules', () => (options = { ...options, diarizationEnabled: true })],
   ['a shorter list', () => list.pop()],
   ['speech from before the end', () => say(500, { startTime: 0 })],
+  [
+    'more changes than the list remembers',
+    () => {
+      for (let change = 0; change < 4200; change += 1) markSentenceChanged(list, list[10]!.key, false)
+    },
+  ],
 ])('%s groups everything afresh', (_what, change) => {
   const build = createIncrementalParagraphBuilder()
   build(options)
