@@ -1,65 +1,70 @@
-import { beforeEach, expect, it } from 'vitest'
-import { sleep } from '@shared/util/time'
-import { effectScope, ref, shallowReactive } from 'vue'
-import { createUnsentEnds, type UnsentEnd, unsentEnd } from './unsentEnds'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { type EffectScope, effectScope, shallowReactive } from 'vue'
+import * as here from './unsentEnds'
 
-const END: UnsentEnd = { id: 7, accountId: null, identity: 'ada', endedAt: 1 }
+const END: here.UnsentEnd = { id: 7, accountId: null, identity: 'ada', endedAt: 1 }
 
 let isOnline: boolean
 let asked: string[]
-beforeEach(() => {
+let latest: AbortSignal | undefined
+let frame: HTMLIFrameElement
+let scope: EffectScope
+let own: ReturnType<typeof open>
+let other: ReturnType<typeof open>
+
+function open(name: string, { createUnsentEnds, unsentEnd }: typeof here) {
+  return createUnsentEnds({
+    storageKey: 'ends',
+    schema: unsentEnd,
+    identity: () => 'ada',
+    delayed: shallowReactive(new Set<here.UnsentEnd>()),
+    async tellService(_end, signal) {
+      asked.push(name)
+      latest = signal
+      if (!isOnline) await new Promise(() => {})
+    },
+    isOver: () => false,
+    onRefused: () => {},
+  })
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   localStorage.clear()
   isOnline = false
   asked = []
+  scope = effectScope()
+  own = scope.run(() => open('own', here))!
+  // A second window with modules of its own, on the storage and the locks of this one.
+  frame = document.body.appendChild(document.createElement('iframe'))
+  const { href } = new URL('./unsentEnds.ts', import.meta.url)
+  const there = frame.contentWindow as Window & typeof globalThis
+  other = open('other', await there.eval(`import(${JSON.stringify(href)})`))
+})
+afterEach(() => {
+  frame.remove()
+  scope.stop()
+  vi.useRealTimers()
 })
 
-function openWindow(name: string) {
-  const identity = ref<string | null>('ada')
-  const scope = effectScope()
-  const ends = scope.run(() =>
-    createUnsentEnds({
-      storageKey: 'ends',
-      schema: unsentEnd,
-      identity: () => identity.value,
-      delayed: shallowReactive(new Set<UnsentEnd>()),
-      async tellService() {
-        asked.push(name)
-        if (!isOnline) throw new Error('offline')
-      },
-      isOver: () => false,
-      onRefused: () => {},
-    }),
-  )!
-  return { ...ends, identity, close: () => scope.stop() }
-}
+/** The browser has told this window of what the other has stored. */
+const hear = (): Promise<unknown> =>
+  new Promise((resolve) => addEventListener('storage', resolve, { once: true }))
 
-const lookAgain = (): boolean => window.dispatchEvent(new Event('online'))
-
-it('is sent by one window at a time, which hands it on when it is closed', async () => {
-  const [first, second] = [openWindow('first'), openWindow('second')]
-  void first.send(END)
-  for (const _again of [1, 2]) {
-    await sleep(50)
-    lookAgain()
-  }
-  await sleep(50)
-  expect(asked).toEqual(['first', 'first', 'first'])
+it('is sent by one window at a time, and by one that stays in sight once that is closed', async () => {
+  const hasHeard = hear()
+  void other.send(END)
+  await hasHeard
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect([asked, own.has(7)]).toEqual([['other'], true])
   isOnline = true
-  first.close()
-  lookAgain()
-  await expect.poll(() => asked.slice(3)).toEqual(['second'])
-  expect(second.has(7)).toBe(false)
-  second.close()
+  frame.remove()
+  await vi.waitFor(() => expect([asked, own.has(7)]).toEqual([['other', 'own'], false]))
 })
 
-it('is sent no more once the person has gone back to the meeting in any window', async () => {
-  const [first, second] = [openWindow('first'), openWindow('second')]
-  const isOver = first.send(END)
-  await expect.poll(() => asked.length).toBe(1)
-  second.withdraw(7)
-  lookAgain()
-  await isOver
-  expect(asked).toEqual(['first'])
-  first.close()
-  second.close()
+it('is called off on its way once the person has gone back to the meeting in any window', async () => {
+  void own.send(END)
+  expect(latest?.aborted).toBe(false)
+  other.withdraw(7)
+  await vi.waitFor(() => expect([latest?.aborted, own.has(7)]).toEqual([true, false]))
 })

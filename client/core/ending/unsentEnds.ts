@@ -3,11 +3,12 @@
  * browser and sent until it has arrived: by the window that ended it, and once that is gone by any other of the same
  * person, unless they have gone back to the meeting.
  */
+import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { onScopeDispose, watch } from 'vue'
 import * as v from 'valibot'
 import { sleep } from '@shared/util/time'
 import { isSameId } from '../account/workspace'
-import { isGone, outcomeOf } from '../http/errors'
+import { describeFailure, isGone, outcomeOf } from '../http/errors'
 import { readLocalText, removeLocalText, writeLocalMark } from '../platform/localText'
 import { watchLineReturn } from '../socket/lineReturn'
 import { holdMark } from '../windowMarks'
@@ -24,13 +25,24 @@ export const unsentEnd = v.object({
 })
 export type UnsentEnd = v.InferOutput<typeof unsentEnd>
 
+const TAKE_OVER_AFTER_MS = 5000
+
+/**
+ * For ends that another window keeps from now on. Most arrive at once, and a page that is loaded anew sends its own,
+ * since its person wants to know of it.
+ */
+export function onEndsKeptElsewhere(storageKey: string, takeOver: () => void): void {
+  const { start } = useTimeoutFn(takeOver, TAKE_OVER_AFTER_MS, { immediate: false })
+  useEventListener('storage', ({ key }) => key === storageKey && start())
+}
+
 export interface UnsentEndsOptions<End extends UnsentEnd> {
   storageKey: string
   schema: v.GenericSchema<unknown, End>
   identity(): string | null
   /** Reactive. Filled with those that this window has sent in vain. */
   delayed: Set<UnsentEnd>
-  tellService(end: End): Promise<unknown>
+  tellService(end: End, signal: AbortSignal): Promise<unknown>
   /** An end that is repeated may be refused because the one before has arrived. */
   isOver(end: End, refusal: unknown): boolean | Promise<boolean>
   onSent?(end: End): void
@@ -41,6 +53,7 @@ export function createUnsentEnds<End extends UnsentEnd>(options: UnsentEndsOptio
   const { storageKey, identity, delayed } = options
   /** Of this window, whether it sends them or waits until another is gone. */
   const taken = new Set<string>()
+  const requests = new Map<End, AbortController>()
   /** Where the browser keeps nothing. */
   let ownList: string | null = null
   let isDisposed = false
@@ -59,11 +72,17 @@ export function createUnsentEnds<End extends UnsentEnd>(options: UnsentEndsOptio
     const list = JSON.stringify(ends)
     if (ends.length === 0) removeLocalText(storageKey)
     ownList = ends.length > 0 && !writeLocalMark(storageKey, list) ? list : null
+    callOffForgotten()
   }
 
   const keyOf = (end: UnsentEnd): string => `rovuze-unsent-end-${end.id}-${end.endedAt}`
   const isKept = (end: End): boolean => read().some((one) => keyOf(one) === keyOf(end))
   const isWanted = (end: End): boolean => !isDisposed && end.identity === identity() && isKept(end)
+
+  /** An end that is on its way would still end the meeting that the person has gone back to. */
+  function callOffForgotten(): void {
+    for (const [end, request] of requests) if (!isKept(end)) request.abort()
+  }
 
   function forget(ended: UnsentEnd['id']): void {
     write(read().filter((end) => !isSameId(end.id, ended)))
@@ -77,11 +96,15 @@ export function createUnsentEnds<End extends UnsentEnd>(options: UnsentEndsOptio
   }
 
   async function tellService(end: End): Promise<void> {
+    const request = new AbortController()
+    requests.set(end, request)
     try {
-      await options.tellService(end)
+      await options.tellService(end, request.signal)
     } catch (error) {
       const isOver = outcomeOf(error) === 'refused' && (isGone(error) || (await options.isOver(end, error)))
       if (!isOver) throw error
+    } finally {
+      requests.delete(end)
     }
   }
 
@@ -97,7 +120,8 @@ export function createUnsentEnds<End extends UnsentEnd>(options: UnsentEndsOptio
       )
     } catch (refusal) {
       // Of somebody who isn't signed in any more only the sign-in was refused.
-      if (isWanted(end)) {
+      const { businessCode, status = businessCode } = describeFailure(refusal)
+      if (status !== 401 && isWanted(end)) {
         forget(end.id)
         options.onRefused(end, refusal)
       }
@@ -133,6 +157,8 @@ export function createUnsentEnds<End extends UnsentEnd>(options: UnsentEndsOptio
   }
 
   watch(identity, takeOver, { immediate: true })
+  onEndsKeptElsewhere(storageKey, takeOver)
+  useEventListener('storage', callOffForgotten)
   const stopWatching = watchLineReturn(takeOver)
   onScopeDispose(() => {
     isDisposed = true

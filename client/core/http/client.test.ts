@@ -363,6 +363,7 @@ describe('failures on the way', () => {
     ['refused', refused(5013)],
     ['refused', { status: 400, body: '<html>' }],
     ['later', { status: 429, body: { code: 7 } }],
+    ['later', refused(429)],
     ['later', { status: 503 }],
     ['unknown', broken('ECONNABORTED', 'timeout')],
     ['unknown', { body: '<html>' }],

@@ -61,7 +61,8 @@ const ASK_LATER = [408, 429]
  */
 export function outcomeOf(error: unknown): 'refused' | 'later' | 'unknown' {
   const { status, businessCode } = describeFailure(error)
-  if (status !== undefined) return status >= 500 || ASK_LATER.includes(status) ? 'later' : 'refused'
+  if (ASK_LATER.includes(status ?? businessCode ?? 0)) return 'later'
+  if (status !== undefined) return status >= 500 ? 'later' : 'refused'
   const isAnswer = error instanceof BusinessError && !(error instanceof UnreadableAnswerError)
   return isAnswer || businessCode !== undefined ? 'refused' : 'unknown'
 }

@@ -347,6 +347,7 @@ describe('a server that goes away', () => {
   })
 
   it('leaves the rest to the patient way when the new one does not answer', async () => {
+    const { resume } = service.answers
     service.answers.resume = () => undefined
     const onStaysPaused = vi.fn()
     const stopWatching = watch(() => store.staysPaused, onStaysPaused, { flush: 'sync' })
@@ -356,6 +357,11 @@ describe('a server that goes away', () => {
     expect(store.taskStatus).toBe('paused')
     expect(store.isAutoReconnecting).toBe(true)
     expect(onStaysPaused).not.toHaveBeenCalled()
+    service.answers.resume = resume!
+    // From then on it is a lost line like any other, which may still be bad.
+    fixture.swallow(3000)
+    await fixture.run(6000)
+    expect(store.taskStatus).toBe('running')
   })
 
   it.each([
@@ -527,6 +533,17 @@ describe('a stop', () => {
       expect(stopCalls()).toHaveLength(before)
     })
 
+    it('is called off by a resume also when it is on its way', async () => {
+      await endOffline()
+      fixture.http['/trans_task/stop_task'] = () => new Promise(() => {})
+      await fixture.run(3500)
+      const { signal } = fixture.callsTo('/trans_task/stop_task').at(-1)!
+      expect(signal?.aborted).toBe(false)
+      service.onConnect = (socket) => service.later(() => socket.opens())
+      await fixture.resume()
+      expect([store.taskStatus, signal?.aborted]).toEqual(['running', true])
+    })
+
     describe('in a window that was closed', () => {
       async function reopen(): Promise<void> {
         sessionStorage.clear()
@@ -630,11 +647,14 @@ describe('a stop', () => {
         expect(stopCalls()).toEqual(['/trans_task/stop_task/1001'])
       })
 
-      it('outlasts a sign-in that has expired meanwhile', async () => {
+      it.each([
+        ['before', (expire: () => void) => expire()],
+        ['after', (expire: () => void) => void setTimeout(expire, 10)],
+      ])('outlasts a sign-in that is dropped %s the refusal is heard', async (_when, drop) => {
         await endOffline()
         await reopen()
         fixture.http['/trans_task/stop_task'] = () => {
-          fixture.signInAs(null)
+          drop(() => fixture.signInAs(null))
           throw Object.assign(new Error('expired'), { response: { status: 401 } })
         }
         await fixture.run(100)

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createTaskFixture, type TaskFixture } from './testing/taskFixture'
+import { useKeptTextStore } from '@/core/keptText'
 import { t } from '@/locales'
 import { uplinkHealth } from '../uplink/uplinkHealth'
 
@@ -337,6 +338,14 @@ describe('a running task', () => {
       async () => {
         service.last.bufferedAmount = 20_000
         await fixture.run(2500)
+        service.last.closes(4401)
+      },
+      LOGIN_EXPIRED,
+    ],
+    [
+      'it does so beside the text of an older meeting',
+      () => {
+        useKeptTextStore().kept = { text: 'Good morning', taskId: 1, accountId: 5, isOnlyCopy: true }
         service.last.closes(4401)
       },
       LOGIN_EXPIRED,

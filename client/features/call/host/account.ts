@@ -7,12 +7,19 @@ import { getCurrentRegion } from '@/core/region'
 import { useUiStore } from '@/core/ui'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
-import { callLinkRegionalOptions } from '../api/callLinkApi'
+import { callLinkApi, callLinkRegionalOptions } from '../api/callLinkApi'
+import { logFailure } from '../api/failures'
 import type { Ending } from './ending'
+import type { ServiceEnd } from './serviceEnd'
 import type { HostState } from './state'
 
-export function followAccount(host: HostState, { abandon, backToSetup }: Ending): () => boolean {
+export function followAccount(
+  host: HostState,
+  { tellEnd }: ServiceEnd,
+  { abandon, backToSetup }: Ending,
+): () => boolean {
   const auth = useAuthStore()
+  const texts = useKeptTextStore()
   const region = getCurrentRegion()
   const identity = (): string => credentialIdentityKey(auth.token)
 
@@ -26,11 +33,18 @@ export function followAccount(host: HostState, { abandon, backToSetup }: Ending)
     (token, previous) => {
       if (!previous || credentialIdentityKey(token) === credentialIdentityKey(previous)) return
       const wasBusy = host.isBusy.value
-      // The stored credential is gone by now, or is the next user's, whose own call it would end.
-      abandon(callLinkRegionalOptions(region, previous))
+      const keptBefore = texts.kept
+      // The stored credential is gone by now, or is the next user's, whose own call it would end. Told only once: the
+      // owner may come back to the call.
+      abandon((callCode) =>
+        callLinkApi
+          .endCurrentSession(callCode, callLinkRegionalOptions(region, previous))
+          .catch((error: unknown) => logFailure('The call was not ended', error)),
+      )
       const hasExpired = !token && auth.ownerKey !== null
-      // Beside a text that is kept, the sign-in waits for a press: the dialog would cover it.
-      if (hasExpired && wasBusy && !useKeptTextStore().kept) useUiStore().showLoginModal = true
+      // Beside the text of this call, the sign-in waits for a press: the dialog would cover it.
+      const isTold = texts.kept !== keptBefore && !texts.hasOnlyCopy
+      if (hasExpired && wasBusy && !isTold) useUiStore().showLoginModal = true
     },
     { flush: 'sync' },
   )
@@ -41,7 +55,7 @@ export function followAccount(host: HostState, { abandon, backToSetup }: Ending)
   )
   // Not at once: a change of account changes the workspace too, and is seen to above.
   watch([host.workspace, identity], ([, now], [previous, before]) => {
-    if (now === before) abandon({ accountContextSnapshot: previous })
+    if (now === before) abandon((callCode) => tellEnd(callCode, previous))
   })
   useAccountContextStore().registerSwitchBlocker(blockIfCallBusy)
 

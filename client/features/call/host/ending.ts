@@ -1,11 +1,8 @@
 /** The ways out of a call. */
 import { nextTick, watch } from 'vue'
-import type { ServiceCallOptions } from '@/core/http'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { useUserTimeCreditStore } from '@/realtime/usage'
-import { callLinkApi } from '../api/callLinkApi'
-import { logFailure } from '../api/failures'
 import type { EndedText } from './endedText'
 import { CALL_PHASES, type CallLinkStage } from './phases'
 import type { ServiceEnd } from './serviceEnd'
@@ -54,18 +51,11 @@ export function createEnding(host: HostState, { tellEnd }: ServiceEnd, { keepTex
     runtime.connectionState = 'ended'
   }
 
-  /**
-   * Leaves no call behind at the service. The socket hears it first: it still speaks for the call's owner. For one
-   * who is gone, with a `signing` of their own, the service is told only once: they may come back to the call.
-   */
-  function abandon(signing?: ServiceCallOptions): void {
+  /** Leaves no call behind at the service. The socket hears it first: it still speaks for the call's owner. */
+  function abandon(tellService: (callCode: string) => unknown = tellEnd): void {
     if (host.isInCall.value) runtime.send('stop')
-    const callCode = host.isAt(...CALL_PHASES) ? session.value?.callCode : undefined
-    if (callCode && signing) {
-      callLinkApi
-        .endCurrentSession(callCode, signing)
-        .catch((error: unknown) => logFailure('The call was not ended', error))
-    } else if (callCode) void tellEnd(callCode)
+    // Also of one that was hung up, since that may not have arrived.
+    if (session.value && host.isAt('ending', ...CALL_PHASES)) tellService(session.value.callCode)
     host.callInTheWay.value = null
     if (!host.isBusy.value) return
     void keepText()

@@ -16,16 +16,16 @@ export function createServiceEnd(workspace: () => UnsentEnd['accountId']) {
     schema: unsentEnd,
     identity,
     delayed,
-    tellService: ({ id, accountId }) =>
-      callLinkApi.endCurrentSession(String(id), { accountContextSnapshot: accountId }),
+    tellService: ({ id, accountId }, signal) =>
+      callLinkApi.endCurrentSession(String(id), { accountContextSnapshot: accountId, signal }),
     isOver: (_end, refusal) => isCallGone(businessCodeOf(refusal)),
     onRefused: (_end, refusal) => logFailure('The call was not ended', refusal),
   })
 
   return {
     /** False when the service refuses. Never fails. */
-    tellEnd: (callCode: string): Promise<boolean> =>
-      ends.send({ id: callCode, accountId: workspace(), identity: identity(), endedAt: Date.now() }),
+    tellEnd: (callCode: string, accountId = workspace()): Promise<boolean> =>
+      ends.send({ id: callCode, accountId, identity: identity(), endedAt: Date.now() }),
     isEndDelayed: computed(() => delayed.size > 0),
     /** From here or from another window. */
     isBeingEnded: ends.has,

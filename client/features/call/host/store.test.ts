@@ -13,6 +13,7 @@ import { useUiStore } from '@/core/ui'
 import { t } from '@/locales'
 import { callLinkApi } from '../api/callLinkApi'
 import { usePhoneModeStore } from '../mode/phoneMode'
+import { UNSENT_ENDS_KEY } from '../mode/remembered'
 import { type CallFixture, createCallFixture, freeLocks, pass, signInAs } from '../testing/callFixture'
 import { type CallLinkHostStore, useCallLinkHostStore } from './store'
 
@@ -250,6 +251,8 @@ it('gives up waiting for a guest with a session that the service no longer accep
   const { host, token, ring } = createCallFixture()
   void runAuthCommit((section) => commitAuthCredentials(token, section, 'global'))
   await ring()
+  // It has a record that is out of reach, and says nothing of this call.
+  useKeptTextStore().kept = { text: 'Good morning', taskId: 1, accountId: 5, isOnlyCopy: true }
   const { toasts } = fakeInterface()
   fakeService({ status: 401 })
   vi.mocked(callLinkApi.getCurrentSession).mockRejectedValue({ response: { status: 401 } })
@@ -408,15 +411,23 @@ describe('an end that its tab was closed with', () => {
     expect(service.call().status).toBe('ended')
   })
 
-  it('is carried out by a client that opens in another mode', async () => {
-    const { service } = await endOffline()
-    service.faults.isOffline = false
-    await closeTab()
-    setActivePinia(createPinia())
-    signInAs(7)
-    expect(usePhoneModeStore().enabled).toBe(false)
-    await vi.waitFor(() => expect(service.call().status).toBe('ended'))
-  })
+  it.each(['opens', 'was open already'])(
+    'is carried out by a client that %s in another mode',
+    async (how) => {
+      const { service } = await endOffline()
+      service.faults.isOffline = false
+      await closeTab()
+      const ends = localStorage.getItem(UNSENT_ENDS_KEY)!
+      if (how === 'was open already') localStorage.removeItem(UNSENT_ENDS_KEY)
+      setActivePinia(createPinia())
+      signInAs(7)
+      expect(usePhoneModeStore().enabled).toBe(false)
+      localStorage.setItem(UNSENT_ENDS_KEY, ends)
+      dispatchEvent(new StorageEvent('storage', { key: UNSENT_ENDS_KEY }))
+      await pass(5000)
+      await vi.waitFor(() => expect(service.call().status).toBe('ended'))
+    },
+  )
 
   it('is void once the host has returned to the call in another window', async () => {
     const { host, service } = await endOffline()
@@ -463,6 +474,40 @@ it.each([null, 8])(
     ])
   },
 )
+
+it.each<[string, object, (fixture: CallFixture) => Promise<unknown>]>([
+  [
+    'is put out of its workspace without a line',
+    { accountContextSnapshot: 5 },
+    async ({ service }) => {
+      useAccountContextStore().switchToPersonal({ force: true })
+      await pass(1000)
+      service.faults.isOffline = false
+    },
+  ],
+  [
+    'signs out before the service has heard of the end',
+    { authMode: 'independent' },
+    async ({ host, service }) => {
+      void host.hangUp()
+      await pass(1000)
+      service.faults.isOffline = false
+      signInAs(null)
+    },
+  ],
+])('leaves no call open when the host %s', async (_how, signing, leave) => {
+  const fixture = createCallFixture()
+  const { service, connect } = fixture
+  useAccountContextStore().switchToEnterprise(5)
+  await pass(0)
+  await connect()
+  service.faults.isOffline = true
+  service.cut('host')
+  await leave(fixture)
+  await pass(5000)
+  expect(service.call().status).toBe('ended')
+  expect(callLinkApi.endCurrentSession).toHaveBeenLastCalledWith('call1', expect.objectContaining(signing))
+})
 
 describe('the text of a call that the host did not end, or whose record is lost', () => {
   function answerWorkspaces(ids: number[]): void {

@@ -79,7 +79,7 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
     decline: () => ending.endFrom('incoming'),
     hangUp: () => ending.endFrom(stage.value),
     backToSetup: ending.backToSetup,
-    blockIfCallBusy: followAccount(host, ending),
+    blockIfCallBusy: followAccount(host, serviceEnd, ending),
   }
 })
 

@@ -2,6 +2,7 @@ import { defineStore, storeToRefs } from 'pinia'
 import { computed, type ComputedRef, type Ref, shallowRef, watch } from 'vue'
 import { useAudioStreamStore } from '@/audio'
 import { useAuthStore } from '@/core/account'
+import { onEndsKeptElsewhere } from '@/core/ending/unsentEnds'
 import { readLocalText, readTabText, removeTabText, writeTabMark } from '@/core/platform'
 import { retryLoading } from '@/core/retryLoading'
 import { withAllTexts } from '@/locales'
@@ -57,9 +58,13 @@ export const usePhoneModeStore = defineStore('phoneMode', (): PhoneMode => {
     },
     { immediate: true, flush: 'sync' },
   )
+  /** The host's store does, whatever mode the client is in. */
+  function sendUnsentEnds(): void {
+    if (host.value === null && readLocalText(UNSENT_ENDS_KEY) !== null) void loadHost()
+  }
+  onEndsKeptElsewhere(UNSENT_ENDS_KEY, sendUnsentEnds)
   if (enabled.value) apply(true)
-  // The host's store sends them, whatever mode the client opens in.
-  else if (readLocalText(UNSENT_ENDS_KEY) !== null) void loadHost()
+  else sendUnsentEnds()
 
   return {
     enabled,

@@ -210,6 +210,13 @@ it.each<[string, (socket: TrialSocket) => unknown, number, string, string]>([
     'running',
     '',
   ],
+  [
+    'goes on after a question that failed at once, as while the network changes',
+    () => vi.stubGlobal('fetch', vi.fn(fetch).mockRejectedValueOnce(new TypeError('Failed to fetch'))),
+    12_000,
+    'running',
+    '',
+  ],
   ['notices a line that stands', neverAnswer, 12_000, 'error', 'Network connection lost'],
   [
     'goes on for as long as text comes, however late the service answers',

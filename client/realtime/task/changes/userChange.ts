@@ -23,6 +23,7 @@ export function followUser(
 ): void {
   const { session, choice, connection, sound, ending } = parts
   const { auth } = session.account
+  const texts = useKeptTextStore()
 
   function resetSession(): void {
     choice.script.override.value = null
@@ -40,14 +41,15 @@ export function followUser(
     (now, before) => {
       if (!before || isSamePerson(before, now)) return
       const isCutOff = !now && session.task.taskStatus.value !== 'idle' && !auth.isSigningOut
+      const keptBefore = texts.kept
       keepCutOffEnd(parts, operations, identityOf(before))
       resetSession()
       const isOwnerHere = !now && auth.ownerKey !== null
       // A task that is cut off has one reason. Whose session expires later may still want to know what it lost.
       if (isCutOff || !isOwnerHere) sound.loss.forget()
-      // A text that stays in sight has the reason and the way to the sign-in beside it. A dialog would cover it.
-      const isTextKept = isOwnerHere && useKeptTextStore().kept !== null
-      if (isCutOff && !isTextKept) session.dialogs.askToSignInAgain()
+      // The text of this task has the reason and the way to the sign-in beside it. A dialog would cover it.
+      const isTold = isOwnerHere && texts.kept !== keptBefore && !texts.hasOnlyCopy
+      if (isCutOff && !isTold) session.dialogs.askToSignInAgain()
     },
     { flush: 'sync' },
   )

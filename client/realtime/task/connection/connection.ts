@@ -11,6 +11,7 @@ import type { MessageHandler } from '../../socket/dispatcher'
 import { type WsAction, WsCloseEventCode } from '../../socket/protocol'
 import { useWebsocket } from '../../socket/useWebsocket'
 import { phoneTaskAudioPort as phone } from '../phonePort'
+import { lostLine } from '../recovery/recovery'
 import type { TaskSession } from '../session'
 
 /** A ping that is unanswered for longer is stuck, and with it the sound that was sent behind it. */
@@ -35,7 +36,8 @@ export function createTaskConnection({ task, timers }: TaskSession) {
   watchPort(phone, () => phone.attach(socket))
 
   /** The line that this task had. A task that is only being started had none. */
-  const isLineLost = (): boolean => isBroken && task.currentTaskId.value !== null
+  const isLineLost = (): boolean =>
+    task.currentTaskId.value !== null && (isBroken || lostLine(task.recovery.value) !== null)
 
   const treatAsClosed: ConnectionListener['onClosed'] = (close, isSignInGood) => {
     isBroken = close.code !== WsCloseEventCode.NORMAL_CLOSURE

@@ -101,11 +101,11 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
     schema: unsentTaskEnd,
     identity: account.identity,
     delayed: task.delayedEnds,
-    tellService: ({ id, stop, accountId }) =>
+    tellService: ({ id, stop, accountId }, signal) =>
       callService(
         stopTask,
         { path: { id }, body: stop },
-        { showError: false, accountContextSnapshot: accountId },
+        { showError: false, accountContextSnapshot: accountId, signal },
       ),
     async isOver({ id, accountId }, refusal) {
       const { businessCode, status = businessCode } = describeFailure(refusal)

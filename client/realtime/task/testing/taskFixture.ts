@@ -38,6 +38,7 @@ export interface HttpCall {
   method: string
   url: string
   data: unknown
+  signal: RequestOptions['signal']
 }
 
 function tokenOf(userId: number, session = 's1'): string {
@@ -106,7 +107,8 @@ export async function createTaskFixture({ recordings, isReopened }: TaskFixtureO
   )
   vi.stubGlobal('MessagePort', FakePort)
   request.request = async (options: RequestOptions) => {
-    const call = { method: options.method ?? 'get', url: options.url ?? '', data: options.data }
+    const { method = 'get', url = '', data, signal } = options
+    const call = { method, url, data, signal }
     calls.push(call)
     const answer = Object.entries(http).find(([url]) => call.url.startsWith(url))
     if (!answer) throw new Error(`nothing answers ${call.url}`)
