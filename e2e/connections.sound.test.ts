@@ -28,7 +28,7 @@ async function present(page: Page): Promise<string> {
 
 const taskOf = async () => (await listTasks(stage.service)).at(-1)!
 
-it('brings a viewer back whose first tries hang', async () => {
+it('brings a viewer back whose first tries hang, and tells them soon when their line stands', async () => {
   const [presenter, viewer] = [await arrive(), await arrive()]
   const link = await present(presenter.page)
   await followLink(viewer.page, link, 'lin@example.com')
@@ -48,6 +48,12 @@ it('brings a viewer back whose first tries hang', async () => {
   viewer.line.swallowNew(false)
   await expect.poll(isWatched, BACK_WITHIN).toBe(true)
   await expectMissedSpeech(viewer.page)
+  const notice = viewer.page.getByText('Network unstable')
+  await notice.waitFor({ state: 'detached' })
+  viewer.line.stand()
+  await notice.waitFor({ timeout: 12_000 })
+  viewer.line.goOn()
+  await notice.waitFor({ state: 'detached' })
 })
 
 it("carries out an end that didn't get through", async () => {

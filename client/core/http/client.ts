@@ -1,5 +1,5 @@
 /** The client for every HTTP call to the service. */
-import { type AxiosInstance, type AxiosResponse, create as createAxios } from 'axios'
+import { type AxiosInstance, type AxiosProgressEvent, type AxiosResponse, create as createAxios } from 'axios'
 import { safeParse } from 'valibot'
 import { getWebBuildVersion, getWebVersion, getWebVersionCode } from '../platform/build'
 import { getCurrentApiBaseUrl } from '../region/addresses'
@@ -13,6 +13,21 @@ import type { PreparedCall, RequestOptions } from './types'
 const TIMEOUT_MS = 10_000
 const SAME_ORIGIN_BASE = '/api'
 
+let heardAt = Number.NEGATIVE_INFINITY
+/** When data came last, of whatever answer, on the page's own clock. */
+export const getHeardAt = (): number => heardAt
+
+/** Lets the limit count from the last data that came: on a thin line a long answer takes its time. */
+function extendLimit(limitMs: number) {
+  const askedAt = performance.now()
+  return ({ event }: AxiosProgressEvent): void => {
+    heardAt = performance.now()
+    const exchange: unknown = event?.target
+    // The platform counts from the beginning of the request.
+    if (exchange instanceof XMLHttpRequest) exchange.timeout = heardAt - askedAt + limitMs
+  }
+}
+
 export class HttpClient {
   instance: AxiosInstance | null = null
 
@@ -21,6 +36,8 @@ export class HttpClient {
     const instance = createAxios({
       baseURL: base === SAME_ORIGIN_BASE ? base : `${base}/api`,
       timeout: TIMEOUT_MS,
+      // There is none, and while axios looks for one, its own clock limits the whole call.
+      xsrfCookieName: '',
       headers: {
         'Content-Type': 'application/json',
         'X-Region': getCurrentRegion(),
@@ -56,8 +73,9 @@ export class HttpClient {
   async request<T = unknown>({ schema, ...options }: RequestOptions<T>): Promise<T> {
     const parseAnswer = schema && ((data: unknown) => safeParse(schema, data))
     const progress = new CallProgress()
+    const onDownloadProgress = extendLimit(options.timeout ?? TIMEOUT_MS)
     try {
-      const call = { ...options, progress, parseAnswer }
+      const call = { ...options, onDownloadProgress, progress, parseAnswer }
       const answer: unknown = await this.ensureInstance().request(call)
       return answer as T
     } finally {

@@ -1,3 +1,5 @@
+import { getCurrentRegion } from '@/core/region'
+
 /** What the onboarding keeps in local storage. Both layouts use the keys that begin with "mobile". */
 export const ONBOARDING_KEY = {
   /** "true" once it is finished; it is not offered again. */
@@ -12,3 +14,5 @@ export const ONBOARDING_KEY = {
   POST_LOGIN_OWNER: 'mobile_onboarding_post_login_owner',
   ENTRY: 'mobile_onboarding_entry',
 } as const
+
+export const trialSessionKey = (): string => `onboarding_trial_v1_${getCurrentRegion()}`

@@ -21,8 +21,13 @@ const model = (publicModelCode: string, more: object = {}) => ({
   ...more,
 })
 
+let now = Date.now()
+/** What was fetched before is no longer fresh. */
+const passMinute = (): unknown => vi.setSystemTime((now += 60_000))
+
 /** Publishes a catalogue as the service would, and takes it up. */
 async function publish(answer: unknown): Promise<RealtimeCatalog> {
+  passMinute()
   get.mockResolvedValueOnce(answer)
   return catalogue.refreshRealtimeCatalog()
 }
@@ -37,6 +42,7 @@ const pairs = (cells: Record<string, object>) => {
 }
 
 beforeEach(() => {
+  passMinute()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   // Each test begins in a region without a cached catalogue.
   localStorage.clear()
@@ -46,7 +52,10 @@ beforeEach(() => {
   catalogue.getRealtimeCatalog()
 })
 
-afterEach(() => get.mockReset())
+afterEach(() => {
+  vi.useRealTimers()
+  get.mockReset()
+})
 
 it.each([
   [' SONIOX ', '1.1'],
@@ -145,6 +154,7 @@ describe('published catalogue', () => {
     for (const answer of [null, { models: [] }, { models: 3, modes: { pair: {} } }]) {
       expect(await publish(answer)).toBe(published)
     }
+    passMinute()
     get.mockRejectedValueOnce(new Error('offline'))
     expect(await catalogue.refreshRealtimeCatalog()).toBe(published)
 
@@ -165,5 +175,27 @@ describe('published catalogue', () => {
     await catalogue.refreshRealtimeCatalog()
     expect(catalogue.getRealtimeCatalog().source).toBe('legacy_fallback')
     expect(localStorage.length).toBe(0)
+  })
+
+  it('is fetched once for all who want it within seconds', async () => {
+    get.mockResolvedValue({ models: [], modes: { pair: pairs({}) } })
+    await Promise.all([catalogue.refreshRealtimeCatalog(), catalogue.refreshRealtimeCatalog()])
+    await catalogue.refreshRealtimeCatalog()
+    expect(get).toHaveBeenCalledOnce()
+    passMinute()
+    await catalogue.refreshRealtimeCatalog()
+    expect(get).toHaveBeenCalledTimes(2)
+  })
+
+  it('is asked for until the service answers, so that languages get their names', async () => {
+    vi.useFakeTimers({ now })
+    get.mockRejectedValue(new Error('timeout'))
+    await Promise.all([catalogue.refreshRealtimeCatalog(), vi.advanceTimersByTimeAsync(8000)])
+    expect(catalogue.getLanguageDisplayName('zh')).toBe('zh')
+    const languages = [{ code: 'zh', name: 'Chinese' }]
+    get.mockResolvedValue({ models: [], modes: { pair: pairs({}) }, languages })
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(catalogue.getLanguageDisplayName('zh')).toBe('Chinese')
+    expect([get.mock.calls.length, vi.getTimerCount()]).toEqual([3, 0])
   })
 })

@@ -4,7 +4,7 @@
  */
 import { shallowRef } from 'vue'
 import { getCatalog } from '@shared/service/realtime'
-import { callService } from '@/core/http'
+import { callService, outcomeOf } from '@/core/http'
 import { getCurrentRegion } from '@/core/region'
 import type { RealtimeCatalog } from './catalog'
 import { buildLegacyFallbackCatalog } from './fallbackCatalog'
@@ -12,12 +12,18 @@ import { parseRealtimeCatalog } from './parseCatalog'
 
 const cacheKey = (region: string): string => `rovuze_realtime_catalog_v1:${region}`
 
+/** The catalogue is large, and a start wants it more than once: whoever asks so soon after another shares the answer. */
+const SHARED_FOR_MS = 30_000
+const ASK_AGAIN_MS = 5000
+
 interface Snapshot {
   readonly region: string
   readonly catalog: RealtimeCatalog
 }
 
 const snapshot = shallowRef<Snapshot>(loadSnapshot(getCurrentRegion()))
+let newest: { region: string; askedAt: number; answer: Promise<void> } | null = null
+let nextTry: ReturnType<typeof setTimeout> | undefined
 
 function loadSnapshot(region: string): Snapshot {
   return { region, catalog: readCache(region) ?? buildLegacyFallbackCatalog(region) }
@@ -55,9 +61,7 @@ export function getRealtimeCatalog(): RealtimeCatalog {
   return currentSnapshot().catalog
 }
 
-/** Asks the service for the catalogue of the current region. Never fails: the old snapshot stays. */
-export async function refreshRealtimeCatalog(): Promise<RealtimeCatalog> {
-  const { region } = currentSnapshot()
+async function load(region: string): Promise<void> {
   try {
     const catalog = parseRealtimeCatalog(await callService(getCatalog, {}, { showError: false }))
     // An answer for a region that was left meanwhile belongs to nobody.
@@ -67,6 +71,20 @@ export async function refreshRealtimeCatalog(): Promise<RealtimeCatalog> {
     }
   } catch (error) {
     console.warn('[realtime-catalog] refresh failed, keeping current snapshot', error)
+    newest = null
+    // Without it, languages have no names.
+    if (outcomeOf(error) !== 'refused') {
+      clearTimeout(nextTry)
+      nextTry = setTimeout(refreshRealtimeCatalog, ASK_AGAIN_MS)
+    }
   }
+}
+
+/** Asks the service for the catalogue of the current region. Never fails: the old snapshot stays. */
+export async function refreshRealtimeCatalog(): Promise<RealtimeCatalog> {
+  const { region } = currentSnapshot()
+  const isShared = newest?.region === region && Date.now() - newest.askedAt < SHARED_FOR_MS
+  if (!isShared) newest = { region, askedAt: Date.now(), answer: load(region) }
+  await newest?.answer
   return getRealtimeCatalog()
 }

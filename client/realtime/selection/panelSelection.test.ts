@@ -43,10 +43,13 @@ const settle = async () => {
   for (let turn = 0; turn < 5; turn++) await nextTick()
 }
 
+let now = Date.now()
 async function offerModelsWithout(...gone: string[]): Promise<void> {
   const { models, ...rest } = buildLegacyFallbackCatalog('cn')
   const answer = { ...rest, models: models.filter(({ publicModelCode }) => !gone.includes(publicModelCode)) }
   const get = vi.spyOn(request, 'get').mockResolvedValue(answer)
+  // What was fetched before is no longer fresh.
+  vi.setSystemTime((now += 60_000))
   await refreshRealtimeCatalog()
   get.mockRestore()
 }

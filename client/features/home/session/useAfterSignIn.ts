@@ -1,3 +1,4 @@
+import { createLatest } from '@shared/util/latest'
 import { sleep } from '@shared/util/time'
 import {
   useAccountContextStore,
@@ -22,6 +23,8 @@ import { reportDistributionChannel } from './distributionChannel'
 import { logFailure } from './logFailure'
 
 const ASK_AGAIN_MS = { first: 2000, longest: 60_000 }
+/** Each visit of the home screen asks for the user anew, and the one before stops asking. */
+const visits = createLatest()
 
 export interface AfterSignIn {
   /** Everything that waits for a signed-in user. What is left is dropped when another account takes over. */
@@ -58,9 +61,11 @@ export function useAfterSignIn(): AfterSignIn {
   /** The credential says who is signed in; what the screens tell of them may come later. */
   async function askForUserAgain(isCurrent: () => boolean): Promise<void> {
     const { first, longest } = ASK_AGAIN_MS
-    for (let pauseMs = first; !auth.user && isCurrent(); pauseMs = Math.min(2 * pauseMs, longest)) {
+    const isLastVisit = visits.begin()
+    const isWanted = (): boolean => !auth.user && isCurrent() && isLastVisit()
+    for (let pauseMs = first; isWanted(); pauseMs = Math.min(2 * pauseMs, longest)) {
       await sleep(pauseMs)
-      if (isCurrent()) await loadUser({ showError: false })
+      if (isWanted()) await loadUser({ showError: false })
     }
   }
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
-import { nextTick } from 'vue'
+import { h, nextTick, ref } from 'vue'
 import {
   useAccountContextStore,
   useAuthStore,
@@ -43,6 +43,14 @@ vi.mock(import('./distributionChannel'), () => ({
   reportDistributionChannel: ({ userName }) => void (userName && reported.push(`installed for ${userName}`)),
 }))
 
+const Home = {
+  setup() {
+    useHomeStart()
+    return () => null
+  },
+}
+/** The person has left the home screen and returned so often. */
+const returns = ref(0)
 let screen: Screen
 /** The service answers who the user is when a test lets it. */
 const waiting = new Map<number, () => void>()
@@ -52,12 +60,7 @@ beforeEach(async () => {
   vendor.script = Promise.resolve()
   fakeService(ok([]))
   vi.spyOn(console, 'log').mockImplementation(() => {})
-  screen = await draw({
-    setup: () => {
-      useHomeStart()
-      return () => null
-    },
-  })
+  screen = await draw({ setup: () => () => h(Home, { key: returns.value }) })
   const auth = useAuthStore()
   waiting.clear()
   loadUserBy(async () => {
@@ -137,6 +140,24 @@ it('asks for the user until there is an answer, and introduces them then', async
   expect(reported).toContain('identify 1')
   await vi.advanceTimersByTimeAsync(60_000)
   expect(load).toHaveBeenCalledTimes(3)
+})
+
+it('asks for an unknown user no more often when the home screen is opened again and again', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const load = vi.fn<() => Promise<void>>(() => Promise.reject(new Error('unreachable')))
+  loadUserBy(load)
+  await become(1)
+  for (let times = 0; times < 4; times++) {
+    await vi.advanceTimersByTimeAsync(1000)
+    returns.value += 1
+    await nextTick()
+  }
+  await vi.advanceTimersByTimeAsync(300_000)
+  load.mockClear()
+  await vi.advanceTimersByTimeAsync(300_000)
+  expect(load).toHaveBeenCalledTimes(5)
 })
 
 it('looks for invitations at every return, but not over a running task', async () => {

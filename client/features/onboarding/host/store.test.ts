@@ -1,12 +1,15 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { nextTick, reactive, ref } from 'vue'
-import { fakeService, ok } from '@/core/http/testing/fakeService'
+import { useAuthStore } from '@/core/account'
+import type { AuthCredentials } from '@/core/credentials'
+import { fakeService, ok, tokenOf } from '@/core/http/testing/fakeService'
 import { useTransRecordStore } from '@/realtime/task'
 import {
   applyOnboardingLanguagePreference,
   getPairInUse,
   saveOnboardingLanguagePreference,
 } from '../handoff/languagePreference'
+import { readStoredOnboardingSession, storeOnboardingSession } from '../service/storedSession'
 import { ONBOARDING_KEY } from '../storageKeys'
 import {
   deferred,
@@ -14,6 +17,7 @@ import {
   type FakeOnboardingService,
   inScope,
   refusal,
+  sessionOf,
 } from '../testing/fakeOnboardingService'
 import { useOnboardingStore } from './store'
 
@@ -56,6 +60,24 @@ it.each<[string, () => unknown, string | null]>([
   answer.resolve({ featureEnabled: true, showOnboarding: true })
   await opening
   expect([onboarding.pending, onboarding.shown]).toEqual([false, shown])
+})
+
+it.each<[string, string | null, Partial<AuthCredentials>, boolean]>([
+  ['the person signs out', '7', {}, false],
+  ['somebody else signs in after their session has expired', '7', { userId: '8' }, false],
+  ['their session expires', '7', { expiredUserId: '7' }, true],
+  ['they sign in', null, { userId: '7' }, true],
+])('keeps a trial for whoever spoke in it: when %s', async (_, before, after, isKept) => {
+  const become = (who: Partial<AuthCredentials>): void => {
+    const token = who.userId ? tokenOf({ id: Number(who.userId), region: 'global' }) : null
+    useAuthStore().syncCredentials({ version: 1, userId: null, region: 'global', ...who, token })
+  }
+  become({ userId: before })
+  useOnboardingStore()
+  storeOnboardingSession(sessionOf('s1'))
+  if (after.userId === '8') become({ expiredUserId: '7' })
+  become(after)
+  expect(readStoredOnboardingSession() !== null).toBe(isKept)
 })
 
 it('never enrols or holds up a device that has finished, and shares one refresh', async () => {

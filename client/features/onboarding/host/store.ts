@@ -11,12 +11,13 @@ import {
   isDesktop,
   isHarnessMode,
   readLocalText,
+  removeLocalText,
 } from '@/core/platform'
 import { useUiStore } from '@/core/ui'
 import { useVersionStore } from '@/core/versions'
 import { useWindowSize } from '@/kit'
 import { hasPendingOnboardingPostLogin } from '../handoff/pendingKnowledge'
-import { ONBOARDING_KEY } from '../storageKeys'
+import { ONBOARDING_KEY, trialSessionKey } from '../storageKeys'
 import { prefetchFlow } from './flows'
 import { onboardingRollout } from './rollout'
 
@@ -40,6 +41,13 @@ export const useOnboardingStore = defineStore('onboarding', () => {
   /** It was restarted from the settings. */
   const isReplay = ref(false)
   watch(isReplay, (replays) => setExperimentReplay(replays), { flush: 'sync' })
+
+  // With the stored session others could read what was said in the trial. An import that waits does without it.
+  watch(
+    () => auth.ownerKey,
+    (_, left) => left && removeLocalText(trialSessionKey()),
+    { flush: 'sync' },
+  )
 
   /** The sign-in was opened from here, and has the onboarding's look. */
   const hasLoginLayer = ref(false)

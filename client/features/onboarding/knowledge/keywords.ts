@@ -52,6 +52,8 @@ export const exceedsKnowledgeLimits = (keywords: readonly string[], context: str
 
 const sidesOf = (entry: string): string[] => entry.split('=').map((side) => side.trim())
 
+export const termOf = (entry: string): string => sidesOf(entry)[0] ?? ''
+
 /** Null for an entry of a bad form. */
 export function normalizeEntry(entry: string): string | null {
   const sides = sidesOf(entry)

@@ -87,10 +87,10 @@ beforeEach(async () => {
 })
 afterEach(() => void vi.useRealTimers())
 
-function setUp(replay = false) {
+function setUp(replay = false, keywords = ['API']) {
   const active = ref(true)
   const target = ref('zh')
-  const knowledge = () => ({ keywords: ['API'], context: '' })
+  const knowledge = () => ({ keywords, context: '' })
   const options = {
     active: () => active.value,
     source: () => 'en',
@@ -115,6 +115,28 @@ async function setUpRunning() {
   await expect.poll(() => trial.state.value).toBe('running')
   return { ...trial, socket }
 }
+
+it('sends translations of keywords only with the pair for which they were reviewed', async () => {
+  const keywords = ['API', 'latency = 延迟']
+  const { active, target, start } = setUp(false, keywords)
+  const sentFor = async (language: string): Promise<unknown> => {
+    target.value = language
+    await nextTick()
+    const { length } = sockets
+    start()
+    const socket = await opened(length)
+    socket.closes(1000)
+    return service.calls.findLast(({ name }) => name === 'knowledge')?.body.keywords
+  }
+  expect(await sentFor('zh')).toEqual(['API', 'latency = 延迟'])
+  expect(await sentFor('de')).toEqual(['API', 'latency'])
+  // The person goes back to their list, and adds to it.
+  active.value = false
+  keywords.push('uptime = Laufzeit')
+  active.value = true
+  expect(await sentFor('de')).toEqual(['API', 'latency', 'uptime = Laufzeit'])
+  expect(await sentFor('zh')).toEqual(['API', 'latency = 延迟', 'uptime'])
+})
 
 const isGivenBack = (): boolean => audio.listener === homeListener && !audio.getIsRecording
 

@@ -19,6 +19,7 @@ import { createTrialCapture } from './capture'
 import { createTrialRuns } from './runs'
 import { createSpeechQueue } from './speechQueue'
 import { createTrialTranscript } from './transcript'
+import { createTrialKnowledge } from './trialKnowledge'
 import type { TrialState } from './types'
 
 const ENDED_NOTICE = { duration: 4000, zIndex: 10_000 }
@@ -49,7 +50,7 @@ function describe(state: TrialState, trouble: unknown): string {
 }
 
 export function useOnboardingTrial(options: TrialOptions) {
-  const { active, source, target, knowledge, preview, replay = false, allowSystemAudio = true } = options
+  const { active, source, target, preview, replay = false, allowSystemAudio = true } = options
   const auth = useAuthStore()
   let isDisposed = false
   const isActive = (): boolean => !isDisposed && active()
@@ -58,7 +59,16 @@ export function useOnboardingTrial(options: TrialOptions) {
   const capture = createTrialCapture(allowSystemAudio)
   const player = createClipPlayer()
   const speech = createSpeechQueue({ isActive, source, target, transcript, playClip: player.play })
-  const runs = createTrialRuns({ isActive, source, target, knowledge, transcript, capture, speech })
+  const knowledge = createTrialKnowledge(options)
+  const runs = createTrialRuns({
+    isActive,
+    source,
+    target,
+    knowledge: knowledge.read,
+    transcript,
+    capture,
+    speech,
+  })
   const { state, trouble, model, start, pause } = runs
 
   /** Coming back to the step, also after a reload, shows what was said before. */
@@ -115,8 +125,10 @@ export function useOnboardingTrial(options: TrialOptions) {
   watch(
     active,
     (isShown, wasShown) => {
-      if (isShown) void Promise.all([refreshProductTtsCatalog(), restore()])
-      else if (wasShown) void pause()
+      if (isShown) {
+        knowledge.noteReviewed()
+        void Promise.all([refreshProductTtsCatalog(), restore()])
+      } else if (wasShown) void pause()
     },
     { immediate: true, flush: 'sync' },
   )

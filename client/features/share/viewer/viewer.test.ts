@@ -286,6 +286,18 @@ describe('a lost line', () => {
     expect([FakeSocket.all.length, FakeSocket.all[0]!.closedWith.length]).toEqual([2, 1])
   })
 
+  it('is told within 12 s when it stands, long before it is given up, and no more once it goes on', async () => {
+    await enter()
+    await pass(60_000)
+    expect(viewer.isReconnecting.value).toBe(false)
+    isLineDead = true
+    await pass(12_000)
+    expect([viewer.isReconnecting.value, FakeSocket.all.length]).toEqual([true, 1])
+    isLineDead = false
+    await pass(6000)
+    expect([viewer.isReconnecting.value, FakeSocket.all.length]).toEqual([false, 1])
+  })
+
   it('is no end of the share while its owner lets nobody in, and tells of it in words for a viewer', async () => {
     await enter()
     answers.join = () => ({ status: 502 })

@@ -80,6 +80,7 @@ export async function createTaskFixture({ recordings, isReopened }: TaskFixtureO
   let isSwallowing = false
   shown.length = 0
   const http: Record<string, (call: HttpCall) => unknown> = {
+    '/realtime/catalog': () => null,
     '/realtime/resolve': () => ({
       resolvedPublicModelCode: service.model,
       wsEndpoint: service.model === '1.0' ? '/api/ws/speech' : '/api/ws/asr',

@@ -2,7 +2,7 @@
  * A viewer's line to the service. `NEXT` says what follows when it is lost; whatever a phase needs begins and
  * ends with it.
  */
-import { computed, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { useAuthStore } from '@/core/account'
 import { useEventBus, type WebsocketClosePayload } from '@/core/events'
 import { createPhases, type PhaseTable } from '@/core/phases'
@@ -74,6 +74,9 @@ const TRIES_AFTER_REJECTED_TOKEN = 1
 const TRIES_AFTER_LOST_LINE = 3
 /** A step that takes longer than this, and than something that was asked for later, leads nowhere. */
 const HANGS_AFTER_MS = 3000
+/** A line that lives is heard every 5 s. The viewer learns of a silent one before it is given up. */
+const STANDS_AFTER_MS = 10_000
+const LOOK_EVERY_MS = 1000
 /** Not the service's word, but this side's for a line on which nothing came. */
 const SILENT_ENDS: readonly number[] = [
   SOCKET_CLOSE.NO_ANSWER,
@@ -95,6 +98,8 @@ export function createConnection({ state, socket, listen, onMissed }: Connection
   const line = createPhases<Line, LineEvent>('off', NEXT)
   /** Since the line was open last. */
   const tries = { ...UNTRIED }
+  /** Open as before, but nothing comes. */
+  const isStanding = ref(false)
   let signInCheck = Promise.resolve(true)
   let hasHeard = false
   let lostAt = 0
@@ -160,6 +165,17 @@ export function createConnection({ state, socket, listen, onMissed }: Connection
       socket.disconnect('speech-share-viewer-line-over')
     }
   })
+  line.during(['open', 'proving'], () => {
+    const openedAt = Date.now()
+    const callOff = steadyTimers.every(LOOK_EVERY_MS, () => {
+      const heardAt = Math.max(openedAt, socket.getHeardAt())
+      isStanding.value = Date.now() - heardAt >= STANDS_AFTER_MS
+    })
+    return () => {
+      callOff()
+      isStanding.value = false
+    }
+  })
   line.during(['proving'], () => {
     const probe = new AbortController()
     void socket.probeConnection(probe.signal).then((isAlive) => {
@@ -204,7 +220,9 @@ export function createConnection({ state, socket, listen, onMissed }: Connection
 
   return {
     isRefused: computed(() => line.isAt('refused')),
-    isReconnecting: computed(() => line.isAt('waiting', 'resting', 'opening', 'checking', 'spent')),
+    isReconnecting: computed(
+      () => isStanding.value || line.isAt('waiting', 'resting', 'opening', 'checking', 'spent'),
+    ),
     noteMessage: (): void => void (hasHeard = true),
     /** True once the line is open, false when the first try has failed. It goes on trying by itself. */
     enter(): Promise<boolean> {
