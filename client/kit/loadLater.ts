@@ -32,9 +32,10 @@ interface DialogWish {
 }
 
 const BY_MODEL: DialogWish = {
-  isOpen: ({ modelValue, visible }) => Boolean(modelValue ?? visible),
+  isOpen: ({ modelValue, visible, open }) => Boolean(modelValue ?? visible ?? open),
   close(given) {
-    const tell = (given['onUpdate:modelValue'] ?? given['onUpdate:visible']) as (isOpen: boolean) => void
+    const { onClose, 'onUpdate:modelValue': onModelValue, 'onUpdate:visible': onVisible } = given
+    const tell = (onModelValue ?? onVisible ?? onClose) as (isOpen: boolean) => void
     tell?.(false)
   },
 }
@@ -45,7 +46,7 @@ export function loadDialog<T extends Component>(load: Load<T>, { isOpen, close }
   const StandIn: FunctionalComponent<Record<string, unknown>> = (props, { attrs }) =>
     isOpen(props) ? h(WaitingDialog, { loading, onClose: () => close(attrs) }) : null
   // A template may write them with hyphens, which attributes keep.
-  StandIn.props = ['modelValue', 'visible']
+  StandIn.props = ['modelValue', 'visible', 'open']
   StandIn.inheritAttrs = false
   return defineAsyncComponent<T>({ loader: loading.fetch, delay: 0, loadingComponent: StandIn })
 }
