@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { watch } from 'vue'
+import { useAccountContextStore } from '@/core/account'
 import { connectPort } from '@/core/port'
 import { recordsPort } from './ports'
 import { shown } from './testing/fakeToasts'
@@ -599,6 +600,16 @@ describe('a stop', () => {
         await reopen()
         await fixture.run(20_000)
         expect(stopCalls()).toEqual([])
+      })
+
+      it('is carried out by the next in the workspace that the task ran in', async () => {
+        await stop(1000)
+        useAccountContextStore().switchToEnterprise(5)
+        await fixture.start()
+        await endOffline()
+        await reopen()
+        await fixture.run(100)
+        expect(fixture.callsTo('/trans_task/stop_task')).toMatchObject([{ workspace: 5 }])
       })
 
       it('is carried out by the next, also when nothing had come of it yet', async () => {

@@ -377,8 +377,10 @@ it.each<[string, (host: CallLinkHostStore) => CallLinkHostStore | Promise<CallLi
 })
 
 describe('an end that its tab was closed with', () => {
-  async function endOffline(): Promise<CallFixture> {
+  async function endOffline(workspace?: number): Promise<CallFixture> {
     const fixture = createCallFixture()
+    if (workspace) useAccountContextStore().switchToEnterprise(workspace)
+    await pass(0)
     await fixture.connect()
     fixture.service.faults.isOffline = true
     fixture.service.cut('host')
@@ -388,12 +390,14 @@ describe('an end that its tab was closed with', () => {
   }
 
   it('is carried out by the next, which does not offer the call again', async () => {
-    const { service } = await endOffline()
+    const { service } = await endOffline(5)
     service.faults.isOffline = false
     const next = await openNext()
     void next.findCallInTheWay()
     await pass(100)
     expect([next.callInTheWay, service.call().status]).toEqual([null, 'ended'])
+    const inWorkspace = expect.objectContaining({ accountContextSnapshot: 5 })
+    expect(callLinkApi.endCurrentSession).toHaveBeenLastCalledWith('call1', inWorkspace)
     const requests = vi.mocked(callLinkApi.endCurrentSession).mock.calls.length
     await openNext()
     await pass(20_000)
@@ -682,11 +686,16 @@ describe('the text of a call that the host did not end, or whose record is lost'
     expect([host.stage, host.errorKey]).toEqual(['setup', 'callLink.errorGeneric'])
   })
 
-  it('makes way for the record of an organisation that is still open to the host', async () => {
+  it.each([
+    ['the host is there', () => {}, 1001],
+    ['the host has gone elsewhere', leaveWorkspace, null],
+  ])('makes way for its record where %s', async (_where, go, record) => {
     const { host } = await talk(5)
     answerWorkspaces([5])
     void host.hangUp()
+    await pass(50)
+    go()
     await pass(300)
-    expect([kept(), host.recordToOpen]).toEqual([null, 1001])
+    expect([kept(), host.recordToOpen]).toEqual([null, record])
   })
 })

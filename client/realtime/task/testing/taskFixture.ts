@@ -108,8 +108,8 @@ export async function createTaskFixture({ recordings, isReopened }: TaskFixtureO
   )
   vi.stubGlobal('MessagePort', FakePort)
   request.request = async (options: RequestOptions) => {
-    const { method = 'get', url = '', data, signal } = options
-    const call = { method, url, data, signal }
+    const { method = 'get', url = '', data, signal, accountContextSnapshot: workspace } = options
+    const call = { method, url, data, signal, workspace }
     calls.push(call)
     const answer = Object.entries(http).find(([url]) => call.url.startsWith(url))
     if (!answer) throw new Error(`nothing answers ${call.url}`)
