@@ -123,7 +123,6 @@ it('switches, joins and leaves workspaces, but not during a task', async () => {
   await openList()
   await button(/^Harbour Clinic/).click()
   await settings().getByText('No Records').waitFor()
-  expect(organisationsOf(stage.service.world, userId())).toEqual([])
   expect(await title()).toBe('General')
   expect(await button('Order History').count()).toBe(0)
 
@@ -220,6 +219,7 @@ it('deletes the account with the right code only, and starts anew without it', a
   await signIn(page, { again: true })
   await openSettings(page)
   await settings().getByText('No Records').waitFor()
+  expect(organisationsOf(stage.service.world, userId())).toEqual([])
 })
 
 async function checkEveryPage(names: readonly string[], isNarrow: boolean): Promise<void> {

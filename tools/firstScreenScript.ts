@@ -35,7 +35,7 @@ type Screen = keyof typeof ROOTS
 const SHARED_PARTS = [
   /^client\/kit\/buttons\/(CircleLoading\.vue|CloseIconButton\.vue|vDisabled\.ts)$/,
   /^client\/kit\/banner\/(WarningBanner\.vue|banner\.css)$/,
-  /^client\/kit\/dialog\/motion\.ts$/,
+  /^client\/kit\/dialog\/(dropRepeat|motion)\.ts$/,
   /^client\/kit\/floating\/PopupPanel\.vue$/,
   /^client\/kit\/menu\/Choice(List|Row)\.vue$/,
   /^client\/kit\/heads\/(formatMultiplier|ProductLogo|SpeechShareActionButton|SpeechShareModeLogo|TimelineSlider)\./,

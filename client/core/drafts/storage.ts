@@ -89,8 +89,9 @@ export function readDrafts(): StoredDraft[] {
     .toSorted((a, b) => b.changedAt - a.changedAt)
   let characters = 0
   return drafts.filter(({ key, text, changedAt }, at) => {
-    characters += text.length
-    const stays = Date.now() - changedAt < LONGEST_STAY_MS && (at === 0 || characters <= MOST_CHARACTERS)
+    // However long the newest is, it stays and leaves room for others.
+    characters += at === 0 ? Math.min(text.length, MOST_CHARACTERS / 2) : text.length
+    const stays = Date.now() - changedAt < LONGEST_STAY_MS && characters <= MOST_CHARACTERS
     if (!stays) removeText(key)
     return stays
   })

@@ -11,20 +11,24 @@ import { prepareCall } from './prepare'
 import type { PreparedCall, RequestOptions } from './types'
 
 const TIMEOUT_MS = 10_000
+/** However slowly data comes. */
+const LONGEST_CALL_MS = 300_000
 const SAME_ORIGIN_BASE = '/api'
 
 let heardAt = Number.NEGATIVE_INFINITY
-/** When data came last, of whatever answer, on the page's own clock. */
+/** When data came last, on the page's own clock. A service that fails has said nothing. */
 export const getHeardAt = (): number => heardAt
 
 /** Lets the limit count from the last data that came: on a thin line a long answer takes its time. */
 function extendLimit(limitMs: number) {
   const askedAt = performance.now()
   return ({ event }: AxiosProgressEvent): void => {
-    heardAt = performance.now()
     const exchange: unknown = event?.target
+    if (!(exchange instanceof XMLHttpRequest)) return
+    const now = performance.now()
+    if (exchange.status < 500) heardAt = now
     // The platform counts from the beginning of the request.
-    if (exchange instanceof XMLHttpRequest) exchange.timeout = heardAt - askedAt + limitMs
+    exchange.timeout = Math.min(now - askedAt + limitMs, LONGEST_CALL_MS)
   }
 }
 

@@ -15,6 +15,7 @@ const cacheKey = (region: string): string => `rovuze_realtime_catalog_v1:${regio
 /** The catalogue is large, and a start wants it more than once: whoever asks so soon after another shares the answer. */
 const SHARED_FOR_MS = 30_000
 const ASK_AGAIN_MS = 5000
+const LONGEST_PAUSE_MS = 60_000
 
 interface Snapshot {
   readonly region: string
@@ -24,6 +25,7 @@ interface Snapshot {
 const snapshot = shallowRef<Snapshot>(loadSnapshot(getCurrentRegion()))
 let newest: { region: string; askedAt: number; answer: Promise<void> } | null = null
 let nextTry: ReturnType<typeof setTimeout> | undefined
+let pauseMs = ASK_AGAIN_MS
 
 function loadSnapshot(region: string): Snapshot {
   return { region, catalog: readCache(region) ?? buildLegacyFallbackCatalog(region) }
@@ -64,6 +66,7 @@ export function getRealtimeCatalog(): RealtimeCatalog {
 async function load(region: string): Promise<void> {
   try {
     const catalog = parseRealtimeCatalog(await callService(getCatalog, {}, { showError: false }))
+    pauseMs = ASK_AGAIN_MS
     // An answer for a region that was left meanwhile belongs to nobody.
     if (catalog && getCurrentRegion() === region) {
       snapshot.value = { region, catalog }
@@ -75,15 +78,19 @@ async function load(region: string): Promise<void> {
     // Without it, languages have no names.
     if (outcomeOf(error) !== 'refused') {
       clearTimeout(nextTry)
-      nextTry = setTimeout(refreshRealtimeCatalog, ASK_AGAIN_MS)
+      nextTry = setTimeout(refreshRealtimeCatalog, pauseMs)
+      pauseMs = Math.min(2 * pauseMs, LONGEST_PAUSE_MS)
     }
   }
 }
 
-/** Asks the service for the catalogue of the current region. Never fails: the old snapshot stays. */
-export async function refreshRealtimeCatalog(): Promise<RealtimeCatalog> {
+/**
+ * Asks the service for the catalogue of the current region. Never fails: the old snapshot stays. After a word of the
+ * service that it has changed, no earlier answer `mayBeShared`.
+ */
+export async function refreshRealtimeCatalog({ mayBeShared = true } = {}): Promise<RealtimeCatalog> {
   const { region } = currentSnapshot()
-  const isShared = newest?.region === region && Date.now() - newest.askedAt < SHARED_FOR_MS
+  const isShared = mayBeShared && newest?.region === region && Date.now() - newest.askedAt < SHARED_FOR_MS
   if (!isShared) newest = { region, askedAt: Date.now(), answer: load(region) }
   await newest?.answer
   return getRealtimeCatalog()

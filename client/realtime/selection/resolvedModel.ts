@@ -14,7 +14,7 @@ export interface ResolvedModelOptions {
   translationMode: Ref<string>
   saveTranslationMode(mode: string): void
   hasUserChosenModel(): boolean
-  refreshRealtimeCatalog(): Promise<unknown>
+  refreshRealtimeCatalog(how?: { mayBeShared?: boolean }): Promise<unknown>
   showWarning(message: string): void
 }
 
@@ -31,9 +31,9 @@ export function createResolvedModel(options: ResolvedModelOptions) {
     options.resolvedWsEndpoint.value = getModelWsEndpoint(model)
   }
 
-  function refreshCatalog(): void {
+  function refreshCatalog(how?: { mayBeShared: boolean }): void {
     options
-      .refreshRealtimeCatalog()
+      .refreshRealtimeCatalog(how)
       .catch((error: unknown) => console.warn('[realtime-catalog] refresh failed:', error))
   }
 
@@ -45,7 +45,7 @@ export function createResolvedModel(options: ResolvedModelOptions) {
       namedModel(fromModel) || namedModel(options.activeModelCode.value ?? options.selectedModel.value)
     pendingSwitch = from && isModelAvailable(to) ? { from, to } : null
     activate(to)
-    refreshCatalog()
+    refreshCatalog({ mayBeShared: false })
     return true
   }
 

@@ -73,7 +73,9 @@ async function hasArrived(
   if (taken.length < orderNos.length || others.length > 0) return false
   if (requestId === undefined) return null
   const request = await invoiceApi.getRequestDetail(requestId, accountType).catch(() => null)
-  return request && request.invoiceTitle === invoiceTitle && request.invoiceEmail === invoiceEmail
+  if (!request?.invoiceTitle || !request.invoiceEmail) return null
+  const isSameAddress = request.invoiceEmail.toLowerCase() === invoiceEmail.toLowerCase()
+  return isSameAddress && request.invoiceTitle === invoiceTitle
 }
 
 export function createApplication(session: InvoiceSession, parts: Parts) {

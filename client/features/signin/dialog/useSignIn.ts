@@ -87,6 +87,8 @@ export function useSignIn(validate: () => Promise<void>) {
     acceptPrivacyConsent()
     void requestIosTrackingAuthorization()
     ui.showLoginModal = false
+    // The next person at this computer agrees for themselves.
+    hasAgreed.value = false
   }
 
   function announceInvite({ inviteGift }: LoginResult): void {

@@ -127,7 +127,7 @@ export function useTranscriptViewport(
     const { heights } = rows
     const first = Math.max(0, heights.at(top - viewHeight))
     const end = Math.min(props.items.length, heights.at(top + 2 * viewHeight) + 2)
-    if (!hasSelection) return { first, end }
+    if (!hasSelection || props.follow) return { first, end }
     // A copy holds only what stands in the page, so no marked row may leave it.
     return {
       first: Math.min(first, drawn.first),

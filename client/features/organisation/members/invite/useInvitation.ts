@@ -99,16 +99,18 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
     step.value = 1
   }
 
-  async function invite(accountContextSnapshot: EnterpriseAccountId): Promise<void> {
+  async function invite(id: EnterpriseId, accountContextSnapshot: EnterpriseAccountId): Promise<void> {
     const emails = recipients.value
-    const list = emails.join('\n')
+    const list = [id, ...emails].join('\n')
     const isRepeated = list === unanswered
     try {
       const options = { accountContextSnapshot, showError: !isRepeated }
       await enterpriseApi.inviteMembers({ emails, creditSetId: null }, options)
+      unanswered = ''
     } catch (error) {
-      // Whoever is refused now was invited the first time.
-      if (isRepeated && conflictsIn(error).length === emails.length) return
+      const invited = conflictsIn(error).filter(({ reason }) => reason === 'ALREADY_PENDING')
+      // By the first time, then.
+      if (isRepeated && invited.length === emails.length) return
       if (isRepeated) toast.error(failureText(error))
       if (outcomeOf(error) !== 'refused') unanswered = list
       throw error
@@ -122,7 +124,7 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
     const sent = draft
     isSubmitting.value = true
     try {
-      await invite(workspace.enterpriseAccountId)
+      await invite(id, workspace.enterpriseAccountId)
       sent?.clear()
       if (!isCurrent()) return
       draft = undefined

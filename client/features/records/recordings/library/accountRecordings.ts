@@ -15,12 +15,12 @@ export function accountRecordings() {
   return {
     exist: async (): Promise<boolean> => (await bridge.info(scope)).fileCount > 0,
     async remove(): Promise<void> {
-      // Their titles, and notes of what was still to be deleted.
-      const keys = Object.keys(localStorage).filter((key) => key.includes(`:${inAnyWorkspace}`))
-      keys.forEach(removeLocalText)
       // What is still being recorded would stay.
       await capture.finish()
       await bridge.clear(scope)
+      // Their titles, and notes of what was still to be deleted. Last, since the list writes them anew.
+      const keys = Object.keys(localStorage).filter((key) => key.includes(`:${inAnyWorkspace}`))
+      keys.forEach(removeLocalText)
     },
   }
 }
