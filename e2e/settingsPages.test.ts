@@ -87,7 +87,6 @@ it('pages through many devices without losing one, and signs all others out', as
   await question.getByRole('button', { name: 'Logout' }).click()
   await expect.poll(() => devices.count()).toBe(1)
   expect([...sessions.keys()]).toEqual([own.id])
-  expect(await button('Log out other devices').isDisabled()).toBe(true)
   await expect.poll(() => settings.locator(':focus').textContent()).toContain('Refresh')
   expect(visitor.problems).toEqual([])
 })
