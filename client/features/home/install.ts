@@ -1,5 +1,5 @@
 import { useKeptTextStore } from '@/core/keptText'
-import { lostWithPage, meetingPort } from '@/core/meeting'
+import { meetingPort } from '@/core/meeting'
 import { connectPort } from '@/core/port'
 import { ACCOUNT_PAGES, addPage, RouteName } from '@/core/routes'
 import { useUiStore } from '@/core/ui'
@@ -29,10 +29,11 @@ export function installHome(): void {
     flags: ['showStopTransConfirmModal', 'showMultiTargetStartConfirmModal'],
     load: () => import('./dialogs/TaskDialogs.vue'),
   })
-  // The text is still held while the person watches a presentation, or is a guest in somebody else's call.
+  // The text is still held while the person watches a presentation, or is a guest in somebody else's call. By then the
+  // line may be gone, or a release may have replaced the script.
   addGlobalDialog({
     name: 'leave',
-    isWanted: () => lostWithPage() !== null,
+    isWanted: () => !useOnboardingStore().isOpening,
     load: () => import('./dialogs/LeaveQuestion.vue'),
   })
   addGlobalDialog({

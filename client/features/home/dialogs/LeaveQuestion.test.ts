@@ -1,5 +1,6 @@
-import { expect, it, onTestFinished } from 'vitest'
-import { mayLeavePage } from '@/core/leaving'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { nextTick, ref } from 'vue'
+import { mayLeavePage, openMailProgram } from '@/core/leaving'
 import { meetingPort } from '@/core/meeting'
 import { connectPort } from '@/core/port'
 import { draw, settle } from '../testing/screen'
@@ -19,4 +20,27 @@ it.each([
     await screen.press(answer)
     expect(await mayLeave).toBe(answer === confirm)
   }
+})
+
+it('has the browser ask before a meeting is left, and never otherwise', async () => {
+  const isInMeeting = ref(false)
+  onTestFinished(connectPort(meetingPort, { isInMeeting: () => isInMeeting.value }))
+  onTestFinished((await draw(LeaveQuestion)).close)
+  const isAsked = (): boolean => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+
+  expect(isAsked()).toBe(false)
+  isInMeeting.value = true
+  await nextTick()
+  expect(isAsked()).toBe(true)
+  // A mail is written in another program.
+  let isAskedForMail = true
+  vi.spyOn(window.location, 'assign').mockImplementation(() => void (isAskedForMail = isAsked()))
+  openMailProgram('mailto:help@example.com')
+  expect([isAskedForMail, isAsked()]).toEqual([false, true])
+  // A region switch signs out and loads the page anew in one go.
+  isInMeeting.value = false
+  expect(isAsked()).toBe(false)
+  onTestFinished(connectPort(meetingPort, { hasOnlyCopy: () => true }))
+  await nextTick()
+  expect(isAsked()).toBe(true)
 })

@@ -140,9 +140,10 @@ export function createApplication(session: InvoiceSession, parts: Parts) {
     const [isCurrent, isAtForm] = [session.hold(), holdForm()]
     const taken = await findTaken(sent.accountType, orders()).catch(() => null)
     let text = failureText(failure)
+    // What is refused may be a second try, when nobody could tell of the first.
+    const isOurs = taken && (await hasArrived(sent, taken))
+    if (isOurs && isCurrent()) return accept('invoice.selfService.requestReceivedDesc')
     if (outcomeOf(failure) !== 'refused') {
-      const isOurs = taken && (await hasArrived(sent, taken))
-      if (isOurs && isCurrent()) return accept('invoice.selfService.requestReceivedDesc')
       if (isOurs === null) text = t('invoice.automatic.UNKNOWN')
       else if (taken?.length) text = t('invoice.selfService.ordersTaken')
     }

@@ -196,7 +196,8 @@ it.each<[string, Error, number[], InvoiceView, number[], string, typeof invoiceA
   ['came later than that of a colleague', LOST, [1, 2], 'select', [], both(TAKEN), ofColleague],
   ['nobody can tell anything of', LOST, [1, 2], 'select', [], both(UNKNOWN), unread],
   ['is refused for one of its orders', refusal(2012), [2], 'form', [1], 'Refused ( · ¥10)'],
-  ['is refused for all of them', refusal(2012), [1, 2], 'select', [], both('Refused')],
+  ['is refused for all of them', refusal(2012), [1, 2], 'select', [], both('Refused'), ofColleague],
+  ['is refused since the first try has arrived', refusal(2012), [1, 2], 'success', [], ''],
 ])(
   'tells the truth about an application that %s',
   async (_, failure, invoiced, shown, stillPicked, message, findRequest = async () => held()) => {

@@ -91,7 +91,11 @@ it('counts a list as sent whose answer was lost and which is refused as invited 
   const { invitation, isOpen, show } = load(1)
   await show(true)
   invitation.add(['Ann@b.co', 'bo@b.co'])
-  const conflicts = ['Ann@b.co', 'bo@b.co'].map((recipient) => ({ recipient, reason: 'ALREADY_PENDING' }))
+  const conflicts = [
+    { recipient: 'Ann@b.co', reason: 'ALREADY_PENDING' },
+    // Has accepted since.
+    { recipient: 'bo@b.co', reason: 'ALREADY_MEMBER' },
+  ]
   vi.spyOn(enterpriseApi, 'inviteMembers')
     .mockRejectedValueOnce(new Error('network'))
     .mockRejectedValueOnce(new BusinessError('Refused', { businessCode: 5014, responseData: { conflicts } }))

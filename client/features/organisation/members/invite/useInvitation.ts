@@ -108,9 +108,11 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
       await enterpriseApi.inviteMembers({ emails, creditSetId: null }, options)
       unanswered = ''
     } catch (error) {
-      const invited = conflictsIn(error).filter(({ reason }) => reason === 'ALREADY_PENDING')
-      // By the first time, then.
-      if (isRepeated && invited.length === emails.length) return
+      const reasons = conflictsIn(error).map(({ reason }) => reason)
+      const isInvited =
+        reasons.includes('ALREADY_PENDING') && reasons.every((one) => one.startsWith('ALREADY_'))
+      // By the first time, then. Some may have accepted since.
+      if (isRepeated && isInvited && reasons.length === emails.length) return
       if (isRepeated) toast.error(failureText(error))
       if (outcomeOf(error) !== 'refused') unanswered = list
       throw error
