@@ -1,4 +1,4 @@
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { isDesktop } from '@/core/platform'
 import { useVersionStore } from '@/core/versions'
 import { withAllTexts } from '@/locales'

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { sleep } from '@shared/util/time'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { AUDIO_CONFLICT_EVENT } from './health/conflict'
 import { useAudioStreamStore } from './store'
 import type { AudioFrameMeta, RealtimePcmCaptureMode } from './types'

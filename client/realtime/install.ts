@@ -6,7 +6,7 @@ import {
   virtualMicSpeechPort,
   workletOwnerPort,
 } from '@/audio'
-import { catalogPort } from '@/core/config'
+import { catalogPort } from '@/core/deviceSettings'
 import { expiredLoginPort } from '@/core/http'
 import { connectPort } from '@/core/port'
 import { echoRiskPort } from '@/kit'

@@ -108,16 +108,20 @@ export async function measureRecords(pages: BenchPages): Promise<Figure[]> {
   const { shortMs, longMs, keyMs, loneKeyMs } = await pages.run<
     Record<'shortMs' | 'longMs' | 'keyMs' | 'loneKeyMs', number>
   >('records', 'runRecordsBench')
-  const compare = (what: string, ours: number, rival: number, ratio: number): Figure => ({
-    what: `Record of 5,000 paragraphs: ${what}`,
-    unit: 'ms',
-    ours,
-    rival,
-    aim: { ratio },
-  })
   return [
-    compare('from the service’s answer to the first screen, against 50', longMs, shortMs, 2),
-    compare('a key press, against a lone text area', keyMs, loneKeyMs, 1.5),
+    {
+      what: 'Record of 5,000 paragraphs: from the service’s answer to the first screen, against 50',
+      unit: 'ms',
+      ours: longMs,
+      rival: shortMs,
+      aim: { ratio: 2 },
+    },
+    {
+      what: 'Record of 5,000 paragraphs: a key press, beyond that in a lone text area',
+      unit: 'ms',
+      ours: keyMs - loneKeyMs,
+      aim: { amount: 5 },
+    },
   ]
 }
 

@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { reportAudioDiagnostic } from '@/core/diagnostics'
 import { createCaptureState, type CaptureState } from '../state'
 import { installFakeDesktop, type FakeDesktop } from '../testing/fakeDesktop'

@@ -4,7 +4,7 @@ import type {
   NativePcmChunk,
 } from '@shared/desktop/nativeSound'
 import type { Unsubscribe } from '@shared/desktopApi'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { reportAudioDiagnostic } from '@/core/diagnostics'
 import { isDesktopMac } from '@/core/platform'
 import type { BuildAudioDiagnosticSnapshot } from '../devices/diagnosticSnapshot'

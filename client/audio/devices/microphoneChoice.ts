@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import type { CaptureState } from '../state'
 import { areIdsHidden } from './deviceLists'
 import { normalizeDeviceLabel } from './labels'

@@ -5,7 +5,7 @@ import { toast } from '@/kit/toast'
 import { IosAppAudioBroadcastCancelledError, iosBroadcastStartPending } from '../phone/broadcastState'
 import { phoneAudioPort } from '../phone/port'
 import { useAudioStreamStore } from '../store'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { resolveUserErrorMessage } from '@/core/errors'
 import {
   getBrowser,

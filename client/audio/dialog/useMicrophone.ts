@@ -5,7 +5,7 @@ import { iosBroadcastDeferredHandoff, iosBroadcastStartPending } from '../phone/
 import { phoneAudioPort } from '../phone/port'
 import { useAudioStreamStore } from '../store'
 import type { AudioDeviceOption } from '../types'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { resolveUserErrorMessage } from '@/core/errors'
 import { isAndroidApp, isIosApp } from '@/core/platform'
 import { t } from '@/locales'

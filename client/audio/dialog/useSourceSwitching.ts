@@ -2,7 +2,7 @@
 import { computed, ref } from 'vue'
 import { iosBroadcastDeferredHandoff } from '../phone/broadcastState'
 import { useAudioStreamStore } from '../store'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { isDesktop, isDesktopBrowser, isIosApp } from '@/core/platform'
 import { sourceDialogTaskPort } from './ports'
 

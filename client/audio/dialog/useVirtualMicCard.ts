@@ -1,7 +1,7 @@
 /** What the card of the virtual microphone says and does. */
 import { computed, ref, watch } from 'vue'
 import { toast } from '@/kit/toast'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { desktopApi, isDesktop } from '@/core/platform'
 import { t } from '@/locales'
 import { reportVirtualMicTutorialOpened, type TutorialSource } from '../virtualMic/reports'

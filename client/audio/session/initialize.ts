@@ -1,4 +1,4 @@
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { isAndroidApp, isDesktop, isDesktopBrowser, isIosApp } from '@/core/platform'
 import type { IdleMicrophone } from '../changes/idleMicrophone'
 import { prepareAndroidBluetoothAudio } from '../devices/audioDeviceListener'

@@ -1,4 +1,4 @@
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { isAndroidApp, isIosApp } from '@/core/platform'
 import type { CaptureState } from '../state'
 

@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { NATIVE_FEATURE } from '@/core/platform'
 import { connectNativeAudio } from '../phone/native/connect'
 import { nativeError } from '../../../local/phone/fakePlugin'

@@ -5,7 +5,7 @@ import {
   reportAudioDiagnostic,
   type WindowsSystemAudioCapturePlan,
 } from '@/core/diagnostics'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { getBrowser, isBrowser, isDesktop, isDesktopMac } from '@/core/platform'
 import { detectSystemAudioSourceType } from '../desktop/systemAudioSource'
 import { acquireWindowsSystemAudioStream } from '../desktop/windowsMedia'

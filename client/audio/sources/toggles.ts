@@ -1,5 +1,5 @@
 /** The operations by which the user turns sources on and off. */
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { desktopApi, isAndroidApp, isBrowser, isIosApp } from '@/core/platform'
 import { t } from '@/locales'
 import type { DeviceLists } from '../devices/deviceLists'

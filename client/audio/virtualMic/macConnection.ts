@@ -1,6 +1,6 @@
 /** The virtual microphone of macOS: an input device that the shell builds from the client's own sound. */
 import type { MacVirtualMicStatus } from '@shared/desktop/virtualMic'
-import type { AudioSourceConfig } from '@/core/config'
+import type { AudioSourceConfig } from '@/core/deviceSettings'
 import { desktopApi, isNativeFeatureSupported, NATIVE_FEATURE } from '@/core/platform'
 import { tryRepeatedly } from './attempts'
 import { defaultMacVirtualMicStatus } from './status'

@@ -1,6 +1,6 @@
 /** The virtual microphone of Windows: a driver of ours, and a relay that feeds it the client's own sound. */
 import type { WindowsVirtualMicStatus } from '@shared/desktop/virtualMic'
-import type { AudioSourceConfig } from '@/core/config'
+import type { AudioSourceConfig } from '@/core/deviceSettings'
 import { useClientFeatureFlagsStore } from '@/core/flags'
 import { desktopApi, isNativeFeatureSupported, NATIVE_FEATURE } from '@/core/platform'
 import { tryRepeatedly } from './attempts'

@@ -16,9 +16,10 @@ export {
   useOnboardingLightClass,
   useOnboardingLightMessage,
 } from './onboardingLight'
+export { createPersistence } from './persistence'
 export { type AccountPort, accountPort, type ToastRecord, type ToastType } from './ports'
 export { whenSignedOut } from './signOut'
 export type * from './types'
 export { independentAuthRequestOptions, UserApi } from './userApi'
-export { type UserSettings, userSettingsApi, useUserSettingsStore } from './userSettings'
+export { useUserSettingsStore } from './userSettings'
 export { isSameId } from './workspace'

@@ -1,6 +1,6 @@
 /** The signed-in user's own record at the service. */
 import { readCredentials, sameAccount } from '../credentials/record'
-import { useUserConfigStore } from '../config/store'
+import { useUserConfigStore } from '../deviceSettings/userConfigStore'
 import type { RequestOptions } from '../http/types'
 import { isUserOf, type Session } from './session'
 import type { UserInfo } from './types'

@@ -1,8 +1,8 @@
 /** Who is signed in, as this window sees it, and what goes when somebody else is. */
 import { computed, ref, shallowRef } from 'vue'
-import { useUserConfigStore } from '../config/store'
 import { type AuthCredentials, readCredentials, sameAccount } from '../credentials/record'
 import { tokenIdentity } from '../credentials/token'
+import { useUserConfigStore } from '../deviceSettings/userConfigStore'
 import { useAccountContextStore } from './contextStore'
 import { useEnterpriseInvitationStore } from './invitationStore'
 import { currentToken } from '../credentials/currentToken'

@@ -6,8 +6,6 @@ import { createLatest } from '@shared/util/latest'
 import { useAuthStore } from './authStore'
 import { callService } from '../http/callService'
 
-export type { UserSettings }
-
 /** The sign-in has to settle before its first requests go out. */
 const LOAD_DELAY_MS = 100
 

@@ -10,7 +10,7 @@ vi.mock('../account/authStore', async (original) => ({
   ...(await original<object>()),
   useAuthStore: () => auth,
 }))
-vi.mock('../config/store', async (original) => ({
+vi.mock('../deviceSettings/userConfigStore', async (original) => ({
   ...(await original<object>()),
   useUserConfigStore: () => ({ config: { audioSource: { virtualMicEnabled: true } } }),
 }))

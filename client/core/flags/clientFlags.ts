@@ -3,7 +3,7 @@ import { defineStore } from 'pinia'
 import { computed, ref, watch } from 'vue'
 import { type ClientFeatureFlags, getFeatureFlags } from '@shared/service/product'
 import { useAuthStore } from '../account/authStore'
-import { useUserConfigStore } from '../config/store'
+import { useUserConfigStore } from '../deviceSettings/userConfigStore'
 import { callService } from '../http/callService'
 import { windowsVirtualMicPort } from './ports'
 

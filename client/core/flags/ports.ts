@@ -1,4 +1,4 @@
-import type { AudioSourceConfig } from '../config/types'
+import type { AudioSourceConfig } from '../deviceSettings/types'
 import { definePort } from '@/core/port'
 
 /** The relay of spoken translations into the Windows virtual microphone follows the service's switch. */

@@ -1,4 +1,4 @@
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import type { PipTextDisplayMode } from '@shared/desktop/floatingWindow'
 
 /** The stored look of the subtitles. They have one column only, so `split` reads as `mixed`. */

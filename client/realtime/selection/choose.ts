@@ -2,7 +2,7 @@
  * Which languages, mode and model the next task gets. A wish comes in with what is chosen now and what was
  * saved, and a whole new selection comes out. Nothing is changed here.
  */
-import type { PanelIndex, RealtimeMode } from '@/core/config'
+import type { PanelIndex, RealtimeMode } from '@/core/deviceSettings'
 import type { MessageKey, MessageValues } from '@/locales'
 import { AUTO_LANGUAGE, reverseLangPair } from '../catalogue/languageCodes'
 import { isPairBidirectionalForModel } from '../catalogue/languages'

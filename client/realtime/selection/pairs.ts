@@ -1,5 +1,5 @@
 /** Finds pairs and models that go together: which pair a panel may have, and which model serves it. */
-import { buildModelPreferenceKey, pickPreferredModel } from '@/core/config'
+import { buildModelPreferenceKey, pickPreferredModel } from '@/core/deviceSettings'
 import { getCurrentRegion } from '@/core/region'
 import { AUTO_LANGUAGE, reverseLangPair } from '../catalogue/languageCodes'
 import { isPairBidirectionalForModel } from '../catalogue/languages'

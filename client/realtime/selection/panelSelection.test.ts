@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { effectScope, type EffectScope, nextTick, ref } from 'vue'
-import { catalogPort, useUserConfigStore } from '@/core/config'
+import { catalogPort, useUserConfigStore } from '@/core/deviceSettings'
 import { request } from '@/core/http'
 import { connectPort } from '@/core/port'
 import { buildLegacyFallbackCatalog } from '../catalogue/fallbackCatalog'

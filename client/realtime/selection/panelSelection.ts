@@ -1,6 +1,6 @@
 /** The choices of the next task: the panels' languages, the mode and the model. `choose` has the rules. */
 import { toValue, watch, type MaybeRefOrGetter } from 'vue'
-import { buildModelPreferenceKey } from '@/core/config'
+import { buildModelPreferenceKey } from '@/core/deviceSettings'
 import { getCurrentRegion } from '@/core/region'
 import type { MessageKey, MessageValues } from '@/locales'
 import { getModelCandidates } from '../catalogue/modelChoice'

@@ -1,5 +1,5 @@
 /** What the user configuration keeps of the choices: each mode's own languages and model. */
-import { REALTIME_MODES, type RealtimeMode } from '@/core/config'
+import { REALTIME_MODES, type RealtimeMode } from '@/core/deviceSettings'
 import { AUTO_LANGUAGE, getDefaultCounterpartLanguage } from '../catalogue/languageCodes'
 import { DEFAULT_MULTI_TARGET_LANGS } from '../catalogue/languageLists'
 import { getSpeechShareModel } from '../catalogue/modelChoice'

@@ -1,4 +1,4 @@
-import type { PanelIndex, RealtimeMode, SingleChannelIndex } from '@/core/config'
+import type { PanelIndex, RealtimeMode, SingleChannelIndex } from '@/core/deviceSettings'
 
 export type ChannelMode = 'single' | 'dual'
 

@@ -1,6 +1,6 @@
 /** The choices that shape the next task, as the task store holds them. Screens read them reactively. */
 import { computed, ref, type Ref, shallowRef } from 'vue'
-import type { LanguagePairs, SingleChannelIndex, UserConfig } from '@/core/config'
+import type { LanguagePairs, SingleChannelIndex, UserConfig } from '@/core/deviceSettings'
 import { normalizeModelCode } from '../catalogue/modelCodes'
 import type { SegmentationMode } from '../results/records'
 import type { ChannelMode, Selection } from './selection'

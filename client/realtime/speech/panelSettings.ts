@@ -1,5 +1,5 @@
 /** What is saved of a panel's speech. Speed, provider, buffer size and language pair never are. */
-import type { PanelIndex, PanelTtsConfig, UserConfig } from '@/core/config'
+import type { PanelIndex, PanelTtsConfig, UserConfig } from '@/core/deviceSettings'
 
 export function savePanelTts(config: UserConfig, panel: PanelIndex, change: Partial<PanelTtsConfig>): void {
   const saved = config.panels[panel].tts

@@ -1,6 +1,6 @@
 /** The user's cloned voice: its calls, its errors, and which provider may hold it. */
 import { createVoiceClone, getVoiceCloneStatus, resetVoiceClone } from '@shared/service/speech'
-import type { VoiceCloneConfig, VoiceCloneProvider } from '@/core/config'
+import type { VoiceCloneConfig, VoiceCloneProvider } from '@/core/deviceSettings'
 import type { AuthCredentials } from '@/core/credentials'
 import { callService, describeFailure } from '@/core/http'
 import { getCurrentRegion } from '@/core/region'

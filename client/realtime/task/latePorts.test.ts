@@ -3,7 +3,7 @@ import { computed, ref, watch } from 'vue'
 import { createTaskFixture, type TaskFixture } from './testing/taskFixture'
 import { connectPort } from '@/core/port'
 import { aiSettingsPort, keywordAssistantPort, localRecordingsPort, speechPort } from './ports'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { createIdleVoiceClone, createSilentTtsConfigSync } from './speech/silentSpeech'
 import { createWaitingPlayer } from './speech/waitingPlayer'
 

@@ -1,6 +1,6 @@
 /** What every part of a live task needs: its state, whose it is, its clock, and how it speaks to the person. */
 import { useAudioStreamStore } from '@/audio'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { isUiForeground } from '@/core/platform'
 import { steadyTimers as timers } from '@/core/timers'
 import { taskNotifications } from '../notices/noticeToast'

@@ -1,6 +1,6 @@
 /** What the user has chosen for the virtual microphone, and is remembered. */
 import { computed, type ComputedRef } from 'vue'
-import type { useUserConfigStore, VirtualMicMode } from '@/core/config'
+import type { useUserConfigStore, VirtualMicMode } from '@/core/deviceSettings'
 import { virtualMicSpeechPort } from '../ports'
 
 export type VirtualMicConfig = Pick<

@@ -2,12 +2,12 @@
 import axios, { AxiosHeaders } from 'axios'
 import { createPinia } from 'pinia'
 import { createApp, ref } from 'vue'
-import { createPersistence } from '../../config/persistence'
 import { initAuthCredentialStore } from '../../credentials/start'
 import { meetingPort } from '../../meeting'
 import { connectPort } from '@/core/port'
 import { useAuthStore } from '../authStore'
 import { useAccountContextStore } from '../contextStore'
+import { createPersistence } from '../persistence'
 
 const encode = (claims: object): string => `h.${btoa(JSON.stringify(claims))}.s`
 

@@ -1,7 +1,7 @@
 /** The microphone that the next call will use, and what its preview shows. */
 import { computed, ref, watch } from 'vue'
 import type { SetupMicrophones } from '@/audio/dialog'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { useCallLinkAudioDevices } from '../controls/audioDevices'
 import type { CallLinkRuntime } from '../runtime/runtime'
 

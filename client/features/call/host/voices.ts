@@ -2,7 +2,7 @@
 import { computed } from 'vue'
 import type { CallLinkSession } from '@shared/service/call'
 import type { CallTtsConfig } from '@shared/service/callSocket'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { normalizeVoiceCloneConfig } from '@/realtime/speech'
 import { isCallLinkCatalogLoaded } from '../voices/catalog'
 import { isCallLinkCloneSupported, presetVoiceConfig, resolveCallLinkVoice } from '../voices/voices'

@@ -1,5 +1,5 @@
 /** How the panels of a call are set, and which lines that leaves to show. Nothing of it is stored. */
-import type { TextDisplayMode } from '@/core/config'
+import type { TextDisplayMode } from '@/core/deviceSettings'
 import type { CallGap } from '../runtime/gaps'
 import { type CallTranscriptLine, hasVisibleText } from '../runtime/lines'
 import type { CallRow } from './callParagraph'

@@ -1,4 +1,4 @@
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { isApp, isNativeFeatureSupported, NATIVE_FEATURE } from '@/core/platform'
 import { useTransRecordStore } from '@/realtime/task'
 import { useTaskEntries } from '../useTaskEntries'

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { type EffectScope, effectScope, reactive } from 'vue'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { useTransRecordStore } from '@/realtime/task'
 import type { MacPipState, PipControlAction, PipEntry } from '@shared/desktop/floatingWindow'
 import { sleep } from '@shared/util/time'

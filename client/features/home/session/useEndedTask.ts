@@ -1,7 +1,7 @@
 import { nextTick, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { isSameId, useAccountContextStore } from '@/core/account'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { getCurrentRegion } from '@/core/region'
 import { RouteName } from '@/core/routes'
 import { toast } from '@/kit/toast'

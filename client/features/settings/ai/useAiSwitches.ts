@@ -2,7 +2,7 @@ import { computed, type ComputedRef, watch } from 'vue'
 import type { IconName } from '@/kit'
 import { toast } from '@/kit/toast'
 import { useAuthStore, useUserSettingsStore } from '@/core/account'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { useAiConfigStore, usePersonalizationStore } from '@/features/assistant'
 import { type MessageKey, t } from '@/locales'
 
@@ -18,7 +18,7 @@ export interface AiSwitch {
   change(isOn: boolean): unknown
 }
 
-/** Five switches with four owners: three records of the service, and this device's configuration. */
+/** Five switches with four owners: three records of the service, and this device's settings. */
 export function useAiSwitches(): ComputedRef<AiSwitch[]> {
   const auth = useAuthStore()
   const aiConfig = useAiConfigStore()

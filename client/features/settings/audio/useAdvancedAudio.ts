@@ -1,6 +1,6 @@
 /** The two ways of capturing sound that only the desktop shell has. */
 import { useAudioStreamStore } from '@/audio'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 

@@ -2,7 +2,7 @@
 import { computed, onScopeDispose, ref } from 'vue'
 import { refusedMicrophoneKey, useAudioStreamStore } from '@/audio'
 import { useAuthStore } from '@/core/account'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { getCurrentRegion } from '@/core/region'
 import { t } from '@/locales'
 import {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createTaskFixture, type TaskFixture } from '@/realtime/task/testing/taskFixture'
 import { shown } from '@/realtime/task/testing/fakeToasts'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { loadLocale, t } from '@/locales'
 import { taskNotifications } from '@/realtime/notices'
 import { refreshProductTtsCatalog } from '@/realtime/speech'

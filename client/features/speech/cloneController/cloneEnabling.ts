@@ -1,7 +1,7 @@
 /** Switches the cloned voice on and off in the running task, and takes the service's answer. */
 import { WsAction } from '@shared/service/socketActions'
 import { fieldsOf } from '@shared/util/record'
-import type { PanelIndex, VoiceCloneProvider } from '@/core/config'
+import type { PanelIndex, VoiceCloneProvider } from '@/core/deviceSettings'
 import { normalizeVoiceCloneConfig } from '@/realtime/speech'
 import type { VoiceCloneActionResult, VoiceCloneContext } from '@/realtime/task'
 import type { CloneScope, CloneSwitches, ModeScope } from './cloneSwitches'

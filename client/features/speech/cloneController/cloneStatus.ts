@@ -2,7 +2,7 @@
 import { ref } from 'vue'
 import { createLatest } from '@shared/util/latest'
 import { fieldsOf } from '@shared/util/record'
-import type { VoiceCloneProvider } from '@/core/config'
+import type { VoiceCloneProvider } from '@/core/deviceSettings'
 import { readLocalText, removeLocalText, writeLocalMark } from '@/core/platform'
 import { getCurrentRegion } from '@/core/region'
 import type { MessageKey } from '@/locales'

@@ -1,5 +1,5 @@
 /** The four places where the cloned voice can be switched on, and whether it may speak there. */
-import type { PanelIndex, VoiceCloneConfig } from '@/core/config'
+import type { PanelIndex, VoiceCloneConfig } from '@/core/deviceSettings'
 import { normalizeVoiceCloneConfig, supportsVoiceCloneProvider } from '@/realtime/speech'
 import type { VoiceCloneContext } from '@/realtime/task'
 import type { Eligibility } from './togglePlan'

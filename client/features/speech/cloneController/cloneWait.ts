@@ -1,6 +1,6 @@
 /** What the controller waits for from the service: the answer to an enable, or the end of a reset. */
 import { computed, ref, shallowRef } from 'vue'
-import type { PanelIndex } from '@/core/config'
+import type { PanelIndex } from '@/core/deviceSettings'
 import type { TtsSound } from '@/realtime/task'
 import type { CloneScope } from './cloneSwitches'
 

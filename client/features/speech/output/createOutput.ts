@@ -1,7 +1,7 @@
 /** Chooses how a player reaches the loudspeaker, for its whole life. */
 import { ref, shallowRef, type Ref } from 'vue'
 import { iosBroadcastActive, phoneAudioPort } from '@/audio/phone'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { isNativeFeatureSupported, NATIVE_FEATURE } from '@/core/platform'
 import { useElementOutput } from './elementOutput'
 import { healthOf } from './health'

@@ -1,6 +1,6 @@
 /** Sends a player's sound to the loudspeaker of the audio settings, or to the default when that fails. */
 import { useAudioStreamStore } from '@/audio'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 

@@ -1,4 +1,4 @@
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 
 /** A meeting that listens through the virtual microphone must hear this clip. Never fails. */
 export async function keepVirtualMicConnected(): Promise<void> {

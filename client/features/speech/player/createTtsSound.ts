@@ -1,7 +1,7 @@
 /** The speech player of one panel or one listener: speaks finished translations, in their order. */
 import { computed, effectScope, ref, watch, type Ref } from 'vue'
 import { iosBroadcastActive } from '@/audio/phone'
-import type { PanelIndex } from '@/core/config'
+import type { PanelIndex } from '@/core/deviceSettings'
 import { TTS_BEHIND_LATEST_BACKLOG } from '@/realtime/speech'
 import type { TtsPlaybackConfig, TtsSound } from '@/realtime/task'
 import { createOutput } from '../output/createOutput'

@@ -1,6 +1,6 @@
 /** A player's options, what is saved of them, and the voice that they come to. */
 import { computed, reactive, type Ref } from 'vue'
-import { type PanelIndex, useUserConfigStore, type VoiceChoice } from '@/core/config'
+import { type PanelIndex, useUserConfigStore, type VoiceChoice } from '@/core/deviceSettings'
 import {
   isTtsAvailableForLanguage,
   productTtsCatalogStatus,

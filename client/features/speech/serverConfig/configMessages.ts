@@ -2,7 +2,7 @@
 import type { SentData } from '@shared/service/liveSocket'
 import { getClonedVoiceSpeed, getVoiceProvider } from '@/realtime/speech'
 import type { TargetVoiceConfig, TtsOptions } from '@/realtime/task'
-import type { SpeechShareTtsPlayback } from '@/core/config'
+import type { SpeechShareTtsPlayback } from '@/core/deviceSettings'
 import { resolveSpeechShareTtsVoice } from './speechShareVoices'
 
 export type TtsConfigMessage = SentData<'tts_config'>

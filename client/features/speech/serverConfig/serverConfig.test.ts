@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { createTaskFixture, type TaskFixture } from '@/realtime/task/testing/taskFixture'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { request } from '@/core/http'
 import { loadLocale, setLocale } from '@/locales'
 import { getDefaultVoiceId, refreshProductTtsCatalog } from '@/realtime/speech'

@@ -1,6 +1,6 @@
 /** Speech for several languages at once: the voice of each, and the volume and delay that they share. */
 import { computed } from 'vue'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { t } from '@/locales'
 import { useTransRecordStore } from '@/realtime/task'
 import { getSpeechShareTtsTarget, getSpeechShareTtsVoices } from '../serverConfig/speechShareVoices'

@@ -1,5 +1,5 @@
 /** What the cloned voice is switched on for: a panel, the languages of a multilingual task, or an audience. */
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import type { MessageKey } from '@/locales'
 import { normalizeVoiceCloneConfig, supportsVoiceCloneProvider } from '@/realtime/speech'
 import { useTransRecordStore, type VoiceCloneActionResult } from '@/realtime/task'

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { type EffectScope, effectScope, nextTick, reactive, shallowRef } from 'vue'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { loadLocale } from '@/locales'
 import { showPlainToast } from '../controls/plainToast'
 import { hostCloneTarget, multiTargetCloneTarget, panelCloneTarget } from './cloneTargets'

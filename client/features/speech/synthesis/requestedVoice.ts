@@ -1,5 +1,5 @@
 /** The voice that a synthesis asks for: the user's own, a provider's id as given, or a preset. */
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import {
   getCatalogDefaultVoiceId,
   getClonedVoiceSpeed,

@@ -1,5 +1,5 @@
 /** Which preset voice a panel speaks with, and how it came to it. */
-import type { VoiceChoice } from '@/core/config'
+import type { VoiceChoice } from '@/core/deviceSettings'
 import { getDefaultVoiceId, resolveVoiceId } from '@/realtime/speech'
 
 const RETIRED_VOICE_ID = 'male-qn-jingying'

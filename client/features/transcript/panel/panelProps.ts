@@ -1,5 +1,5 @@
 /** What the host of the panels decides: the home page, or the page of somebody who watches a presentation. */
-import type { RealtimeMode, SingleChannelIndex } from '@/core/config'
+import type { RealtimeMode, SingleChannelIndex } from '@/core/deviceSettings'
 import type { RealtimeSpeaker } from '@/realtime/speakers'
 
 export type PanelIndex = 0 | 1

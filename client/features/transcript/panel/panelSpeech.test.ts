@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type EffectScope, effectScope, nextTick, reactive } from 'vue'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { request } from '@/core/http'
 import { usePersistentToast } from '@/kit'
 import { loadLocale } from '@/locales'

@@ -1,5 +1,5 @@
 /** One paragraph as its lines of text: what was said, and each translation that the panel shows. */
-import type { TextDisplayMode } from '@/core/config'
+import type { TextDisplayMode } from '@/core/deviceSettings'
 import { langMatches } from '@/realtime/catalogue'
 import type { SentenceRecord, SentenceSide, TranscriptParagraph } from '@/realtime/results'
 import { type ChineseScript, convertChineseScript } from '../text/chineseScript'

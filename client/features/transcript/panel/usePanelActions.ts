@@ -1,7 +1,7 @@
 /** What the controls of a panel's header do. Refusals are warnings that change nothing. */
 import { toast } from '@/kit/toast'
 import { AnalyticsEvent, trackAnalyticsEvent } from '@/core/analytics'
-import { type TextDisplayMode, useUserConfigStore } from '@/core/config'
+import { type TextDisplayMode, useUserConfigStore } from '@/core/deviceSettings'
 import { t } from '@/locales'
 import { isReversePair, reverseLangPair } from '@/realtime/catalogue'
 import { useTransRecordStore } from '@/realtime/task'

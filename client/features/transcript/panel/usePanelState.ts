@@ -1,6 +1,6 @@
 /** What one panel shows and how, worked out from the task, the user's settings and the panel's host. */
 import { computed, inject, type InjectionKey, provide } from 'vue'
-import { type TextDisplayMode, useUserConfigStore } from '@/core/config'
+import { type TextDisplayMode, useUserConfigStore } from '@/core/deviceSettings'
 import { useClientFeatureFlagsStore } from '@/core/flags'
 import { isMobile } from '@/core/platform'
 import { t } from '@/locales'

@@ -4,7 +4,7 @@
  */
 import { ref } from 'vue'
 import { fieldsOf, textOf } from '@shared/util/record'
-import type { SpeechShareSelection } from '@/core/config'
+import type { SpeechShareSelection } from '@/core/deviceSettings'
 import { t } from '@/locales'
 import { langMatches } from '../../catalogue/languageCodes'
 import type { PanelSelection } from '../../selection/panelSelection'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { connectPort } from '@/core/port'
 import { usePersistentToast } from '@/kit'
 import { speechPort } from '../ports'

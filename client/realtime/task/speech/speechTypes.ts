@@ -1,7 +1,7 @@
 /** The shapes of the speech output of a task. The speech feature builds them, the task drives them. */
 import type { ComputedRef, Ref } from 'vue'
 import type { VoiceCloneStatus } from '@shared/service/speech'
-import type { useUserConfigStore, VoiceResolvedFrom, VoiceSelectionSource } from '@/core/config'
+import type { useUserConfigStore, VoiceResolvedFrom, VoiceSelectionSource } from '@/core/deviceSettings'
 import type { MessageKey } from '@/locales'
 import type { WebsocketClient } from '../../socket/useWebsocket'
 import type { TaskStatus } from '../status'

@@ -1,6 +1,6 @@
 /** The speech output of a task: players, the service's own speech, and the user's cloned voice. */
 import { computed, ref, watch, type Ref } from 'vue'
-import type { useUserConfigStore } from '@/core/config'
+import type { useUserConfigStore } from '@/core/deviceSettings'
 import { isMobile } from '@/core/platform'
 import { t } from '@/locales'
 import { langMatches } from '../../catalogue/languageCodes'

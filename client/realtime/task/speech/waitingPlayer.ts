@@ -1,6 +1,6 @@
 /** A panel's player until the real one has loaded: it saves settings and keeps the latest that is to be spoken. */
 import { computed, reactive, ref, shallowReactive, type Ref } from 'vue'
-import type { PanelIndex, UserConfig } from '@/core/config'
+import type { PanelIndex, UserConfig } from '@/core/deviceSettings'
 import { savePanelTts } from '../../speech/panelSettings'
 import { isSpeechLanguageChange, TTS_BUFFER_SIZE, TTS_DEFAULT_SPEED } from '../../speech/playerTuning'
 import type { TtsOptions, TtsSound } from './speechTypes'

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { ref } from 'vue'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { usePhoneModeGuideStore } from '../../mode/guide'
 import { usePhoneModeStore } from '../../mode/phoneMode'
 import { createCallFixture, pass, signInAs } from '../../testing/callFixture'

@@ -3,7 +3,7 @@ import { useDocumentVisibility, useEventListener } from '@vueuse/core'
 import { computed, onActivated, onDeactivated, onScopeDispose, type Ref, ref, watch } from 'vue'
 import { phoneAudioPort } from '@/audio'
 import { isMacVirtualMicAvailable } from '@/audio/virtualMic'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import {
   desktopApi,
   getAppPlatform,

@@ -1,6 +1,6 @@
 /** The settings of a presentation while its dialog is open. Nothing leaves here before it is confirmed. */
 import { shallowRef, watch } from 'vue'
-import { buildModelPreferenceKey, useUserConfigStore } from '@/core/config'
+import { buildModelPreferenceKey, useUserConfigStore } from '@/core/deviceSettings'
 import { getCurrentRegion } from '@/core/region'
 import { toast } from '@/kit/toast'
 import { type MessageKey, t } from '@/locales'

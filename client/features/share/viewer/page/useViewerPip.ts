@@ -1,6 +1,6 @@
 /** The presentation in the desktop's floating window and in the phone's small picture. */
 import { computed, onScopeDispose, type Ref, watch } from 'vue'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { isApp, isNativeFeatureSupported, NATIVE_FEATURE } from '@/core/platform'
 import {
   type PlaybackEnvironmentChange,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { createApp } from 'vue'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { openStores } from '../../testing/stores'
 import { useVisitSettings } from './useVisitSettings'
 

@@ -1,6 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { onUnmounted } from 'vue'
-import { type UserConfig, useUserConfigStore } from '@/core/config'
+import { type UserConfig, useUserConfigStore } from '@/core/deviceSettings'
 
 /**
  * What a viewer changes on the page lasts for the visit, except the settings of the small picture. What is

@@ -2,7 +2,7 @@
 import { computed, onScopeDispose, reactive, type Ref, shallowReactive, shallowRef, watch } from 'vue'
 import type { SpeechShareStatus } from '@shared/service/share'
 import { fieldsOf } from '@shared/util/record'
-import { useUserConfigStore } from '@/core/config'
+import { useUserConfigStore } from '@/core/deviceSettings'
 import { isIosApp, isNativeFeatureSupported, NATIVE_FEATURE } from '@/core/platform'
 import { isSpeechShareTargetPlayable, loadTtsSound } from '@/features/speech'
 import type { ViewerPlaybackController } from '@/features/transcript'

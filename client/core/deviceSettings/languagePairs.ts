@@ -23,11 +23,9 @@ export function splitPair(pair: string): [source: string, target: string] | null
   return source && target ? [source, target] : null
 }
 
-const withoutTraditional = (language: string): string => (language === 'zhHant' ? 'zh' : language)
-
 /** Chinese in Traditional script is a way of writing now, no longer a language of its own. */
-export const migratePair = (pair: string): string => pair.split('-').map(withoutTraditional).join('-')
-export const migrateLanguage = withoutTraditional
+export const migrateLanguage = (language: string): string => (language === 'zhHant' ? 'zh' : language)
 export const migrateLanguages = (languages: readonly string[]): string[] => [
-  ...new Set(languages.map(withoutTraditional)),
+  ...new Set(languages.map(migrateLanguage)),
 ]
+export const migratePair = (pair: string): string => pair.split('-').map(migrateLanguage).join('-')

@@ -1,7 +1,7 @@
 /** The one record in which the configuration of this device is kept. */
 import { isRecord } from '@shared/util/record'
 import { readLocalText } from '../platform/localText'
-import { type StoredRecord } from './fields'
+import { type StoredRecord } from './storedFields'
 
 const STORAGE_KEY = 'rovuze_user_config'
 

@@ -1,11 +1,10 @@
-/** What the user has set on this device, and how stores keep what they hold. */
+/** What people set on this device. It stays here when they sign in and out. */
 export {
   buildModelPreferenceKey,
   pickPreferredModel,
   REALTIME_MODES,
   type RealtimeMode,
 } from './modelPreferences'
-export { createPersistence } from './persistence'
 export { catalogPort } from './ports'
-export { useUserConfigStore } from './store'
 export type * from './types'
+export { useUserConfigStore } from './userConfigStore'

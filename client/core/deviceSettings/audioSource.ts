@@ -2,7 +2,7 @@
 import type { Ref } from 'vue'
 import { reportAudioDiagnostic } from '../diagnostics/audio/audioDiagnostics'
 import { hashDiagnosticValue } from '../diagnostics/values'
-import { repairAudioSource, resolveWindowsExcludeSelfPreference, windowsExcludeSelf } from './normalize'
+import { repairAudioSource, resolveWindowsExcludeSelfPreference, windowsExcludeSelf } from './allowedValues'
 import type { AudioSourceConfig, UserConfig, VirtualMicMode } from './types'
 
 export function createAudioSource(config: Ref<UserConfig>) {

@@ -1,7 +1,7 @@
 /** Rules that hold for single settings, whenever they are read or written. */
 import { fieldsOf } from '@shared/util/record'
 import { buildDefaultAudioSource } from './defaults'
-import { boundedNumber, clamp, layOver } from './fields'
+import { boundedNumber, clamp, layOver } from './storedFields'
 import type {
   AudioSourceConfig,
   SpeechShareTtsPlayback,

@@ -1,7 +1,7 @@
 /** How translations are spoken, to the user, to an audience, and in the user's own cloned voice. */
 import type { Ref } from 'vue'
 import { getCurrentRegion } from '../region/region'
-import { normalizeSpeechShareTtsPlayback, normalizeSpeechShareViewerTtsPlayback } from './normalize'
+import { normalizeSpeechShareTtsPlayback, normalizeSpeechShareViewerTtsPlayback } from './allowedValues'
 import { catalogPort } from './ports'
 import type { SpeechShareTtsPlayback, SpeechShareViewerTtsPlayback, UserConfig } from './types'
 

@@ -1,18 +1,19 @@
 /** Lays a stored record, of whatever age and state, over the defaults. */
 import { fieldsOf, isRecord } from '@shared/util/record'
-import { boundedNumber, layOver, type StoredRecord } from './fields'
-import { mergeModeSelections } from './modeSelections'
 import {
   clampWidgetOpacity,
   normalizeSpeechShareTtsPlayback,
   normalizeSpeechShareViewerTtsPlayback,
   repairAudioSource,
   TEXT_DISPLAY_MODES,
-} from './normalize'
+} from './allowedValues'
+import { REALTIME_MODES } from './modelPreferences'
 import { catalogPort } from './ports'
+import { boundedNumber, layOver, type StoredRecord } from './storedFields'
 import type {
   AudioSourceConfig,
   GlobalConfig,
+  ModeSelections,
   PanelConfig,
   PanelTtsConfig,
   UserConfig,
@@ -61,10 +62,7 @@ function mergeGlobal(defaults: GlobalConfig, stored: unknown): GlobalConfig {
   const global = fieldsOf(stored)
   const pip = layOver(defaults.pip, global.pip, { textDisplayMode: TEXT_DISPLAY_MODES })
   return {
-    ...layOver(defaults, stored),
-    transcriptFontMode: global.transcriptFontMode === 'system' ? 'system' : 'default',
-    autoOpenRecordsAfterTask: global.autoOpenRecordsAfterTask !== false,
-    showChinesePinyin: global.showChinesePinyin === true,
+    ...layOver(defaults, stored, { transcriptFontMode: ['default', 'system'] }),
     pip: { ...pip, widgetOpacity: clampWidgetOpacity(fieldsOf(global.pip).widgetOpacity) },
     voiceClone: mergeVoiceClone(defaults.voiceClone, global.voiceClone),
     speechShareTtsVoices: Object.fromEntries(
@@ -83,6 +81,45 @@ function mergeAudioSource(stored: unknown): AudioSourceConfig {
   return {
     ...audioSource,
     nativeMacVoiceMicEnabled: audioSource.nativeMacVoiceProcessingEnabled === true,
+  }
+}
+
+const targetList = (stored: unknown, standard: string[]): string[] => {
+  const languages = Array.isArray(stored) ? stored.filter((entry) => typeof entry === 'string') : []
+  return languages.length > 0 ? languages : [...standard]
+}
+
+/**
+ * The choices of each mode. Records from before there were modes hold those of the two-panel mode in
+ * the panels and in the global settings.
+ */
+function mergeModeSelections(
+  { panels, global, singleChannelIndex }: Pick<UserConfig, 'panels' | 'global' | 'singleChannelIndex'>,
+  defaults: ModeSelections,
+  stored: StoredRecord,
+): ModeSelections {
+  const older: ModeSelections['pair'] = {
+    channel0LangPair: panels[0].languagePair,
+    channel1LangPair: panels[1].languagePair,
+    selectedModel: global.selectedModel,
+    translationMode: global.translationMode,
+    channelMode: singleChannelIndex === -1 ? 'dual' : 'single',
+    singleChannelIndex,
+  }
+  const multiTarget = layOver(defaults.multiTarget, stored.multiTarget)
+  const speechShare = layOver(defaults.speechShare, stored.speechShare)
+  return {
+    activeMode: REALTIME_MODES.find((mode) => mode === stored.activeMode) ?? 'pair',
+    pair: layOver(older, stored.pair, { channelMode: ['dual', 'single'], singleChannelIndex: [-1, 0, 1] }),
+    oneWay: layOver(defaults.oneWay, stored.oneWay),
+    multiTarget: {
+      ...multiTarget,
+      targetLangs: targetList(multiTarget.targetLangs, defaults.multiTarget.targetLangs),
+    },
+    speechShare: {
+      ...speechShare,
+      targetLangs: targetList(speechShare.targetLangs, defaults.speechShare.targetLangs),
+    },
   }
 }
 

@@ -1,7 +1,7 @@
 /** What it costs the interface thread to drag a slider whose every position is kept. */
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
-import { useUserConfigStore } from '../store'
+import { useUserConfigStore } from '../userConfigStore'
 
 export interface SettingsBenchResult {
   /** For one step of the slowest slider. */

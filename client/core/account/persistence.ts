@@ -10,9 +10,9 @@ export interface PersistOptions<Store> {
   pick: readonly string[]
   /**
    * Takes over a record: at the start, and whenever another window has written it. The record is
-   * outside input: take only what is valid. By default each field of a fitting type is taken.
+   * outside input: take only what is valid.
    */
-  restore?(record: Record<string, unknown>, store: Store): void
+  restore(record: Record<string, unknown>, store: Store): void
   /** Reactive. While it holds, another window's record waits: it is neither taken over nor overwritten. */
   isHeld?(store: Store): boolean
   /** Actions by which a person chooses, and which answer whether they did. That replaces a record that waits. */
@@ -37,16 +37,6 @@ function parseRecord(text: string | null): Record<string, unknown> {
   return {}
 }
 
-function takeFittingFields(record: Record<string, unknown>, state: StateTree, pick: readonly string[]): void {
-  for (const field of pick) {
-    const value = record[field]
-    const present: unknown = state[field]
-    const fits =
-      value !== undefined && (present === null || (value !== null && typeof value === typeof present))
-    if (fits && Array.isArray(value) === Array.isArray(present)) state[field] = value
-  }
-}
-
 /** The plugin that saves and restores such stores. */
 export function createPersistence(): PiniaPlugin {
   return ({ store, options: { persist } }) => {
@@ -57,9 +47,7 @@ export function createPersistence(): PiniaPlugin {
 
     const takeOver = (text: string | null): void => {
       known = text
-      const record = parseRecord(text)
-      if (persist.restore) persist.restore(record, store)
-      else takeFittingFields(record, store.$state, persist.pick)
+      persist.restore(parseRecord(text), store)
     }
 
     const isHeld = (): boolean => persist.isHeld?.(store) === true

@@ -8,8 +8,8 @@ import '@/kit/styles/base.css'
 import '@/kit/styles/controls.css'
 import { paintFrame } from '@/kit/testing/paintFrame'
 import { loadLocale, t } from '@/locales'
-import TaskDetailView from '../TaskDetailView.vue'
-import { longParagraphs, offlineDetail, storedTask, TITLE } from '../testing/records'
+import TaskDetailView from '../../detail/TaskDetailView.vue'
+import { longParagraphs, offlineDetail, storedTask, TITLE } from '../../detail/testing/records'
 
 const answerWith = (paragraphs: number): string =>
   JSON.stringify(storedTask({ paragraphList: longParagraphs(paragraphs) }))

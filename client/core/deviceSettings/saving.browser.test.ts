@@ -1,7 +1,7 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import { expect, it } from 'vitest'
-import { useUserConfigStore } from './store'
+import { useUserConfigStore } from './userConfigStore'
 
 const KEY = 'rovuze_user_config'
 

@@ -3,9 +3,9 @@ import { page, userEvent } from 'vitest/browser'
 import { h, nextTick, shallowRef } from 'vue'
 import { painted, put, type Stage } from '@/kit/testing/stage'
 import { loadLocale } from '@/locales'
+import TaskDetailView from '../detail/TaskDetailView.vue'
+import { longParagraphs, offlineDetail, storedTask, TITLE } from '../detail/testing/records'
 import type { RecordDetail } from '../stores/recordDetail'
-import TaskDetailView from './TaskDetailView.vue'
-import { longParagraphs, offlineDetail, storedTask, TITLE } from './testing/records'
 
 const LENGTH = 5000
 const detail = shallowRef<RecordDetail>()

@@ -1,11 +1,11 @@
 /** Turns the stored record into a configuration that this version can use. */
 import { fieldsOf } from '@shared/util/record'
 import { buildDefaultUserConfig, type DefaultsContext } from './defaults'
-import { type StoredRecord } from './fields'
 import { migrateLanguage, migrateLanguages, migratePair, splitPair } from './languagePairs'
-import { mergeStored } from './merge'
+import { mergeStored } from './mergeStored'
 import { buildModelPreferenceKey, migrateModelPreferences, type ModelPreferences } from './modelPreferences'
 import { catalogPort } from './ports'
+import { type StoredRecord } from './storedFields'
 import type { ConfigMeta, ModeSelections, UserConfig, VoiceChoice } from './types'
 
 const PANELS = [0, 1] as const
