@@ -19,6 +19,9 @@ it.each([
   ['client/features/home/A.vue', 'client/features/transcript/install.ts', false],
   ['client/app/install.ts', 'client/features/transcript/install.ts', true],
   ['client/app/App.vue', 'client/features/transcript/Viewport.vue', false],
+  ['client/realtime/task/store.ts', 'client/realtime/line/index.ts', true],
+  ['client/realtime/task/store.ts', 'client/realtime/line/queue/gate.ts', false],
+  ['client/realtime/task/testing/fakeWorkers.ts', 'client/realtime/line/worker/gateTable.ts', true],
 ])('%s seeing %s of an area: %s', (from, to, allowed) => {
   expect(usesPublicEntry(from, to)).toBe(allowed)
 })
@@ -27,6 +30,7 @@ it.each([
   ['client/core/http/request.ts', 'client/core/region/index.ts', ['passedOn']],
   ['client/features/home/a/A.vue', 'client/features/home/index.ts', ['passedOn']],
   ['client/features/home/A.vue', 'client/features/transcript/index.ts', []],
+  ['client/realtime/task/store.ts', 'client/realtime/line/index.ts', []],
   ['client/kit/toast.ts', 'client/core/region/index.ts', []],
 ])('%s takes a detour through %s for %j', (from, to, detours) => {
   const index = "export { passedOn } from './a'\nexport const declared = 1"

@@ -57,15 +57,17 @@ export function mayImport(from: string, to: string): boolean {
   return allowed.includes('*') || allowed.includes(toRoom)
 }
 
-const FEATURE = /^client\/features\/([^/]+)\//
-const areaOf = (file: string): string | undefined => FEATURE.exec(file)?.[1]
+const AREA = /^client\/(features\/[^/]+|realtime\/line)(?=\/)/
+const areaOf = (file: string): string | undefined => AREA.exec(file)?.[0]
 
-/** Other areas see an area's index; the start-up also sees its `install.ts`. */
+/** Others see an area's index; the start-up also sees its `install.ts`. */
 export function usesPublicEntry(from: string, to: string): boolean {
   const area = areaOf(to)
   if (!area || area === areaOf(from) || !from.startsWith('client/')) return true
-  if (to === `client/features/${area}/install.ts`) return roomOf(from) === 'client/app'
-  return to === `client/features/${area}/index.ts`
+  if (to === `${area}/install.ts`) return roomOf(from) === 'client/app'
+  // Tests of the task run the line's worker without a thread, or put something else in a part's place.
+  if (area === 'client/realtime/line' && /\/(testing|bench)\/|\.test\.ts$/.test(from)) return true
+  return to === `${area}/index.ts`
 }
 
 /**

@@ -18,7 +18,7 @@ import { getDefaultVoiceCloneProvider, normalizeVoiceCloneConfig } from './speec
 import { getTtsVoices } from './speech/voices'
 import { ACTIVE_TASK_STATUSES } from './task/status'
 import { useTransRecordStore } from './task/store'
-import { coreTransWorkerTransport } from './worker/transport'
+import { coreTransWorkerTransport } from './line'
 
 export function installRealtime(): void {
   connectPort(catalogPort, {

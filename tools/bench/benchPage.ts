@@ -6,7 +6,7 @@ import { build, preview } from 'vite'
 
 /** Modules with measurements, by the name under which a page loads them. */
 const MODULES = {
-  uplink: 'client/realtime/worker/bench/uplinkBench.ts',
+  uplink: 'client/realtime/line/bench/uplinkBench.ts',
   transcript: 'client/features/transcript/bench/index.ts',
   burst: 'client/features/transcript/bench/burstBench.ts',
   floating: 'client/features/floating/bench/floatingBench.ts',

@@ -5,7 +5,7 @@ import type { BenchPages } from './benchPage'
 import type { Figure } from './figure'
 
 /** Node's half of the measurement of sound lies beside the page's, and is found by its path like that. */
-const UPLINK_SERVER = 'client/realtime/worker/bench/uplinkBenchServer.ts'
+const UPLINK_SERVER = 'client/realtime/line/bench/uplinkBenchServer.ts'
 
 interface UplinkServer {
   socketUrl: string

@@ -3,8 +3,8 @@ import { fieldsOf } from '@shared/util/record'
 import { type IosRealtimeMessage, onIosRealtimeEvent } from '@/audio/phone/native'
 import { isNativeFeatureSupported, NATIVE_FEATURE } from '@/core/platform'
 import type { SocketCloseEvent } from '@/core/events'
-import { WsAction } from '../socket/protocol'
-import type { WebsocketClient } from '../socket/useWebsocket'
+import { WsAction } from '@shared/service/socketActions'
+import type { WebsocketClient } from '../line'
 
 /** The task's own socket client: it knows the handlers of the task, and who listens for closes. */
 export type TaskSocket = Pick<WebsocketClient, 'dispatchMessage' | 'notifyConnectionClosed'>

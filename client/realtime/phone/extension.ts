@@ -17,8 +17,8 @@ import {
   untilAborted,
 } from '@/audio/phone/native'
 import { t, type MessageKey } from '@/locales'
-import { WsAction } from '../socket/protocol'
-import { currentSessionWsUrl } from '../socket/session'
+import { WsAction } from '@shared/service/socketActions'
+import { currentSessionWsUrl } from '../line'
 import type { PhoneSession } from '../task/phonePort'
 
 const ANSWER_LIMIT_MS = 10_000

@@ -12,7 +12,7 @@ import {
 import { isIosApp } from '@/core/platform'
 import { t, type MessageKey } from '@/locales'
 import { ServiceRefusal, taskError, type TransError, TransErrorType } from '../notices/transError'
-import { WsAction } from '../socket/protocol'
+import { WsAction } from '@shared/service/socketActions'
 import type { PhoneSession, PhoneTaskAudioPort } from '../task/phonePort'
 import { followExtension, statusOf, type TaskSocket } from './events'
 import {

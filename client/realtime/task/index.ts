@@ -7,7 +7,7 @@
  * - `recovery/`: what follows when the connection is lost, or when the service moves the task.
  * - `connection/`: the socket, and the request that a start or resume sends on it.
  * - `changes/`: what follows by itself when the status, the user or the microphone changes.
- * - `sound/` leads from the microphone to the service, `speech/` speaks the translations, and `presentation/`
+ * - `sound/` leads from the microphone to the line (`../line`), `speech/` speaks the translations, and `presentation/`
  *   holds what only presentations have. `diagnostics/` reports.
  *
  * After every wait an operation asks `holdPhase` whether the task is still its own. Everything that belongs to

@@ -1,7 +1,7 @@
 /** The live task: its parts, what can be done with it, and what it does by itself. */
 import { onScopeDispose } from 'vue'
 import { refreshRealtimeCatalog } from '../catalogue/snapshot'
-import { WsAction } from '../socket/protocol'
+import { WsAction } from '@shared/service/socketActions'
 import { refreshProductTtsCatalog } from '../speech/productCatalog'
 import { fetchTtsProviderAvailability } from '../speech/providerAvailability'
 import { followCapture } from './changes/captureLost'

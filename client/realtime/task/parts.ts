@@ -1,6 +1,6 @@
 /** The parts of a live task, each of which needs only those above it. What is done with a task takes them all. */
 import { createTaskChoice } from './choice'
-import { createTaskConnection } from './connection/connection'
+import { createTaskConnection } from './connection/taskConnection'
 import { createTaskRequest } from './connection/request'
 import { createTaskEnding } from './operations/ending'
 import { phoneTaskAudioPort as phone } from './phonePort'

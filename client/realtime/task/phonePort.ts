@@ -4,7 +4,7 @@
  */
 import { definePort } from '@/core/port'
 import { taskError, TransErrorType } from '../notices/transError'
-import type { WebsocketClient } from '../socket/useWebsocket'
+import type { WebsocketClient } from '../line'
 import type { WallClockSampler } from './clock'
 import type { StopTaskOptions } from './types'
 

@@ -2,7 +2,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { formatTextWithLineBreaks } from '../results/lineBreaks'
-import { buildAiContextData, hasAiAssistant } from './connection/messages'
+import { buildAiContextData, hasAiAssistant } from './connection/taskMessages'
 import { createLiveTask } from './liveTask'
 import { phoneTaskAudioPort as phone } from './phonePort'
 import { aiSettingsPort } from './ports'

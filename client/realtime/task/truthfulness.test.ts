@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createTaskFixture, type TaskFixture } from './testing/taskFixture'
 import { useKeptTextStore } from '@/core/keptText'
 import { t } from '@/locales'
-import { uplinkHealth } from '../uplink/uplinkHealth'
+import { uplinkHealth } from '../line'
 
 const SPEECH_LOST = expect.stringContaining('may be missing from the translation')
 const LOGIN_EXPIRED = 'Login expired, please login again'

@@ -1,6 +1,6 @@
 /** Whether the line is too slow for what this side says. What can't be sent at once is lost in a call. */
 import { steadyTimers } from '@/core/timers'
-import { createUplinkHealth } from '@/realtime/uplink'
+import { createUplinkHealth } from '@/realtime/line'
 import type { CallState } from './state'
 
 const SAMPLES_PER_MS = 16

@@ -1,5 +1,5 @@
 import type { TaskStatus } from '@/realtime/task'
-import type { uplinkHealth } from '@/realtime/uplink'
+import type { uplinkHealth } from '@/realtime/line'
 
 export interface BannerState {
   taskStatus: TaskStatus

@@ -14,7 +14,7 @@ vi.mock('@/features/speech', () => ({
   loadTtsSound: () => new Promise(() => {}),
 }))
 const signIn = vi.hoisted(() => ({ renew: (): boolean => true }))
-vi.mock(import('@/realtime/socket/session'), async (original) => ({
+vi.mock(import('@/realtime/line/page/socketSession'), async (original) => ({
   ...(await original()),
   currentSessionWsUrl: (url) => url,
   recoverSessionFromWs: async (_url, isRejected) => !isRejected || signIn.renew(),

@@ -34,7 +34,7 @@ vi.mock('@/features/speech', () => ({
     }
   },
 }))
-vi.mock(import('@/realtime/socket/session'), async (original) => ({
+vi.mock(import('@/realtime/line/page/socketSession'), async (original) => ({
   ...(await original()),
   currentSessionWsUrl: (url) => url,
   recoverSessionFromWs: async (_url, isRejected) => !isRejected,

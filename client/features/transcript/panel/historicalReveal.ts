@@ -1,5 +1,5 @@
 /** Tells once a task that translations came into view above the place being read. */
-import { reportWebsocketDiagnostic } from '@/realtime/socket'
+import { reportWebsocketDiagnostic } from '@/realtime/line'
 import type { TaskId } from '@/realtime/task'
 import type { HistoricalReveal } from '../viewport/useTranscriptViewport'
 

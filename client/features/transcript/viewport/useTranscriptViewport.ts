@@ -20,7 +20,7 @@ import {
 import { realtimeObservation } from '@/core/diagnostics'
 import { isUiForeground } from '@/core/platform'
 import type { TranscriptParagraph } from '@/realtime/results'
-import { captionLatencyProbe } from '@/realtime/uplink'
+import { captionLatencyProbe } from '@/realtime/line'
 import { createDiagnostics } from './diagnostics'
 import { createHandScroll, type HandScroll } from './handScroll'
 import { HEIGHT_TOLERANCE_PX, MeasuredRows } from './measuredRows'

@@ -6,8 +6,8 @@
 import { sleep } from '@shared/util/time'
 import { createRealtimePcmCaptureNode } from '@/audio'
 import { REALTIME_PCM_FRAME_SAMPLES } from '@/audio/pcm'
-import { useWebsocket } from '../../socket/useWebsocket'
-import { default as processorsUrl } from '../../worker/bench/benchProcessors.ts?worker&url'
+import { useWebsocket } from '../../line'
+import { default as processorsUrl } from '../../line/bench/benchProcessors.ts?worker&url'
 import { openBenchSound } from './benchSound'
 
 const SAMPLE_RATE = 16_000

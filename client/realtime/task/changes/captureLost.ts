@@ -5,7 +5,7 @@
 import { onScopeDispose, watch } from 'vue'
 import { AUDIO_CONFLICT_EVENT, type AudioConflict, type AudioConflictReason } from '@/audio'
 import { t } from '@/locales'
-import { describeWebsocketDiagnosticError } from '../../socket/diagnostics/reports'
+import { describeWebsocketDiagnosticError } from '../../line'
 import type { TaskOperations } from '../operations/operations'
 import type { TaskParts } from '../parts'
 import type { TaskState } from '../status'

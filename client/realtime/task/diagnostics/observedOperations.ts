@@ -1,9 +1,9 @@
 /** The operations as screens call them: each is followed by the diagnostics of tasks and of the sound source. */
 import { runObservedAudioOperation, type AudioOperationRecord, type useAudioStreamStore } from '@/audio'
 import { copyRealtimeDiagnosticCause, realtimeObservation, startResumeDiagnostic } from '@/core/diagnostics'
-import type { TaskLifecycleObserver } from '../../socket/diagnostics/lifecycleObserver'
-import type { TaskLifecycleStage } from '../../socket/diagnostics/lifecycleRecord'
-import type { WebsocketClient } from '../../socket/useWebsocket'
+import type { TaskLifecycleObserver } from './lifecycleObserver'
+import type { TaskLifecycleStage } from './lifecycleRecord'
+import type { WebsocketClient } from '../../line'
 import type { TransError } from '../../notices/transError'
 import type { TaskState } from '../status'
 import type {

@@ -13,7 +13,7 @@ import {
 import { getWebBuildVersion, getWebVersion, isAndroidApp, isUiForeground } from '@/core/platform'
 import { getCurrentRegion } from '@/core/region'
 import { useVersionStore } from '@/core/versions'
-import { createTaskLifecycleObserver } from '../../socket/diagnostics/lifecycleObserver'
+import { createTaskLifecycleObserver } from './lifecycleObserver'
 import type { TaskParts } from '../parts'
 import { phoneTaskAudioPort as phone } from '../phonePort'
 

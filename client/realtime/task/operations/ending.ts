@@ -1,7 +1,7 @@
 /** How a task ends on this side, whoever ended it: everything that belonged to it goes. */
 import { t } from '@/locales'
 import type { TaskChoice } from '../choice'
-import type { TaskConnection } from '../connection/connection'
+import type { TaskConnection } from '../connection/taskConnection'
 import { phoneTaskAudioPort as phone } from '../phonePort'
 import type { TaskResults } from '../results'
 import type { TaskSession } from '../session'

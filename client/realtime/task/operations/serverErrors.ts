@@ -2,7 +2,7 @@
 import { fieldsOf, textOf } from '@shared/util/record'
 import { t } from '@/locales'
 import { ServiceRefusal, TransError, TransErrorType } from '../../notices/transError'
-import { errorTextOf, saysNoResponse } from '../../worker/serviceError'
+import { errorTextOf, saysNoResponse } from '../../line'
 import type { TaskParts } from '../parts'
 import type { Reconnection } from '../recovery/reconnect'
 import type { WsStopController } from './stop'

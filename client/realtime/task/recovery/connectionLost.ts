@@ -2,9 +2,12 @@
 import type { SocketCloseEvent } from '@/core/events'
 import { t } from '@/locales'
 import { taskError, TransErrorType } from '../../notices/transError'
-import { describeWebsocketCloseEvent } from '../../socket/diagnostics/reports'
-import type { MessageHandler } from '../../socket/dispatcher'
-import { CLOSE_TOKEN_REJECTED, WsCloseEventCode } from '../../socket/protocol'
+import {
+  CLOSE_TOKEN_REJECTED,
+  describeWebsocketCloseEvent,
+  type MessageHandler,
+  WsCloseEventCode,
+} from '../../line'
 import type { TaskParts } from '../parts'
 import { keywordAssistantPort as keywords } from '../ports'
 import { ACTIVE_TASK_STATUSES } from '../status'

@@ -1,9 +1,9 @@
 /** After a change of network the running task asks at once whether its connection still lives. */
 import { onScopeDispose, watch } from 'vue'
 import type { SocketCloseEvent } from '@/core/events'
-import { createNetworkRecoveryProbe } from '../../socket/diagnostics/networkRecovery'
-import { watchNetworkStatus } from '../../socket/diagnostics/networkStatus'
-import { reportWebsocketDiagnostic } from '../../socket/diagnostics/reports'
+import { createNetworkRecoveryProbe } from './networkRecovery'
+import { watchNetworkStatus } from './networkStatus'
+import { reportWebsocketDiagnostic } from '../../line'
 import type { TaskParts } from '../parts'
 import { phoneTaskAudioPort as phone } from '../phonePort'
 

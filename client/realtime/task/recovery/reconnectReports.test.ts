@@ -3,7 +3,7 @@ import type { Answer } from '../testing/fakeService'
 import { createTaskFixture, type TaskFixture } from '../testing/taskFixture'
 
 const { reports } = vi.hoisted(() => ({ reports: [] as Record<string, unknown>[] }))
-vi.mock('../../socket/diagnostics/reports', async (original) => ({
+vi.mock('../../line/diagnostics/websocketReports', async (original) => ({
   ...(await original<object>()),
   reportWebsocketDiagnostic: (_name: string, properties: Record<string, unknown>) => reports.push(properties),
 }))

@@ -1,9 +1,6 @@
 /** What monitoring hears of a reconnection. */
-import {
-  describeWebsocketCloseEvent,
-  describeWebsocketDiagnosticError,
-} from '../../socket/diagnostics/reports'
-import type { TaskConnection } from '../connection/connection'
+import { describeWebsocketCloseEvent, describeWebsocketDiagnosticError } from '../../line'
+import type { TaskConnection } from '../connection/taskConnection'
 import type { RequestStep } from '../connection/request'
 import type { TaskState } from '../status'
 import type { LostLine, Recovery } from './recovery'

@@ -13,7 +13,7 @@
  * the task runs again its status is `paused`, or `resuming` during a try.
  */
 import type { SocketCloseEvent } from '@/core/events'
-import { CLOSE_TOKEN_REJECTED } from '../../socket/protocol'
+import { CLOSE_TOKEN_REJECTED } from '../../line'
 
 /** The delay doubles after each try that failed. */
 const AUTO_RECONNECT_POLICY = { maxRetries: 3, baseDelayMs: 2000 } as const

@@ -3,18 +3,20 @@
  * of the two does, and both are told when it is over.
  */
 import type { Ref } from 'vue'
-import type { AudioDiagnosticsReporter, AudioDiagnosticsSession } from '../../observation/audioDiagnostics'
-import type { AudioObservation, AudioObservationContext } from '../../observation/audioObservation'
+import type { WebsocketClient } from '../../line'
+import type { AudioDiagnosticsReporter } from '../../observation/audioDiagnostics'
+import type { AudioObservation } from '../../observation/audioObservation'
 import type { TaskId } from '../types'
 import { isEligibleForStableUplink, type CapturePipeline } from './capturePipeline'
 
-export interface EvidenceSocket {
-  isWorkerTransportEnabled(): boolean
-  beginWorkerAudioObservation(session: AudioObservationContext & { uplinkEvidence: boolean }): boolean
-  endWorkerAudioObservation(reason?: string): void
-  beginWorkerAudioDiagnostics(session: AudioDiagnosticsSession): boolean
-  endWorkerAudioDiagnostics(): void
-}
+export type EvidenceSocket = Pick<
+  WebsocketClient,
+  | 'beginWorkerAudioDiagnostics'
+  | 'beginWorkerAudioObservation'
+  | 'endWorkerAudioDiagnostics'
+  | 'endWorkerAudioObservation'
+  | 'isWorkerTransportEnabled'
+>
 
 export interface AudioEvidenceOptions {
   socket: EvidenceSocket

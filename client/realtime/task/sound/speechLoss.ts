@@ -3,8 +3,7 @@
  * says where it is missing.
  */
 import { ref, watch } from 'vue'
-import { UPLINK_PACING } from '../../uplink/pacing'
-import { uplinkHealth } from '../../uplink/uplinkHealth'
+import { UPLINK_PACING, uplinkHealth } from '../../line'
 import type { MissedSpeech } from '../../results/records'
 import type { TaskSession } from '../session'
 import { isActioning } from '../status'

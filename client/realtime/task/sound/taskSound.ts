@@ -4,29 +4,30 @@ import type { useAudioStreamStore } from '@/audio'
 import { realtimeObservation } from '@/core/diagnostics'
 import { useClientFeatureFlagsStore } from '@/core/flags'
 import { isApp } from '@/core/platform'
-import { captionLatencyProbe } from '../../uplink/captionLatency'
-import { uplinkHealth } from '../../uplink/uplinkHealth'
-import { reportWebsocketDiagnostic } from '../../socket/diagnostics/reports'
-import { reportUplinkEvidence } from '../../socket/diagnostics/uplinkEvidence'
-import { WsAction } from '../../socket/protocol'
-import type { WebsocketClient } from '../../socket/useWebsocket'
+import { WsAction } from '@shared/service/socketActions'
+import {
+  captionLatencyProbe,
+  createAudioUplink,
+  reportWebsocketDiagnostic,
+  type UplinkSocket,
+  type WebsocketClient,
+} from '../../line'
 import { createAudioDiagnosticsReporter } from '../../observation/audioDiagnostics'
 import { createAudioObservation } from '../../observation/audioObservation'
 import type { TaskChoice } from '../choice'
-import type { TaskConnection } from '../connection/connection'
+import type { TaskConnection } from '../connection/taskConnection'
 import { phoneTaskAudioPort as phone } from '../phonePort'
 import { localRecordingsPort as recordings, recordsPort as records } from '../ports'
 import type { TaskSession } from '../session'
 import type { TaskState } from '../status'
 import { createAudioEvidence, type EvidenceSocket } from './audioEvidence'
-import { createAudioUplink, type UplinkSocket } from './audioUplink'
 import { createAudioValidation } from './audioValidation'
 import { createTaskCapture } from './capture'
 import { createCapturePipeline } from './capturePipeline'
 import { createRecordingSync } from './recordingSync'
 import { createSpeechLoss } from './speechLoss'
 
-type TaskSocket = UplinkSocket & EvidenceSocket & Pick<WebsocketClient, 'getDiagnosticProperties' | 'send'>
+type TaskSocket = UplinkSocket & EvidenceSocket & Pick<WebsocketClient, 'send'>
 type TaskMicrophone = Pick<
   ReturnType<typeof useAudioStreamStore>,
   | 'getRealtimePcmCaptureMode'
@@ -86,20 +87,7 @@ export function createSoundPath(options: SoundPathOptions) {
     observation,
     diagnostics,
     pushToRecording: options.pushToRecording,
-    onHealthChange: (state) => {
-      uplinkHealth.value = state
-    },
     keepsUplinkEvidence,
-    reportEvidence: (evidence, owner) => void reportUplinkEvidence(evidence, owner),
-    reportDrop: (drop) =>
-      report('audio_uplink_drop', {
-        audio_pipeline: pipeline.capturePipeline.value,
-        dropped_from_seq: drop.droppedFromSeq,
-        dropped_to_seq: drop.droppedToSeq,
-        dropped_frames: drop.droppedFrames,
-        dropped_audio_ms: Math.round(drop.droppedAudioMs),
-        remaining_queue_ms: Math.round(drop.remainingQueueMs),
-      }),
   })
   const evidence = createAudioEvidence({
     socket,

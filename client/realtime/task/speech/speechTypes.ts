@@ -3,7 +3,7 @@ import type { ComputedRef, Ref } from 'vue'
 import type { VoiceCloneStatus } from '@shared/service/speech'
 import type { useUserConfigStore, VoiceResolvedFrom, VoiceSelectionSource } from '@/core/deviceSettings'
 import type { MessageKey } from '@/locales'
-import type { WebsocketClient } from '../../socket/useWebsocket'
+import type { WebsocketClient } from '../../line'
 import type { TaskStatus } from '../status'
 
 export interface TtsOptions {

@@ -5,7 +5,7 @@
  */
 import { computed, reactive, ref } from 'vue'
 import type { AudioFrameListener, AudioRecordingState, RealtimePcmCaptureMode } from '@/audio'
-import { coreTransWorkerTransport } from '../../worker/transport'
+import { coreTransWorkerTransport } from '../../line'
 
 const FRAME_SAMPLES = 2048
 

@@ -1,5 +1,5 @@
 /** The interpretation service without a network: it opens sockets, answers messages and notes what it hears. */
-import type { WsAction } from '../../socket/protocol'
+import type { WsAction } from '@shared/service/socketActions'
 
 export interface ServiceMessage {
   action: string

@@ -1,6 +1,6 @@
 /** Runs the worker that owns the task's socket on this thread, with messages that take their time. */
-import { CoreTransWorker } from '@/realtime/worker/coreTransWorker'
-import { CHANNEL, untag, type PageMessage } from '@/realtime/worker/messages'
+import { CoreTransWorker } from '@/realtime/line/worker/coreTransWorker'
+import { CHANNEL, untag, type PageMessage } from '@/realtime/line/worker/workerMessages'
 
 /** Delivers on a later turn, in the order in which things were posted. */
 function createMailbox<T>(receive: (message: T) => void): (message: T) => void {

@@ -3,7 +3,7 @@ import { sleep } from '@shared/util/time'
 import { usePersistentToast } from '@/kit'
 import { t } from '@/locales'
 import { taskNotifications } from '@/realtime/notices'
-import { coreTransWorkerTransport } from '@/realtime/worker'
+import { coreTransWorkerTransport } from '@/realtime/line'
 import { useLocalRecordingsStore } from '../store'
 import { ADA, enterDesktop, enterPhone, settle, taskState } from '../testing/shells'
 

@@ -13,7 +13,7 @@ vi.mock('@/features/speech', () => ({
   isSpeechShareTargetPlayable: () => false,
   loadTtsSound: () => new Promise(() => {}),
 }))
-vi.mock(import('@/realtime/socket/session'), async (original) => ({
+vi.mock(import('@/realtime/line/page/socketSession'), async (original) => ({
   ...(await original()),
   currentSessionWsUrl: (url) => url,
 }))

@@ -1,7 +1,8 @@
 /** Who speaks in a viewer's transcript, kept in step with the presenter's names and corrections. */
 import { computed, type Ref, shallowReactive, shallowRef, watch } from 'vue'
 import type { ShareSpeakerStateMessage } from '@shared/service/shareSocket'
-import { type WebsocketClient, WsAction } from '@/realtime/socket'
+import { WsAction } from '@shared/service/socketActions'
+import type { WebsocketClient } from '@/realtime/line'
 import {
   buildViewerSpeakerList,
   NO_SPEAKER_CHANGES,

@@ -1,6 +1,0 @@
-export { reportWebsocketDiagnostic } from './diagnostics/reports'
-export { PING_INTERVAL_MS } from './lineRules'
-export type { MessageHandler } from './dispatcher'
-export { CLOSE_TOKEN_REJECTED, WsAction } from './protocol'
-export { useWebsocket } from './useWebsocket'
-export type { WebsocketClient } from './useWebsocket'

@@ -1,3 +1,0 @@
-export { captionLatencyProbe } from './captionLatency'
-export { createUplinkHealth } from './health'
-export { uplinkHealth } from './uplinkHealth'

@@ -1,5 +1,0 @@
-import { shallowRef } from 'vue'
-import type { UplinkHealthState } from './health'
-
-/** Health of the running task's uplink, whoever owns its queue. The home screen warns by it. */
-export const uplinkHealth = shallowRef<UplinkHealthState>('healthy')

@@ -1,1 +1,0 @@
-export { coreTransWorkerTransport } from './transport'
