@@ -1,4 +1,5 @@
 import { computed, reactive, ref, watch } from 'vue'
+import { WRONG_VERIFY_CODE } from '@shared/service/signIn'
 import { sleep, withinTime } from '@shared/util/time'
 import { toast } from '@/kit/toast'
 import { useAuthStore, whenSignedOut } from '@/core/account'
@@ -134,7 +135,7 @@ export function useAccountDeletion({ isFormValid, reload }: DeletionOptions) {
     } catch (error) {
       console.warn('[UserSettings] the account was not deleted:', error)
       const { businessCode, responseMessage = '' } = describeFailure(error)
-      if (businessCode !== undefined) refusal.value = responseMessage
+      if (businessCode === WRONG_VERIFY_CODE) refusal.value = responseMessage
     } finally {
       isDeleting.value = false
     }
