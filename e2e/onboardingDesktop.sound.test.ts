@@ -150,8 +150,14 @@ it('lets somebody who refuses the microphone skip to the home screen, for good, 
 
 it('keeps the step, the answers and the edits over a reload, and doesn’t reopen the microphone by itself', async () => {
   await resume({ step: 'field', source: 'zh', target: 'en', field: 'legal' })
+  await page.route('**/content', () => undefined, { times: 1 })
+  const asked = page.waitForRequest('**/content')
   await button('Next').click()
   await agreeToUpload()
+  await asked
+  await page.reload()
+  await arriveAt('Choose your field')
+  await button('Next').click()
   await addKeyword('Kestrel')
   const field = page.getByRole('textbox', { name: /^Keywords/ })
   await field.fill('half typ')
@@ -171,7 +177,7 @@ it('keeps the step, the answers and the edits over a reload, and doesn’t reope
 })
 
 it('restarts the trial once for another microphone, and waits for the user after a change of pair', async () => {
-  await resume({ step: 'glossary', keywords: ['Kestrel'] })
+  await resume({ step: 'glossary', keywords: ['Kestrel', 'latency = 遅延'] })
   let sockets = 0
   page.on('websocket', () => (sockets += 1))
   await button('Next').click()
@@ -194,8 +200,13 @@ it('restarts the trial once for another microphone, and waits for the user after
   await button(/^Choose your languages.*fr$/i).waitFor()
   await button('Start Translation').click()
   await readUntil(page, 0, TRIAL_SCRIPT[0]!.text.fr)
+  // The Japanese translation is no use in French, also after a reload. The person's list keeps it.
+  await page.reload()
+  const sent = page.waitForRequest('**/knowledge')
+  await button('Start Translation').click(PATIENCE)
+  expect((await sent).postDataJSON().keywords).toEqual(['Kestrel', 'latency'])
   await press('Back', REVIEW)
-  await page.getByText('Kestrel').waitFor()
+  await page.getByText('latency = 遅延').waitFor()
 })
 
 it('imports no keyword that was removed after the trial, and signs in once although the profile can’t be loaded', async () => {

@@ -1,6 +1,6 @@
 /** Lets a flow go on after a reload where the user left it. */
 import * as v from 'valibot'
-import { onMounted, type Ref, watch } from 'vue'
+import { onBeforeMount, type Ref, watch } from 'vue'
 import { type Fields, fieldsOf, isRecord } from '@shared/util/record'
 import { readStored, removeLocalText, writeLocalMark } from '@/core/platform'
 import { type ChineseScript, isTraditionalChineseAlias } from '../content/languages'
@@ -22,6 +22,8 @@ export interface DraftOptions {
   /** Of the step in which they are reviewed. */
   keywords?: Ref<string[]>
   context?: Ref<string>
+  /** The trial's. */
+  reviewedPairs: Ref<Fields>
 }
 
 export function sanitizePendingKnowledge({
@@ -83,9 +85,9 @@ function readDraft(stored: Fields): ReadDraft {
   }
 }
 
-/** Restores when the flow is mounted and saves every change after that. The result ends this and removes the draft. */
+/** Restores as the flow is mounted and saves every change after that. The result ends this and removes the draft. */
 export function useOnboardingDraft(options: DraftOptions): () => void {
-  const { key, enabled, snapshot, chineseScript, keywords, context } = options
+  const { key, enabled, snapshot, chineseScript, keywords, context, reviewedPairs } = options
   let isSaving = false
   let pending: OnboardingDraftPendingKnowledge | undefined
 
@@ -95,6 +97,8 @@ export function useOnboardingDraft(options: DraftOptions): () => void {
     const read = readDraft(stored)
     pending = read.pending
     if (chineseScript) chineseScript.value = read.script
+    // Before the flow enters the trial, which takes all others as reviewed with the present pair.
+    reviewedPairs.value = fieldsOf(stored.reviewedPairs)
     options.apply(read.draft)
   }
 
@@ -108,11 +112,17 @@ export function useOnboardingDraft(options: DraftOptions): () => void {
       if (edits.generatedContext !== undefined) context.value = edits.generatedContext
     }
     if (step === 'translation' || step === 'complete') pending = undefined
-    const draft = { ...snapshot(), chineseScript: chineseScript?.value ?? null, pendingKnowledge: pending }
+    const draft = {
+      ...snapshot(),
+      chineseScript: chineseScript?.value ?? null,
+      reviewedPairs: reviewedPairs.value,
+      pendingKnowledge: pending,
+    }
     writeLocalMark(key, JSON.stringify(draft))
   }
 
-  onMounted(() => {
+  // So that the first step that is shown is the right one.
+  onBeforeMount(() => {
     try {
       if (enabled()) restore()
     } catch (error) {
@@ -120,7 +130,7 @@ export function useOnboardingDraft(options: DraftOptions): () => void {
     }
     isSaving = true
   })
-  watch([snapshot, () => chineseScript?.value], save, { deep: true, flush: 'sync' })
+  watch([snapshot, () => chineseScript?.value, reviewedPairs], save, { deep: true, flush: 'sync' })
 
   return () => {
     isSaving = false

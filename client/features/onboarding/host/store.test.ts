@@ -9,6 +9,7 @@ import {
   getPairInUse,
   saveOnboardingLanguagePreference,
 } from '../handoff/languagePreference'
+import { hasPendingOnboardingPostLogin, savePendingOnboardingKnowledge } from '../handoff/pendingKnowledge'
 import { readStoredOnboardingSession, storeOnboardingSession } from '../service/storedSession'
 import { ONBOARDING_KEY } from '../storageKeys'
 import {
@@ -62,22 +63,39 @@ it.each<[string, () => unknown, string | null]>([
   expect([onboarding.pending, onboarding.shown]).toEqual([false, shown])
 })
 
-it.each<[string, string | null, Partial<AuthCredentials>, boolean]>([
-  ['the person signs out', '7', {}, false],
-  ['somebody else signs in after their session has expired', '7', { userId: '8' }, false],
-  ['their session expires', '7', { expiredUserId: '7' }, true],
-  ['they sign in', null, { userId: '7' }, true],
-])('keeps a trial for whoever spoke in it: when %s', async (_, before, after, isKept) => {
-  const become = (who: Partial<AuthCredentials>): void => {
-    const token = who.userId ? tokenOf({ id: Number(who.userId), region: 'global' }) : null
-    useAuthStore().syncCredentials({ version: 1, userId: null, region: 'global', ...who, token })
-  }
+function become(who: Partial<AuthCredentials>): void {
+  const token = who.userId ? tokenOf({ id: Number(who.userId), region: 'global' }) : null
+  useAuthStore().syncCredentials({ version: 1, userId: null, region: 'global', ...who, token })
+}
+
+it.each<[string, string | null, Partial<AuthCredentials>, boolean, string | null]>([
+  ['the person signs out', '7', {}, false, null],
+  ['somebody else signs in after their session has expired', '7', { userId: '8' }, false, 'desktop'],
+  ['their session expires', '7', { expiredUserId: '7' }, true, 'desktop'],
+  ['they sign in', null, { userId: '7' }, true, 'desktop'],
+])('keeps what was typed and said for whoever did so: when %s', async (_, before, after, isKept, shown) => {
   become({ userId: before })
-  useOnboardingStore()
+  const onboarding = useOnboardingStore()
+  onboarding.shown = 'desktop'
   storeOnboardingSession(sessionOf('s1'))
+  localStorage.setItem(ONBOARDING_KEY.DESKTOP_DRAFT, '{}')
+  localStorage.setItem(ONBOARDING_KEY.MOBILE_DRAFT, '{}')
   if (after.userId === '8') become({ expiredUserId: '7' })
   become(after)
-  expect(readStoredOnboardingSession() !== null).toBe(isKept)
+  const kept = [
+    readStoredOnboardingSession(),
+    localStorage.getItem(ONBOARDING_KEY.DESKTOP_DRAFT),
+    localStorage.getItem(ONBOARDING_KEY.MOBILE_DRAFT),
+  ]
+  expect([kept.map((one) => one !== null), onboarding.shown]).toEqual([[isKept, isKept, isKept], shown])
+})
+
+it('offers what waits for an import to the first who signs in, and to nobody after them', () => {
+  useOnboardingStore()
+  savePendingOnboardingKnowledge({ keywords: ['Kestrel'], context: '' })
+  become({ userId: '7' })
+  become({})
+  expect(['8', '7'].map(hasPendingOnboardingPostLogin)).toEqual([false, true])
 })
 
 it('never enrols or holds up a device that has finished, and shares one refresh', async () => {

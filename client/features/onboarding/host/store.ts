@@ -16,11 +16,12 @@ import {
 import { useUiStore } from '@/core/ui'
 import { useVersionStore } from '@/core/versions'
 import { useWindowSize } from '@/kit'
-import { hasPendingOnboardingPostLogin } from '../handoff/pendingKnowledge'
+import { hasPendingOnboardingPostLogin, setPostLoginOwner } from '../handoff/pendingKnowledge'
 import { ONBOARDING_KEY, trialSessionKey } from '../storageKeys'
 import { prefetchFlow } from './flows'
 import { onboardingRollout } from './rollout'
 
+const { DESKTOP_DRAFT, MOBILE_DRAFT } = ONBOARDING_KEY
 const LOGIN_OVER_FLOW_LAYER = 9400
 
 export const isOnboardingComplete = (): boolean => readLocalText(ONBOARDING_KEY.COMPLETE) === 'true'
@@ -42,10 +43,29 @@ export const useOnboardingStore = defineStore('onboarding', () => {
   const isReplay = ref(false)
   watch(isReplay, (replays) => setExperimentReplay(replays), { flush: 'sync' })
 
-  // With the stored session others could read what was said in the trial. An import that waits does without it.
+  function close(): void {
+    shown.value = null
+    isReplay.value = false
+  }
+
+  /**
+   * In the drafts others could read what was typed, and with the session what was said in the trial. An import
+   * that waits does without them.
+   */
+  function forgetOwner(): void {
+    for (const key of [trialSessionKey(), DESKTOP_DRAFT, MOBILE_DRAFT]) removeLocalText(key)
+    // Whoever signs in over an expired session may do so from a flow, which then has their own words.
+    if (!auth.ownerKey) close()
+  }
+
   watch(
     () => auth.ownerKey,
-    (_, left) => left && removeLocalText(trialSessionKey()),
+    (_, left) => {
+      if (left) forgetOwner()
+      // The import that waits is theirs from now on, even if it can't be offered yet.
+      const { userId } = auth
+      if (userId && hasPendingOnboardingPostLogin(userId)) setPostLoginOwner(userId)
+    },
     { flush: 'sync' },
   )
 
@@ -136,9 +156,6 @@ export const useOnboardingStore = defineStore('onboarding', () => {
       isReplay.value = true
       shown.value = fittingLayout()
     },
-    close(): void {
-      shown.value = null
-      isReplay.value = false
-    },
+    close,
   }
 })

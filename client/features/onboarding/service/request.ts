@@ -3,12 +3,15 @@ import * as v from 'valibot'
 import type { AnswerOf, BodyOf, ServiceCall } from '@shared/service/contract'
 import { ONBOARDING_TOKEN_HEADER, type OnboardingSession } from '@shared/service/onboarding'
 import { fieldsOf } from '@shared/util/record'
+import { sleep } from '@shared/util/time'
 import { useAuthStore } from '@/core/account'
 import { getCurrentApiBaseUrl } from '@/core/region'
 import { getCurrentLocale } from '@/locales'
 import { OnboardingTrialError } from './errors'
 
 const DEFAULT_TIMEOUT_MS = 35_000
+/** A page that is left fails its requests just before it goes, and the draft must not tell of a failure then. */
+const LEAVING_MS = 100
 
 export type SessionCredential = Pick<OnboardingSession, 'id' | 'token'>
 
@@ -83,6 +86,9 @@ export function onboardingRequest<Call extends ServiceCall>(
       body: body === undefined ? undefined : JSON.stringify(body),
       signal: limited,
       cache: 'no-store',
+    }).catch(async (error: unknown) => {
+      if (!limited.aborted) await sleep(LEAVING_MS)
+      throw error
     })
     const { success, code, retryAfterSeconds, data } = fieldsOf(await response.json())
     if (!response.ok || success !== true) {

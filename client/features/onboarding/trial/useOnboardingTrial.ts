@@ -164,6 +164,7 @@ export function useOnboardingTrial(options: TrialOptions) {
     pause,
     toggle: (): void => (state.value === 'running' ? void pause() : start()),
     finishExperiment,
+    reviewedPairs: knowledge.reviewedPairs,
     configureSources: runs.configureSources,
     selectMicrophoneDevice: capture.selectMicrophoneDevice,
   }

@@ -90,6 +90,7 @@ function createFlow(
     chineseScript,
     keywords: toRef(steps, 'keywords'),
     context: toRef(steps, 'generatedContext'),
+    reviewedPairs: toRef(parts.trial, 'reviewedPairs'),
   })
   saveOnboardingLanguagePreference({
     step: () => steps.step,

@@ -65,10 +65,10 @@ export function useEnding({ isPreview, knowledge, finishTrial, complete }: Endin
     ui.showLoginModal = false
     if (isPreview) return void (previewDialog.value = 'import')
     const owner = userId()
-    // The import claims the trial's session, which must be closed by then.
-    if (!(await outlasts(closeTrial())) || userId() !== owner) return
+    // First of all: closing the trial takes long on a dead service, and a reload meanwhile must cost nothing.
     savePendingOnboardingKnowledge(knowledge(), entry, owner)
-    complete(true)
+    // The import claims the trial's session, which must be closed by then.
+    if ((await outlasts(closeTrial())) && userId() === owner) complete(true)
   }
 
   async function signIn(hasAccount = false): Promise<void> {

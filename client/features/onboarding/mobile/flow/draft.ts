@@ -61,6 +61,7 @@ export function useMobileDraft(choices: Choices, trial: MobileTrial, enabled: ()
     chineseScript: choices.chineseScriptOverride,
     keywords: generation.keywords,
     context: generation.context,
+    reviewedPairs: trial.client.reviewedPairs,
     snapshot: () => ({
       step: choices.step.value,
       scenario: choices.scenario.value,

@@ -21,6 +21,7 @@ vi.mock('../../consent/uploadGate', () => ({
 vi.mock('../../trial/useOnboardingTrial', () => ({
   useOnboardingTrial: () => ({
     state: ref('idle'),
+    reviewedPairs: ref({}),
     start: outside.startTrial,
     pause: async () => {},
     finishExperiment: outside.finishTrial,
