@@ -323,7 +323,7 @@ async function removeByOwner({ sample, noah }: Awaited<ReturnType<typeof interpr
   await client.call('POST', '/api/enterprise/member/remove', { token, headers, body })
 }
 
-const OUT_OF_REACH = 'You can no longer open the record of your last meeting.'
+const OUT_OF_REACH = 'You can no longer open the record of one of your meetings.'
 
 async function copyKeptText(page: Page): Promise<void> {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])

@@ -6,7 +6,14 @@ import { seedRecords } from '../local/service/records/samples'
 import { CLIENT_DIST } from '../tools/clientBuild'
 import { type ClientServer, serveClient } from '../tools/clientServer'
 import { expectAccessible } from './support/accessibility'
-import { answerMainlandSignIn, answerSignIn, comeBack, startButton } from './support/journey'
+import {
+  answerMainlandSignIn,
+  answerSignIn,
+  comeBack,
+  goToRecords,
+  openSettings,
+  startButton,
+} from './support/journey'
 import { button, dialog } from './support/presentation'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 import { cause } from './support/tasks'
@@ -102,3 +109,27 @@ it.each([
   await startButton(page).waitFor()
   expect(page.url()).toBe(`${client.url}/global`)
 })
+
+it.each(['in the same document', 'in a new one'])(
+  'leads nobody to the records that somebody else goes back to after signing out, %s',
+  async (document) => {
+    await comeBack(page, stage, { address: ADA, url: client.url })
+    if (document === 'in a new one') {
+      await page.goto(`${client.url}/global/trans-task`)
+      await seeRecord()
+      await page.goto(client.url)
+    } else {
+      await goToRecords(page)
+      await page.goBack()
+    }
+    await openSettings(page)
+    await button(page, 'Log out').click()
+    await button(dialog(page, 'Logout'), 'Exit').click()
+    await button(page, 'Sign Up/In').waitFor()
+
+    await (document === 'in a new one' ? page.goBack() : page.goForward())
+    await answerSignIn(page, { address: 'eve@example.com', again: true })
+    await openSettings(page)
+    expect(page.url()).toBe(`${client.url}/global`)
+  },
+)

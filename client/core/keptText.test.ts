@@ -67,3 +67,16 @@ it('has the texts of two meetings until both are closed', async () => {
   texts.close()
   expect(texts.kept).toBeNull()
 })
+
+it('has the newest record that can be had, whichever of the meetings it belongs to', async () => {
+  const texts = useKeptTextStore()
+  leave()
+  await end()
+  expect(texts.kept?.taskId).toBeNull()
+  expire()
+  await texts.keep({ ...origin, accountId: null }, 56, () => 'Good evening')
+  expect([texts.kept?.taskId, texts.hasOnlyCopy]).toEqual([56, true])
+  leave()
+  await end()
+  expect(texts.kept).toMatchObject({ taskId: 56, accountId: null })
+})

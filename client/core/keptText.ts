@@ -18,6 +18,7 @@ export interface MeetingOrigin {
 
 interface KeptText {
   text: string
+  /** The newest record that can be had. */
   taskId: number | string | null
   accountId: EnterpriseAccountId | null
   isOnlyCopy: boolean
@@ -42,7 +43,8 @@ export const useKeptTextStore = defineStore('keptText', () => {
   watch(
     () => account.contexts,
     () => {
-      if (kept.value && isOutOfReach(kept.value.accountId)) kept.value = { ...kept.value, isOnlyCopy: true }
+      if (kept.value && isOutOfReach(kept.value.accountId))
+        kept.value = { ...kept.value, taskId: null, isOnlyCopy: true }
     },
   )
 
@@ -70,10 +72,11 @@ export const useKeptTextStore = defineStore('keptText', () => {
       const isOnlyCopy = isOutOfReach(accountId)
       if (!isOwn() || (auth.isAuthenticated && !isOnlyCopy)) return false
       const before = kept.value
+      const record = isOnlyCopy ? before : { taskId, accountId }
       kept.value = {
         text: before ? `${before.text}\n\n${readText()}` : readText(),
-        taskId,
-        accountId,
+        taskId: record?.taskId ?? null,
+        accountId: record?.accountId ?? null,
         isOnlyCopy: isOnlyCopy || before?.isOnlyCopy === true,
       }
       return true

@@ -15,6 +15,11 @@ const needsSignIn = ({ name }: RouteLocationNormalized): boolean =>
 const leadsHome = ({ name }: RouteLocationNormalized): boolean =>
   name === RouteName.TRANS_TASK || name === RouteName.ORGANIZATION
 
+function wasLoadedByGoingBack(): boolean {
+  const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  return load?.type === 'back_forward'
+}
+
 /** Asks for a sign-in where a page needs one, and leads from there to that page. */
 export function returnAfterSignIn(router: Router): void {
   const auth = useAuthStore()
@@ -28,10 +33,16 @@ export function returnAfterSignIn(router: Router): void {
     if (!onboarding.shown && !auth.isAuthenticated) ui.showLoginModal = true
   }
 
+  // A page that somebody goes back to is no link: it may be from before another person's sign-out.
+  let isGoingBack = wasLoadedByGoingBack()
+  router.options.history.listen(() => (isGoingBack = true))
+
   // Who is sent home finds nothing in the address any more of what they came for.
   router.afterEach((to, from, failure) => {
+    const isLink = !isGoingBack
+    isGoingBack = false
     if (failure || auth.isAuthenticated || !needsSignIn(to) || to.path === from.path) return
-    if (readWantedPage()?.path !== to.fullPath) wantPage({ path: to.fullPath, left: null })
+    if (isLink && readWantedPage()?.path !== to.fullPath) wantPage({ path: to.fullPath, left: null })
     void askForSignIn(to)
   })
 

@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { useAuthStore } from '../account/authStore'
 import { tokenOf } from '../http/testing/fakeService'
-import { type Changes, openDraft } from './draft'
+import { type Changes, openDraft, removeOldDrafts } from './draft'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
@@ -75,6 +75,13 @@ it('stays in its tab when others must not be able to read it', () => {
   expect(open().earlier?.changes).toEqual(typed({ account: '12345678' }))
   open().clear()
   expect(sessionStorage).toHaveLength(0)
+})
+
+it('goes at the start when an older version has left a bank account for all to read', () => {
+  type(openDraft('invoice-title:1'), { account: '12345678' })
+  vi.runAllTimers()
+  removeOldDrafts()
+  expect(localStorage).toHaveLength(0)
 })
 
 it('goes once it is saved or taken back, but not with what another window has typed since', () => {

@@ -82,6 +82,9 @@ export function removeDraftsOf(owner: string): void {
   for (const key of keysUnder(`${PREFIX}|${owner}|`)) removeText(key)
 }
 
+/** Older versions kept an invoice recipient, bank account included, where others who use the computer can read it. */
+const isExposed = (key: string): boolean => key.includes('|invoice-title:') && readLocalText(key) !== null
+
 /** The newest first. Drafts that nobody came back for go, and the oldest of too many. */
 export function readDrafts(): StoredDraft[] {
   const drafts = keysUnder(`${PREFIX}|`)
@@ -91,7 +94,8 @@ export function readDrafts(): StoredDraft[] {
   return drafts.filter(({ key, text, changedAt }, at) => {
     // However long the newest is, it stays and leaves room for others.
     characters += at === 0 ? Math.min(text.length, MOST_CHARACTERS / 2) : text.length
-    const stays = Date.now() - changedAt < LONGEST_STAY_MS && characters <= MOST_CHARACTERS
+    const isInTime = Date.now() - changedAt < LONGEST_STAY_MS
+    const stays = isInTime && characters <= MOST_CHARACTERS && !isExposed(key)
     if (!stays) removeText(key)
     return stays
   })

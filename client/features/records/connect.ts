@@ -4,9 +4,11 @@ import { recordsPort } from '@/realtime/task'
 import { transTaskApi } from './api/transTaskApi'
 import { announceRunningRecord } from './stores/runningRecord'
 import { useTransTaskStore } from './stores/transTaskStore'
+import { removeOldTitles } from './stores/windowNotices'
 
 /** Lets a live task tell the library of its end, or learn of it there, and the other windows of its record. */
 export function connectRecords(): void {
+  removeOldTitles()
   announceRunningRecord()
   const records = useTransTaskStore()
   connectPort(recordsPort, {

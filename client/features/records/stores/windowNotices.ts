@@ -15,11 +15,13 @@ function parseJson(text: string): unknown {
 }
 
 function defineNotice<Value>(key: string, schema: v.GenericSchema<Value>) {
+  const remove = (): void => removeLocalText(key)
   return {
+    remove,
     /** The others hear it all the same, and titles must not stay for whoever uses the browser next. */
     send(value: Value): void {
       writeLocalMark(key, JSON.stringify(value))
-      removeLocalText(key)
+      remove()
     },
     /** Hears the other windows until the current scope ends. */
     listen(hear: (value: Value) => void): void {
@@ -55,3 +57,9 @@ export const sharedDeletedNotice = defineNotice(
   'speechShareRecordDeleted',
   v.object({ grantId: v.number(), sentAt: v.number() }),
 )
+
+/** At each start: older versions let the last title lie. */
+export function removeOldTitles(): void {
+  titleNotice.remove()
+  sharedTitleNotice.remove()
+}
