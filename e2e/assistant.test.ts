@@ -61,6 +61,32 @@ async function learn(keyword: Partial<KeywordEntry>): Promise<void> {
   await page.getByRole('status').filter({ hasText: keyword.hotWord }).hover()
 }
 
+/** Two notices that stay. */
+async function showNotices(): Promise<void> {
+  await page.evaluate(() => {
+    const { showMessage, showPersistent } = window.__toastDemo as Record<string, (text: string) => void>
+    showMessage!('Another microphone is used.')
+    showPersistent!('Playback is behind.')
+  })
+  await page.getByText('Playback is behind.').waitFor()
+}
+
+const findOverlaps = (among: string[]): Promise<string[]> =>
+  page.evaluate((selectors) => {
+    const boxes = selectors
+      .flatMap((selector) => [...document.querySelectorAll(selector)])
+      .map((one) => ({ name: one.className, box: one.getBoundingClientRect() }))
+    return boxes.flatMap(({ name, box }, at) =>
+      boxes
+        .slice(at + 1)
+        .filter(
+          ({ box: { left, right, top, bottom } }) =>
+            box.left < right && left < box.right && box.top < bottom && top < box.bottom,
+        )
+        .map((other) => `${name} and ${other.name}`),
+    )
+  }, among)
+
 it('starts and resumes a task with what was typed, also right after the page has loaded', async () => {
   await openEditor()
   await field('Keywords').pressSequentially('Kestrel,handover=移交')
@@ -166,11 +192,7 @@ it.each([1200, 390])('shows every notice of a task in a place of its own, %i px 
   await button('View details').waitFor()
   await startTask()
   await learn({ hotWord: 'Kestrel' })
-  await page.evaluate(() => {
-    const { showMessage, showPersistent } = window.__toastDemo as Record<string, (text: string) => void>
-    showMessage!('Another microphone is used.')
-    showPersistent!('Playback is behind.')
-  })
+  await showNotices()
   const notices = [
     '.app-header :is(.mode-control, .audio-source, .round-control)',
     '.service-notice',
@@ -179,22 +201,20 @@ it.each([1200, 390])('shows every notice of a task in a place of its own, %i px 
     '.persistent-toast',
     '.translate-panels-item:not(.is-hidden) .panel-head',
   ]
-  const findOverlaps = () =>
-    page.evaluate((selectors) => {
-      const boxes = selectors
-        .flatMap((selector) => [...document.querySelectorAll(selector)])
-        .map((one) => ({ name: one.className, box: one.getBoundingClientRect() }))
-      return boxes.flatMap(({ name, box }, at) =>
-        boxes
-          .slice(at + 1)
-          .filter(
-            ({ box: { left, right, top, bottom } }) =>
-              box.left < right && left < box.right && box.top < bottom && top < box.bottom,
-          )
-          .map((other) => `${name} and ${other.name}`),
-      )
-    }, notices)
-  await expect.poll(findOverlaps).toEqual([])
+  await expect.poll(() => findOverlaps(notices)).toEqual([])
+})
+
+it.each([1200, 390])('covers no words of a young transcript with notices, %i px wide', async (width) => {
+  await page.setViewportSize({ width, height: 844 })
+  await startTask()
+  await page.locator('.transcript-row').first().waitFor()
+  // The text stands still, so a covered row stays covered.
+  await button('Pause Translation').click()
+  await button('Resume Translation').waitFor()
+  await showNotices()
+  const rows = '.translate-panels-item:not(.is-hidden) .transcript-row'
+  await expect.poll(() => findOverlaps(['.el-message', '.persistent-toast', rows])).toEqual([])
+  await expectAccessible(page, 'the notices')
 })
 
 it('tells of a learned keyword, which can be undone or corrected, and remembers the task', async () => {

@@ -45,6 +45,19 @@ it('reports whole days from inside a panel, which stays open, and shows only wha
   expect(changes).toEqual([String(march(5)), [march(1), march(6) - 1], null, [undefined, undefined]])
 })
 
+it('begins a month right below its weekdays, and lets nobody press a day that it hides', async () => {
+  // It begins on a Sunday, as English weeks do.
+  const november = String(new Date(2026, 10, 1).getTime())
+  stage = put(() => h(DateRangePicker, { startDate: november, endDate: november }))
+  await press('.date-range-trigger')
+  const month = document.querySelector('.is-left .el-date-table')!
+  const weekdays = month.querySelector('tr')!.getBoundingClientRect()
+  const first = month.querySelector('td.available')!.getBoundingClientRect()
+  const { x, y } = month.querySelector('td.next-month')!.getBoundingClientRect()
+  const pressed = document.elementFromPoint(x + 10, y + 10)?.closest('td')
+  expect([Math.round(first.top - weekdays.bottom), pressed]).toEqual([0, null])
+})
+
 it('opens with this month on the right, and takes the first Escape inside a dialog', async () => {
   const dialog = reactive({ modelValue: true, closeOnPressEscape: true })
   stage = put(() =>

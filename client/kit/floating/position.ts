@@ -45,7 +45,7 @@ export async function findPosition(
     platform: { ...platform, isRTL: () => getComputedStyle(anchor).direction === 'rtl' },
   })
   const keptClear = isNotice ? findKeptClear(x, x + box.offsetWidth, [anchor, box]) : []
-  return { left: Math.round(x), top: Math.round(findRoom(keptClear, y, box.offsetHeight, margin)) }
+  return { left: Math.round(x), top: Math.round(findRoom(keptClear, y, box.offsetHeight, margin) ?? y) }
 }
 
 /** Reports the position now and whenever something moves or changes size. Returns the way to stop. */

@@ -1,5 +1,5 @@
 import { computed, reactive, readonly } from 'vue'
-import { findKeptClear, findRoom } from '../window/noticeRoom'
+import { findKeptClear, findNewestText, findRoom, type Strip } from '../window/noticeRoom'
 import { hasOpenOverlay } from '../window/overlays'
 
 const GAP_PX = 8
@@ -30,9 +30,9 @@ let documentObserver: MutationObserver | undefined
 let sizeObserver: ResizeObserver | undefined
 
 /**
- * Answers where the next toast of a stack stands, counted from the safe area's top: below the title bar, and on
- * none of the page's controls. Under a dialog those can't be pressed, and its own heading has the greater need
- * of the room.
+ * Answers where the next toast of a stack stands, counted from the safe area's top: below the title bar, on none of
+ * the page's controls, and off the newest text if the window has room for that. Under a dialog nobody presses or
+ * reads those, and its own heading has the greater need of the room.
  */
 function createPlaces(): (height: number, width: number) => number {
   const root = getComputedStyle(document.documentElement)
@@ -41,8 +41,12 @@ function createPlaces(): (height: number, width: number) => number {
   const middle = window.innerWidth / 2
   let next = safeTop + (Number.isFinite(offset) ? offset : DEFAULT_TOP_PX)
   return (height, width) => {
-    const keptClear = hasOpenOverlay.value ? [] : findKeptClear(middle - width / 2, middle + width / 2)
-    const top = findRoom(keptClear, next, height, GAP_PX)
+    const sides = [middle - width / 2, middle + width / 2] as const
+    const controls = findKeptClear(...sides)
+    const room = (strips: Strip[]): number | undefined => findRoom(strips, next, height, GAP_PX)
+    const top = hasOpenOverlay.value
+      ? next
+      : (room([...controls, ...findNewestText(...sides)]) ?? room(controls) ?? next)
     next = top + height + GAP_PX
     return top - safeTop
   }
