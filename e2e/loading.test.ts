@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Page, Route } from 'playwright-core'
+import type { Page, Request, Route } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { CLIENT_DIST } from '../tools/clientBuild'
 import { FIRST_SCREEN_LIMIT_KB, weighFirstScreen } from '../tools/firstScreenScript'
@@ -36,6 +36,8 @@ function holding(words: string, ending = '.js'): FileTest {
   return (file) => files.includes(file)
 }
 
+const fileOf = (request: Request): string => new URL(request.url()).pathname.slice(1)
+
 const isLaterScript: FileTest = (file) => file.endsWith('.js') && !firstScreen.files.includes(file)
 
 /** The files can't be had until `mend` is called. */
@@ -43,7 +45,7 @@ async function cutOff(isCut: FileTest) {
   const refused: string[] = []
   let isMended = false
   await page.route('**/assets/*', (route) => {
-    const file = new URL(route.request().url()).pathname.slice(1)
+    const file = fileOf(route.request())
     if (isMended || !isCut(file)) return route.continue()
     refused.push(file)
     return route.abort('connectionreset')
@@ -166,6 +168,22 @@ it('runs a whole task without a reload after all later script had failed', async
   await endTask(page)
 })
 
+it('needs no line for another language or for presentation mode after a quiet moment', async () => {
+  const isLast = holding('Escolha o aspeto')
+  const hasAll = page.waitForEvent('requestfinished', (request) => isLast(fileOf(request)))
+  await comeBack(page, stage)
+  await openSettings(page, 'Appearance')
+  await hasAll
+  await visitor.context.setOffline(true)
+  await page.getByRole('button', { name: /^Language/ }).click()
+  await page.getByRole('radio', { name: 'Português' }).click()
+  await page.getByRole('button', { name: 'Confirm' }).click()
+  await page.getByRole('heading', { name: 'Aspeto' }).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Modo de apresentação', exact: true }).click()
+  await page.getByRole('button', { name: '3 Langs' }).first().waitFor()
+})
+
 it.each<[string, (route: Route) => Promise<void>]>([
   ['a new release has taken its files off the server', (route) => route.fulfill({ status: 404 })],
   [
@@ -177,7 +195,7 @@ it.each<[string, (route: Route) => Promise<void>]>([
   await signIn(page)
   await page.waitForLoadState('networkidle')
   await page.route('**/assets/*', (route) =>
-    isLaterScript(new URL(route.request().url()).pathname.slice(1)) ? refuse(route) : route.continue(),
+    isLaterScript(fileOf(route.request())) ? refuse(route) : route.continue(),
   )
   const settings = await openSettings(page)
   await settings.getByRole('navigation').getByRole('button', { name: 'Meeting Records' }).click()

@@ -117,6 +117,18 @@ describe('a record', { timeout: 120_000 }, () => {
     expect(sheets!.length).toBeGreaterThan(20)
   })
 
+  it('opens within seconds on a thin line, however long it is', async () => {
+    await arrive()
+    seedRecords(stage.service.world, { target: 'ada@example.com', library: 'long' })
+    await openRecord()
+    await page.waitForLoadState('networkidle')
+    const protocol = await visitor.context.newCDPSession(page)
+    const line = { offline: false, latency: 150, downloadThroughput: 50_000, uploadThroughput: 50_000 }
+    await protocol.send('Network.emulateNetworkConditions', line)
+    await page.getByRole('button', { name: 'All-day workshop', exact: true }).click()
+    await original().getByRole('heading', { name: 'All-day workshop' }).waitFor({ timeout: 20_000 })
+  })
+
   it('keeps unsaved edits when it is left, and asks only before a reload that would take them', async () => {
     await arrive()
     await openRecord(`id=${ids[0]}&from=translation-end`)

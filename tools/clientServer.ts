@@ -2,10 +2,9 @@ import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import { extname, join, resolve, sep } from 'node:path'
-import { promisify } from 'node:util'
-import { gzip } from 'node:zlib'
 import { listen } from '../local/service/listen'
 import { requestAddress } from '../local/service/requestAddress'
+import { sendBody } from '../local/service/sendBody'
 import { CLIENT_DIST, LOCAL_API_BASE, LOCAL_CN_BASE } from './clientBuild'
 
 const SCRIPT = 'text/javascript; charset=utf-8'
@@ -87,9 +86,6 @@ async function readServed(
   return { type, body: Buffer.from(script), isImmutable: false }
 }
 
-const COMPRESSIBLE = /^text|json|wasm|svg|ttf|otf/
-const compress = promisify(gzip)
-
 async function send(
   request: IncomingMessage,
   response: ServerResponse,
@@ -103,15 +99,7 @@ async function send(
     vary: 'accept-encoding',
   }
   if (request.headers['if-none-match'] === etag) return void response.writeHead(304, headers).end()
-  const isCompressed = COMPRESSIBLE.test(type) && /\bgzip\b/.test(String(request.headers['accept-encoding']))
-  const sent = isCompressed ? await compress(body) : body
-  response.writeHead(200, {
-    ...headers,
-    'content-type': type,
-    'content-length': sent.length,
-    ...(isCompressed && { 'content-encoding': 'gzip' }),
-  })
-  response.end(sent)
+  await sendBody(response, 200, { ...headers, 'content-type': type }, body)
 }
 
 /**

@@ -52,7 +52,7 @@ const FORM_PARTS = [
   /^client\/kit\/tooltips\/HelpTooltip\.vue$/,
   /^client\/kit\/duo\/controls\.ts$/,
   /^client\/kit\/appHandoff\/index\.ts$/,
-  /^client\/features\/speech\/(clone\/dialogs|serverConfig\/speechShareVoices|settings\/(lazy|voices))\.ts$/,
+  /^client\/features\/speech\/(index|clone\/dialogs|serverConfig\/speechShareVoices|settings\/(lazy|voices))\.ts$/,
   /^client\/features\/transcript\/text\/ChinesePanelDisplayMenu\.vue$/,
 ]
 

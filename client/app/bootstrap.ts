@@ -25,6 +25,7 @@ import App from './App.vue'
 import { renderBootFailure } from './bootFailure'
 import { installAll } from './install'
 import { useNativeAppearanceSync } from '@/kit'
+import { beginFetchingAhead } from '@/kit/fetchAhead'
 import { router } from './router'
 import { initializeSocialSignIn } from './socialSignIn'
 import { markBootPhase, startBootWatchdog } from './watchdog'
@@ -95,7 +96,7 @@ function startAttributionAfterConsent(): void {
 async function setUpAfterFirstScreen(): Promise<void> {
   const onboarding = useOnboardingStore()
   await until(() => onboarding.isOpening).toBe(false)
-  requestAnimationFrame(() => void runDeferredSetup())
+  requestAnimationFrame(() => void runDeferredSetup().then(beginFetchingAhead))
 }
 
 /** Brings the client from an empty page to a mounted root view, each step after the one before. */

@@ -19,8 +19,9 @@ import { installSettings } from '@/features/settings/install'
 import { installShare } from '@/features/share/install'
 import { installSignIn } from '@/features/signin/install'
 import { installSpeech } from '@/features/speech/install'
-import { beginFetchingAhead } from '@/kit/fetchAhead'
+import { fetchAhead } from '@/kit/fetchAhead'
 import { installKit } from '@/kit/install'
+import { loadLocale, SUPPORTED_LOCALES } from '@/locales'
 import { installRealtime } from '@/realtime/install'
 import { returnAfterSignIn } from './links/returnAfterSignIn'
 import { addRoutes, router } from './router'
@@ -39,7 +40,10 @@ function installApp(): void {
   deferSetup('the end of a meeting with a sign-out', async () => followSignOuts())
   deferSetup('old drafts', async () => (await import('@/core/drafts')).removeOldDrafts())
   deferSetup('the keyboard', async () => (await import('./keyboard')).installKeyboard(router))
-  deferSetup('parts of later screens', async () => beginFetchingAhead())
+  // A later change of language then needs no line. Parts of the first screen's pages come before.
+  deferSetup('other languages', async () => {
+    for (const locale of SUPPORTED_LOCALES) fetchAhead(() => loadLocale(locale))
+  })
 }
 
 const INSTALLERS = [

@@ -12,7 +12,7 @@ function isLineScarce(): boolean {
 }
 
 const hasBegun = ref(false)
-/** To be called when the first screen stands, which needs the line for itself. */
+/** To be called when a task could start at once: until then the line is needed for that. */
 export const beginFetchingAhead = (): void => void (hasBegun.value = true)
 let queue: Promise<unknown> = until(hasBegun).toBe(true)
 

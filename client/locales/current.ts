@@ -11,17 +11,9 @@ import {
   TEXT_PARTS,
   type TextPart,
 } from './catalogues'
-import {
-  FALLBACK_LOCALE,
-  type Locale,
-  readInitialLocale,
-  storeLocaleChoice,
-  SUPPORTED_LOCALES,
-} from './choice'
+import { FALLBACK_LOCALE, type Locale, readInitialLocale, storeLocaleChoice } from './choice'
 
 const NO_TEXTS: Texts = new Map()
-/** Where the browser can't report idle time, the other languages wait this long for each other. */
-const IDLE_FALLBACK_MS = 1000
 
 const current = shallowRef(readInitialLocale())
 /** Whatever shows a text is renewed when the language changes and when its texts arrive. */
@@ -107,21 +99,6 @@ export async function withGuestTexts<Loaded>(part: GuestPart, load: () => Promis
   const loadTexts = (locale: Locale) => (hasPart(locale, part) ? loadPart(locale, part) : loadWhole(locale))
   const [loaded] = await Promise.all([load(), loadWithFallback(current.value, loadTexts)])
   return loaded
-}
-
-/** Brings in the languages one by one in idle moments, so that a later change needs no request. */
-export async function loadOthersWhenIdle(): Promise<void> {
-  for (const locale of new Set([current.value, ...SUPPORTED_LOCALES])) {
-    await idleMoment()
-    await loadWhole(locale).catch(warnAbout(locale))
-  }
-}
-
-function idleMoment(): Promise<void> {
-  return new Promise((resolve) => {
-    if (typeof requestIdleCallback === 'function') requestIdleCallback(() => resolve())
-    else setTimeout(resolve, IDLE_FALLBACK_MS)
-  })
 }
 
 // Unit tests look texts up without a start-up that waits for them.

@@ -80,11 +80,10 @@ describe('the current language', () => {
     expect([getCurrentLocale(), t('campaign.bonus')]).toEqual(['zh-CN', '本次赠送'])
   })
 
-  it('has every other language in memory after some idle moments', { timeout: 30_000 }, async () => {
-    vi.stubGlobal('requestIdleCallback', (goOn: () => void) => goOn())
-    const { ownMessage, SUPPORTED_LOCALES } = await openWindow()
-    await (await import('./current')).loadOthersWhenIdle()
+  it('can have every language in memory', { timeout: 30_000 }, async () => {
+    const { loadLocale, ownMessage, SUPPORTED_LOCALES } = await openWindow()
     for (const locale of SUPPORTED_LOCALES) {
+      await loadLocale(locale)
       expect(ownMessage('onboarding.translation.voiceGuide', locale)).not.toBeNull()
     }
   })

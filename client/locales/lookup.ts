@@ -1,7 +1,7 @@
 import { type App, watchEffect } from 'vue'
 import { type Texts, flattenMessages } from './catalogues'
 import { FALLBACK_LOCALE, type Locale } from './choice'
-import { currentLocale, getCurrentLocale, loadOthersWhenIdle, ownTexts } from './current'
+import { currentLocale, getCurrentLocale, ownTexts } from './current'
 import type { MessageKey, MessageCatalogue, PathsOf } from './keys'
 import { formatMessage, type MessageValues } from './message'
 
@@ -46,10 +46,7 @@ export function createMessageScope<Tree extends MessageCatalogue>(
   }
 }
 
-/** Until then the first screen has the line to itself. */
-const OTHERS_AFTER_MS = 5000
-
-/** What the application installs: `$t` for templates, and the quiet loading of the other languages. */
+/** What the application installs: `$t` for templates. */
 export const i18n = {
   t,
   hasMessage,
@@ -58,7 +55,6 @@ export const i18n = {
     app.config.globalProperties.$t = t
     // Chooses letter shapes, line breaks and a screen reader's voice. The root's changes only by choice.
     watchEffect(() => (document.body.lang = currentLocale.value))
-    setTimeout(() => void loadOthersWhenIdle(), OTHERS_AFTER_MS)
   },
 }
 

@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { type Fields, fieldsOf } from '../../src/shared/util/record'
+import { sendBody } from './sendBody'
 
 export { type Fields, fieldsOf as fields }
 
@@ -85,7 +86,7 @@ export const crossOrigin = (origin: string | undefined): Record<string, string> 
   'access-control-allow-headers': ALLOWED_HEADERS.join(', '),
   'access-control-expose-headers': 'x-new-token, content-disposition',
   'access-control-max-age': '600',
-  vary: 'origin',
+  vary: 'origin, accept-encoding',
 })
 
 /** Text of a field, trimmed; empty for anything else. */
@@ -134,22 +135,24 @@ export function parseBody(raw: Buffer, type: string | undefined): Fields {
   }
 }
 
-export function sendAnswer(response: ServerResponse, answer: Answer, headers: Record<string, string>): void {
+export async function sendAnswer(
+  response: ServerResponse,
+  answer: Answer,
+  headers: Record<string, string>,
+): Promise<void> {
   if ('plain' in answer) {
-    response.writeHead(answer.status ?? 200, { ...headers, 'content-type': answer.type, ...answer.headers })
-    response.end(answer.plain)
-    return
+    const plainHeaders = { ...headers, 'content-type': answer.type, ...answer.headers }
+    return sendBody(response, answer.status ?? 200, plainHeaders, answer.plain)
   }
   const failed = 'code' in answer
   const envelope = failed
     ? { success: false, code: answer.code, msg: answer.msg, data: answer.data ?? null }
     : { success: true, code: 0, msg: '', data: answer.data ?? null }
-  const extra = failed ? {} : answer.headers
-  response.writeHead(failed ? (answer.status ?? 200) : 200, {
+  const envelopeHeaders = {
     ...headers,
     'content-type': 'application/json; charset=utf-8',
     'cache-control': 'no-store',
-    ...extra,
-  })
-  response.end(JSON.stringify(envelope))
+    ...(!failed && answer.headers),
+  }
+  await sendBody(response, failed ? (answer.status ?? 200) : 200, envelopeHeaders, JSON.stringify(envelope))
 }

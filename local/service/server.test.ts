@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { seedRecords } from './records/samples'
 import { startService, type LocalService } from './server'
 import { clientOf, frame, Line } from './testing'
 
@@ -79,4 +80,18 @@ it('lets a page of another origin send every header that the client uses', async
   const allowed = headers.get('access-control-allow-headers')!.toLowerCase().split(', ')
   expect(allowed).toEqual(expect.arrayContaining(asked))
   expect(headers.get('access-control-allow-methods')).toContain('PATCH')
+})
+
+it('sends a long record in a tenth of its size, and sound as it is', async () => {
+  const token = await client.signIn()
+  const [id] = seedRecords(service.world, { target: 'ada@example.com', library: 'long', paragraphs: 500 })
+  async function shareSent(path: string): Promise<number> {
+    const response = await fetch(service.url + path, { headers: { authorization: `Bearer ${token}` } })
+    expect(response.status).toBe(200)
+    return Number(response.headers.get('content-length')) / (await response.arrayBuffer()).byteLength
+  }
+  expect(await shareSent(`/api/trans_task/${id}`)).toBeLessThan(0.1)
+  const { voices } = (await client.call('GET', '/api/tts/catalog?scope=product', { token })).envelope.data
+  const [voice] = Object.values(voices as Record<string, { previewUrls: { en: string } }>)
+  expect(await shareSent(new URL(voice!.previewUrls.en).pathname)).toBe(1)
 })

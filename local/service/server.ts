@@ -76,7 +76,7 @@ export async function startService(
     }
     const address = requestAddress(request)
     if (!address) {
-      sendAnswer(response, { code: 400, msg: 'Malformed address', status: 400 }, headers)
+      await sendAnswer(response, { code: 400, msg: 'Malformed address', status: 400 }, headers)
       return
     }
     // A presentation's owner is reached under a path of its own; it is the same service.
@@ -112,7 +112,7 @@ export async function startService(
       request.headers['accept-language'],
     )
     const token = isProduct ? renewedToken(world, request.headers.authorization) : {}
-    sendAnswer(response, fault ? disturbed(answer, fault) : answer, {
+    await sendAnswer(response, fault ? disturbed(answer, fault) : answer, {
       ...headers,
       ...token,
       ...fault?.headers,

@@ -3,16 +3,17 @@ import { useAuthStore } from '@/core/account'
 import { deferSetup } from '@/core/deferredSetup'
 import { RouteName } from '@/core/routes'
 import { addGlobalDialog } from '@/kit/dialog/globalDialogs'
+import { fetchAhead } from '@/kit/fetchAhead'
 import { installUsage } from './usage/install'
 
 export function installSettings(): void {
-  const isFirstScreenDone = ref(false)
+  const isFetchedAhead = ref(false)
   installUsage()
   addGlobalDialog({
     name: 'settings',
     pages: [RouteName.HOME],
     // Fetched before the click, so that it opens at once.
-    isWanted: () => isFirstScreenDone.value && useAuthStore().isAuthenticated,
+    isWanted: () => isFetchedAhead.value && useAuthStore().isAuthenticated,
     flags: ['showUserProfileModal', 'shouldOpenUsagePanel'],
     load: () => import('./SettingsDialog.vue'),
   })
@@ -22,8 +23,6 @@ export function installSettings(): void {
     flags: ['showDeleteAccountModal'],
     load: () => import('./deletion/DeleteAccountDialog.vue'),
   })
-  deferSetup('settings', async () => {
-    await import('./connect').then(({ connectSettings }) => connectSettings())
-    isFirstScreenDone.value = true
-  })
+  deferSetup('settings', () => import('./connect').then(({ connectSettings }) => connectSettings()))
+  fetchAhead(async () => void (isFetchedAhead.value = true))
 }
