@@ -6,7 +6,7 @@ import { answerSignIn, comeBack, goToRecords, openSettings, readUntil, startButt
 import { BACK_WITHIN, openVisitorOnLine } from './support/line'
 import { button, dialog, enterIn, followLink, prepareToPresent } from './support/presentation'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
-import { cause } from './support/tasks'
+import { cause, listTasks } from './support/tasks'
 
 vi.setConfig({ testTimeout: 150_000 })
 
@@ -54,12 +54,17 @@ async function call({ page }: Visitor): Promise<Page> {
   return guest
 }
 
-async function logOutInOtherTab({ page, context }: Visitor): Promise<Page> {
+async function askToLogOut({ page, context }: Visitor): Promise<Page> {
   const tab = await context.newPage()
   await tab.goto(new URL(page.url()).origin)
   await openSettings(tab)
   await button(tab, 'Log out').click()
   await dialog(tab, 'Logout').getByText('Logging out ends it').waitFor()
+  return tab
+}
+
+async function logOutInOtherTab(visitor: Visitor): Promise<Page> {
+  const tab = await askToLogOut(visitor)
   await button(dialog(tab, 'Logout'), 'Exit').click()
   return tab
 }
@@ -105,20 +110,40 @@ it('ends a translation whose sign-in was revoked once its owner is back', async 
   await expectFinishedRecord(page)
 })
 
-it('is not held up by a dead line, and then ends the translation once its owner is back', async () => {
-  const visitor = await openVisitorOnLine(stage)
-  const { page, line } = visitor
-  await translate(visitor)
-  const tab = await visitor.context.newPage()
-  await tab.goto(new URL(page.url()).origin)
-  await openSettings(tab)
-  await button(tab, 'Log out').click()
-  line.cut()
-  await button(dialog(tab, 'Logout'), 'Exit').click()
-  await button(page, 'Sign Up/In').waitFor(BACK_WITHIN)
+type OnLine = Awaited<ReturnType<typeof openVisitorOnLine>>
+
+async function loadAnew({ page, line }: OnLine, tab: Page): Promise<void> {
+  await page.close()
+  line.goOn()
+  await tab.reload()
+}
+
+async function giveWay({ context, line }: OnLine, tab: Page): Promise<void> {
+  await context.route('**/stop_task/**', (route) => route.abort())
   line.goOn()
   await tab.reload()
   await button(tab, 'Sign Up/In').click()
-  await answerSignIn(tab, { again: true })
-  await expectFinishedRecord(tab)
-})
+  await answerSignIn(tab, { address: 'lin@example.com', again: true })
+  await context.unroute('**/stop_task/**')
+}
+
+it.each<[string, string, (visitor: Visitor) => Promise<unknown>, typeof giveWay]>([
+  ['call', 'nobody is signed in', call, async ({ line }) => line.goOn()],
+  ['presentation', 'the page was loaded anew', present, loadAnew],
+  ['translation', 'somebody else is signed in', translate, giveWay],
+])(
+  'is not held up by a dead line, and ends a %s when that is back and %s',
+  async (_what, _who, begin, go) => {
+    const visitor = await openVisitorOnLine(stage)
+    await begin(visitor)
+    const tab = await askToLogOut(visitor)
+    visitor.line.cut()
+    await button(dialog(tab, 'Logout'), 'Exit').click()
+    for (const page of [tab, visitor.page]) await button(page, 'Sign Up/In').waitFor(BACK_WITHIN)
+    expect((await listTasks(stage.service)).map(({ state }) => state)).not.toContain('ended')
+    await go(visitor, tab)
+    await expect
+      .poll(async () => (await listTasks(stage.service)).map(({ state }) => state), BACK_WITHIN)
+      .toEqual(['ended'])
+  },
+)

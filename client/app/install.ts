@@ -1,8 +1,8 @@
 /** Everything that installs itself at start-up, from the ground up. A new area adds one line. */
 import { installAudio } from '@/audio/install'
-import { accountPort } from '@/core/account'
+import { accountPort, useAuthStore } from '@/core/account'
 import { deferSetup } from '@/core/deferredSetup'
-import { followSignOuts } from '@/core/endMeetings'
+import { followSignOuts } from '@/core/ending'
 import { installCore } from '@/core/install'
 import { announceMeeting } from '@/core/meeting'
 import { connectPort } from '@/core/port'
@@ -38,6 +38,7 @@ function installApp(): void {
   returnAfterSignIn(router)
   deferSetup('the mark of a meeting', async () => announceMeeting())
   deferSetup('the end of a meeting with a sign-out', async () => followSignOuts())
+  deferSetup('a sign-out without a line', async () => useAuthStore().finishSignOut())
   deferSetup('old drafts', async () => (await import('@/core/drafts')).removeOldDrafts())
   deferSetup('the keyboard', async () => (await import('./keyboard')).installKeyboard(router))
   // A later change of language then needs no line. Parts of the first screen's pages come before.

@@ -1,4 +1,5 @@
 import { type Ref, ref, watch } from 'vue'
+import type { AuthCredentials } from './credentials/record'
 import { definePort } from './port'
 import { holdMarkOf, isMarkHeld } from './windowMarks'
 
@@ -9,6 +10,11 @@ export interface MeetingPort {
   hasOnlyCopy(): boolean
   /** Ends one's own task or call as its End button does. */
   endMeeting(): Promise<void>
+  /**
+   * Tells the service of every end that it hasn't heard yet from the owner of a credential, whoever is signed in now.
+   * Rejects while it can't be reached.
+   */
+  sendEndsOf(credential: AuthCredentials): Promise<unknown>
 }
 
 /** For whatever would end a meeting or cover its controls, and so has to wait. */
@@ -16,6 +22,7 @@ export const meetingPort = definePort<MeetingPort>({
   isInMeeting: () => false,
   hasOnlyCopy: () => false,
   endMeeting: () => Promise.resolve(),
+  sendEndsOf: () => Promise.resolve(),
 })
 
 /** What a person may lose: a meeting that is under way, or the only text of one that is over. */

@@ -268,6 +268,47 @@ describe('signing out', () => {
     },
   )
 
+  it.each([
+    ['leaves no token behind', () => Promise.resolve(), false],
+    [
+      'leaves its token to this tab for ends that are unsent',
+      () => Promise.reject(new Error('no line')),
+      true,
+    ],
+  ])('without a line %s', async (_what, sendEndsOf, isKept) => {
+    serve({ '/user/logout': DOWN })
+    await store(ADA)
+    onTestFinished(connectPort(meetingPort, { sendEndsOf }))
+    await useAuthStore().logout('user_manual')
+    expect([localStorage, sessionStorage].map((one) => JSON.stringify(one).includes(ADA))).toEqual([
+      false,
+      isKept,
+    ])
+  })
+
+  it('lets ends go out before the token is void, also from a page that is loaded anew for somebody else', async () => {
+    const service = serve({})
+    await store(ADA)
+    const sendEndsOf = vi.fn<(owner: unknown) => Promise<void>>().mockRejectedValue(new Error('no line'))
+    onTestFinished(connectPort(meetingPort, { sendEndsOf }))
+    await useAuthStore().logout('user_manual')
+    disposePinia(pinia)
+    start()
+    await store(BOB)
+    const auth = useAuthStore()
+    auth.finishSignOut()
+    await new Promise((resolve) => setTimeout(resolve))
+    expect(service.paths()).not.toContain('/user/logout')
+
+    sendEndsOf.mockResolvedValue()
+    window.dispatchEvent(new Event('online'))
+    await vi.waitFor(() => expect(service.paths()).toContain('/user/logout'))
+    expect(sendEndsOf).toHaveBeenLastCalledWith(expect.objectContaining({ token: ADA }))
+    expect(service.header('Authorization', service.paths().indexOf('/user/logout'))).toBe(`Bearer ${ADA}`)
+    await vi.waitFor(() => expect(JSON.stringify(sessionStorage)).not.toContain(ADA))
+    expect([readCredentials().token, auth.logoutRevocationUnconfirmed]).toEqual([BOB, false])
+  })
+
   it('leaves somebody alone who has signed in while the meetings were being ended', async () => {
     serve({})
     await store(ADA)

@@ -69,6 +69,7 @@ export const useAuthStore = defineStore(
 
       logoutRevocationUnconfirmed: revocation.logoutRevocationUnconfirmed,
       retryServerLogout: revocation.retryServerLogout,
+      finishSignOut: revocation.finishSignOut,
       ...createSignOut(login, revocation),
       invalidateCredentials,
     }

@@ -1,6 +1,7 @@
 import * as account from '@shared/service/account'
 import type { BodyOf } from '@shared/service/contract'
 import * as signIn from '@shared/service/signIn'
+import type { AuthCredentials } from '../credentials/record'
 import { callService } from '../http/callService'
 import type { RequestOptions } from '../http/types'
 import { getApiBaseUrlForRegion } from '../region/addresses'
@@ -33,6 +34,16 @@ function atHomeOf(region: string): Pick<RequestOptions, 'baseURL' | 'headers'> {
   if (region === getCurrentRegion() || !isSupportedRegion(region)) return {}
   const base = getApiBaseUrlForRegion(region)
   return { baseURL: base === '/api' ? base : `${base}/api`, headers: { 'X-Region': region } }
+}
+
+/** For a call of somebody whose credential need not be the stored one any more, nor of this region. */
+export function signedAs(credential: AuthCredentials, authCommitContext?: string): RequestOptions {
+  const home = atHomeOf(credential.region)
+  return {
+    ...independentAuthRequestOptions(authCommitContext),
+    ...home,
+    headers: { ...home.headers, Authorization: `Bearer ${credential.token}` },
+  }
 }
 
 export const UserApi = {
@@ -86,19 +97,9 @@ export const UserApi = {
       independentAuthRequestOptions(commit),
     ),
 
-  /** Revokes the given token, which need not be the stored one any more, nor of this region. */
-  logout: (token: string, commit?: string, region: string = getCurrentRegion()) => {
-    const home = atHomeOf(region)
-    return callService(
-      signIn.logout,
-      {},
-      {
-        ...independentAuthRequestOptions(commit),
-        ...home,
-        headers: { ...home.headers, Authorization: `Bearer ${token}` },
-      },
-    )
-  },
+  /** Revokes the given token. */
+  logout: (credential: AuthCredentials, commit?: string) =>
+    callService(signIn.logout, {}, signedAs(credential, commit)),
 
   getCurrentUser: (options: Pick<RequestOptions, 'showError'> = {}): Promise<UserInfo> =>
     callService(account.getUserInfo, {}, options),

@@ -18,9 +18,9 @@ function open(name: string, { createUnsentEnds, unsentEnd }: typeof here) {
     schema: unsentEnd,
     identity: () => 'ada',
     delayed: shallowReactive(new Set<here.UnsentEnd>()),
-    async tellService(_end, signal) {
+    async tellService(_end, { signal }) {
       asked.push(name)
-      latest = signal
+      latest = signal as AbortSignal
       if (!isOnline) await new Promise(() => {})
     },
     isOver: () => false,
@@ -39,6 +39,8 @@ beforeEach(async () => {
   frame = document.body.appendChild(document.createElement('iframe'))
   const { href } = new URL('./unsentEnds.ts', import.meta.url)
   const there = frame.contentWindow as Window & typeof globalThis
+  // The test runner rewrites every `import()` into a call of its own, which a bare frame lacks.
+  there.eval('globalThis.__vitest_browser_runner__ = { wrapDynamicImport: (load) => load() }')
   other = open('other', await there.eval(`import(${JSON.stringify(href)})`))
 })
 afterEach(() => {
@@ -55,7 +57,7 @@ it('is sent by one window at a time, and by one that stays in sight once that is
   const hasHeard = hear()
   void other.send(END)
   await hasHeard
-  await vi.advanceTimersByTimeAsync(20_000)
+  await vi.advanceTimersByTimeAsync(40_000)
   expect([asked, own.has(7)]).toEqual([['other'], true])
   isOnline = true
   frame.remove()

@@ -7,12 +7,16 @@ import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { onScopeDispose, watch } from 'vue'
 import * as v from 'valibot'
 import { sleep } from '@shared/util/time'
+import { signedAs } from '../account/userApi'
 import { isSameId } from '../account/workspace'
+import type { AuthCredentials } from '../credentials/record'
+import { credentialIdentityKey } from '../credentials/token'
+import type { ServiceCallOptions } from '../http/callService'
 import { describeFailure, isGone, outcomeOf } from '../http/errors'
+import { untilAnswered } from '../http/untilAnswered'
 import { readLocalText, removeLocalText, writeLocalMark } from '../platform/localText'
 import { watchLineReturn } from '../socket/lineReturn'
 import { holdMark } from '../windowMarks'
-import { untilAnswered } from './untilAnswered'
 
 const id = v.union([v.string(), v.number()])
 export const unsentEnd = v.object({
@@ -25,7 +29,7 @@ export const unsentEnd = v.object({
 })
 export type UnsentEnd = v.InferOutput<typeof unsentEnd>
 
-const TAKE_OVER_AFTER_MS = 5000
+const TAKE_OVER_AFTER_MS = 30_000
 
 /**
  * For ends that another window keeps from now on. Most arrive at once, and a page that is loaded anew sends its own,
@@ -42,7 +46,7 @@ export interface UnsentEndsOptions<End extends UnsentEnd> {
   identity(): string | null
   /** Reactive. Filled with those that this window has sent in vain. */
   delayed: Set<UnsentEnd>
-  tellService(end: End, signal: AbortSignal): Promise<unknown>
+  tellService(end: End, request: ServiceCallOptions): Promise<unknown>
   /** An end that is repeated may be refused because the one before has arrived. */
   isOver(end: End, refusal: unknown): boolean | Promise<boolean>
   onSent?(end: End): void
@@ -99,7 +103,7 @@ export function createUnsentEnds<End extends UnsentEnd>(options: UnsentEndsOptio
     const request = new AbortController()
     requests.set(end, request)
     try {
-      await options.tellService(end, request.signal)
+      await options.tellService(end, { accountContextSnapshot: end.accountId, signal: request.signal })
     } catch (error) {
       const isOver = outcomeOf(error) === 'refused' && (isGone(error) || (await options.isOver(end, error)))
       if (!isOver) throw error
@@ -156,6 +160,16 @@ export function createUnsentEnds<End extends UnsentEnd>(options: UnsentEndsOptio
     }
   }
 
+  async function sendAs(credential: AuthCredentials, end: End): Promise<void> {
+    try {
+      await options.tellService(end, { ...signedAs(credential), accountContextSnapshot: end.accountId })
+      forget(end.id)
+    } catch (error) {
+      // What is refused is left for its owner, who alone may hear of it.
+      if (outcomeOf(error) !== 'refused') throw error
+    }
+  }
+
   watch(identity, takeOver, { immediate: true })
   onEndsKeptElsewhere(storageKey, takeOver)
   useEventListener('storage', callOffForgotten)
@@ -179,6 +193,12 @@ export function createUnsentEnds<End extends UnsentEnd>(options: UnsentEndsOptio
       // A sign-out takes a meeting off the screen, but whoever ended it still wants it to end.
       const own = read().find((end) => isSameId(end.id, ended) && end.identity === identity())
       if (own) forget(own.id)
+    },
+    /** Of somebody who signs out, or did so without a line. Rejects while the service can't be reached. */
+    async sendEndsOf(credential: AuthCredentials): Promise<void> {
+      const owner = credentialIdentityKey(credential.token)
+      const own = read().filter((end) => end.identity === owner)
+      await Promise.all(own.map((end) => sendAs(credential, end)))
     },
     has: (ended: UnsentEnd['id']): boolean => read().some((end) => isSameId(end.id, ended)),
   }

@@ -85,6 +85,7 @@ describe('headers', () => {
     ['the personal one', { accountContextSnapshot: null }, undefined],
     ['a given one', { accountContextSnapshot: '52' }, '52'],
     ['none for a call of its own', { authMode: 'independent' }, undefined],
+    ['the one that a call of its own names', { authMode: 'independent', accountContextSnapshot: 52 }, '52'],
   ])('acts in %s', async (_name, options, expected) => {
     connectPort(accountContextPort, { currentEnterpriseAccountId: () => 31 })
     const service = fakeService()

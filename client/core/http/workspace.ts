@@ -10,7 +10,9 @@ export const ENTERPRISE_ACCOUNT_NOT_FOUND = 5010
 const NO_PERMISSION = 5013
 
 export function addWorkspace({ headers, authMode, accountContextSnapshot }: PreparedCall): void {
-  if (authMode === 'independent' || accountContextSnapshot === null) {
+  // A call with a sign-in of its own acts in the workspace that it names, never in the one on the screen.
+  const isPersonal = authMode === 'independent' ? !accountContextSnapshot : accountContextSnapshot === null
+  if (isPersonal) {
     headers.delete(ACCOUNT_CONTEXT)
     return
   }

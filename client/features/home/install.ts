@@ -1,4 +1,4 @@
-import { useKeptTextStore } from '@/core/keptText'
+import { useTextWithoutRecordStore } from '@/core/ending'
 import { meetingPort } from '@/core/meeting'
 import { connectPort } from '@/core/port'
 import { ACCOUNT_PAGES, addPage, RouteName } from '@/core/routes'
@@ -12,7 +12,7 @@ export function installHome(): void {
   addPage({ name: RouteName.HOME, path: '', load: () => import('./HomePage.vue') })
   connectPort(meetingPort, {
     isInMeeting: () => useTransRecordStore().taskStatus !== 'idle' || usePhoneModeStore().isBusy,
-    hasOnlyCopy: () => useKeptTextStore().hasOnlyCopy,
+    hasOnlyCopy: () => useTextWithoutRecordStore().hasOnlyCopy,
     async endMeeting() {
       const task = useTransRecordStore()
       await Promise.all([
@@ -20,6 +20,8 @@ export function installHome(): void {
         usePhoneModeStore().host?.hangUp(),
       ])
     },
+    sendEndsOf: (owner) =>
+      Promise.all([useTransRecordStore().sendEndsOf(owner), usePhoneModeStore().sendEndsOf(owner)]),
   })
   // A task goes on, and the answer of an update check arrives, wherever the user has gone meanwhile.
   addGlobalDialog({

@@ -1,7 +1,7 @@
 /** Who runs the task, in which workspace, and whose recordings it fills. */
 import { computed, shallowRef } from 'vue'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
-import { tokenIdentity } from '@/core/credentials'
+import { credentialIdentityKey, tokenIdentity } from '@/core/credentials'
 import { getCurrentRegion, getCurrentWsBaseUrl } from '@/core/region'
 import type { RecordingScope } from './ports'
 
@@ -65,10 +65,7 @@ function createTaskWorkspace() {
 }
 
 /** Stays the same while the token is refreshed. */
-export function identityOf(token: string | null): string | null {
-  const owner = token ? tokenIdentity(token) : null
-  return owner && `${owner.region ?? ''}:${owner.userId ?? ''}`
-}
+export const identityOf = (token: string | null): string | null => token && credentialIdentityKey(token)
 
 export function createTaskAccount() {
   const auth = useAuthStore()

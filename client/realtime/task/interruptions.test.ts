@@ -4,7 +4,7 @@ import { useAccountContextStore } from '@/core/account'
 import { connectPort } from '@/core/port'
 import { recordsPort } from './ports'
 import { shown } from './testing/fakeToasts'
-import { createTaskFixture, type TaskFixture } from './testing/taskFixture'
+import { createTaskFixture, credentialsOf, type TaskFixture } from './testing/taskFixture'
 
 let fixture: TaskFixture
 let store: TaskFixture['store']
@@ -656,6 +656,21 @@ describe('a stop', () => {
         fixture.signInAs(7)
         await fixture.run(100)
         expect(stopCalls()).toEqual(['/trans_task/stop_task/1001'])
+      })
+
+      it('goes out with the sign-in that its person gives up, and nobody else hears of it', async () => {
+        await endOffline()
+        fixture.signInAs(8)
+        await reopen()
+        fixture.signInAs(8)
+        await fixture.run(100)
+        const owner = credentialsOf(7)
+        await store.sendEndsOf(owner)
+        const byOwner = { headers: { Authorization: `Bearer ${owner.token}` } }
+        expect(fixture.callsTo('/trans_task/stop_task')).toMatchObject([byOwner])
+        fixture.signInAs(7)
+        await fixture.run(100)
+        expect([stopCalls().length, fixture.said()]).toEqual([1, []])
       })
 
       it.each([

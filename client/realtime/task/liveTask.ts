@@ -5,7 +5,6 @@ import { WsAction } from '@shared/service/socketActions'
 import { refreshProductTtsCatalog } from '../speech/productCatalog'
 import { fetchTtsProviderAvailability } from '../speech/providerAvailability'
 import { followCapture } from './changes/captureLost'
-import { followPage } from './changes/cutOff'
 import { followStatus } from './changes/statusChange'
 import { followUser } from './changes/userChange'
 import { createTaskOperations } from './operations/operations'
@@ -58,7 +57,6 @@ export function createLiveTask() {
   const leftOpen = createResumableSpeechShareCheck(parts, operations)
   followStatus(parts, operations)
   followUser(parts, operations, leftOpen.cancel)
-  followPage(parts, operations)
   followNetwork(parts)
   followCapture(parts, operations)
   keepToOneWindow(parts)

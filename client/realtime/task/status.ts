@@ -4,7 +4,7 @@
  */
 import { computed, ref, shallowReactive, shallowRef, watch, type Ref } from 'vue'
 import type { Timers } from '@shared/util/timers'
-import type { UnsentEnd } from '@/core/ending/unsentEnds'
+import type { UnsentEnd } from '@/core/ending'
 import type { MessageKey } from '@/locales'
 import type { SpeechGate } from '../line'
 import { follow, isReplacing, type Recovery, type RecoveryEvent } from './recovery/recovery'

@@ -104,6 +104,7 @@ export const useTransRecordStore = defineStore('transRecord', () => {
     pauseTransTask: operations.pauseTransTask,
     resumeTransTask: operations.resumeTransTask,
     stopTransTask: operations.stopTransTask,
+    sendEndsOf: operations.unsentEnds.sendEndsOf,
     switchIosTranslationAudioSource: (...given: Parameters<typeof phone.switchSource>) =>
       phone.switchSource(...given),
     reconcileIosAppAudioColdLaunch: () => phone.reconcileColdLaunch(),

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createTaskFixture, type TaskFixture } from './testing/taskFixture'
-import { useKeptTextStore } from '@/core/keptText'
+import { useTextWithoutRecordStore } from '@/core/ending'
 import { t } from '@/locales'
 import { uplinkHealth } from '../line'
 
@@ -345,7 +345,7 @@ describe('a running task', () => {
     [
       'it does so beside the text of an older meeting',
       () => {
-        useKeptTextStore().kept = { text: 'Good morning', taskId: 1, accountId: 5, isOnlyCopy: true }
+        useTextWithoutRecordStore().kept = { text: 'Good morning', taskId: 1, accountId: 5, isOnlyCopy: true }
         service.last.closes(4401)
       },
       LOGIN_EXPIRED,

@@ -2,7 +2,7 @@
 import { ref, watch } from 'vue'
 import { CallLinkBusinessCode, type CallLinkPublicInfo } from '@shared/service/call'
 import type { IsCurrent } from '@shared/util/latest'
-import { untilAnswered } from '@/core/ending/untilAnswered'
+import { untilAnswered } from '@/core/http'
 import { readTabText, removeTabText, writeTabMark } from '@/core/platform'
 import { callLinkApi } from '../api/callLinkApi'
 import { businessCodeOf, callLinkErrorKey, isCallGone } from '../api/failures'

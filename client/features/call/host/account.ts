@@ -2,7 +2,7 @@
 import { watch } from 'vue'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { credentialIdentityKey } from '@/core/credentials'
-import { useKeptTextStore } from '@/core/keptText'
+import { useTextWithoutRecordStore } from '@/core/ending'
 import { getCurrentRegion } from '@/core/region'
 import { useUiStore } from '@/core/ui'
 import { toast } from '@/kit/toast'
@@ -10,16 +10,11 @@ import { t } from '@/locales'
 import { callLinkApi, callLinkRegionalOptions } from '../api/callLinkApi'
 import { logFailure } from '../api/failures'
 import type { Ending } from './ending'
-import type { ServiceEnd } from './serviceEnd'
 import type { HostState } from './state'
 
-export function followAccount(
-  host: HostState,
-  { tellEnd }: ServiceEnd,
-  { abandon, backToSetup }: Ending,
-): () => boolean {
+export function followAccount(host: HostState, { tellEnd, abandon, backToSetup }: Ending): () => boolean {
   const auth = useAuthStore()
-  const texts = useKeptTextStore()
+  const texts = useTextWithoutRecordStore()
   const region = getCurrentRegion()
   const identity = (): string => credentialIdentityKey(auth.token)
 

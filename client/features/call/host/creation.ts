@@ -6,7 +6,6 @@ import { businessCodeOf, callLinkErrorKey, microphoneErrorKey } from '../api/fai
 import { getCallLinkModels } from '../voices/models'
 import type { Ending } from './ending'
 import { CALL_PHASES } from './phases'
-import type { ServiceEnd } from './serviceEnd'
 import type { HostState } from './state'
 import { holdCall } from './tabs'
 
@@ -18,8 +17,7 @@ const creationErrorKey = (error: unknown): MessageKey =>
 
 export function createCreation(
   host: HostState,
-  { tellEnd, isBeingEnded, takeBackEnd }: ServiceEnd,
-  { letGo }: Ending,
+  { tellEnd, isBeingEnded, takeBackEnd, letGo }: Ending,
   microphoneId: () => string,
 ) {
   const { runtime, preferences, errorKey, callInTheWay } = host

@@ -2,10 +2,10 @@
 import { createLatest } from '@shared/util/latest'
 import { useAuthStore } from '@/core/account'
 import { askForSession } from './polling'
-import type { ServiceEnd } from './serviceEnd'
+import type { Ending } from './ending'
 import type { HostState } from './state'
 
-export function createDiscovery(host: HostState, { isBeingEnded }: ServiceEnd): () => Promise<void> {
+export function createDiscovery(host: HostState, { isBeingEnded }: Ending): () => Promise<void> {
   const { callInTheWay, errorKey } = host
   const auth = useAuthStore()
   const questions = createLatest()

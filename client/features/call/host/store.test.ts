@@ -8,7 +8,7 @@ import { commitAuthCredentials, runAuthCommit } from '@/core/credentials'
 import { BusinessError } from '@/core/http'
 import { fakeInterface, fakeService } from '@/core/http/testing/fakeService'
 import { FakeSocket } from '@/core/socket/testing/fakeSocket'
-import { useKeptTextStore } from '@/core/keptText'
+import { useTextWithoutRecordStore } from '@/core/ending'
 import { useUiStore } from '@/core/ui'
 import { t } from '@/locales'
 import { callLinkApi } from '../api/callLinkApi'
@@ -252,7 +252,7 @@ it('gives up waiting for a guest with a session that the service no longer accep
   void runAuthCommit((section) => commitAuthCredentials(token, section, 'global'))
   await ring()
   // It has a record that is out of reach, and says nothing of this call.
-  useKeptTextStore().kept = { text: 'Good morning', taskId: 1, accountId: 5, isOnlyCopy: true }
+  useTextWithoutRecordStore().kept = { text: 'Good morning', taskId: 1, accountId: 5, isOnlyCopy: true }
   const { toasts } = fakeInterface()
   fakeService({ status: 401 })
   vi.mocked(callLinkApi.getCurrentSession).mockRejectedValue({ response: { status: 401 } })
@@ -552,12 +552,12 @@ describe('the text of a call that the host did not end, or whose record is lost'
       expiredUserId: '7',
     })
   const textOf = (words: string): string => `You\n${words}`
-  const kept = () => useKeptTextStore().kept
+  const kept = () => useTextWithoutRecordStore().kept
 
   it.each<[string, () => unknown]>([
     ['another account comes', () => signInAs(8)],
     ['the person signs out', () => signInAs(null)],
-    ['the person closes it', () => useKeptTextStore().close()],
+    ['the person closes it', () => useTextWithoutRecordStore().close()],
   ])('outlasts the session and the next call, until %s', async (_what, leave) => {
     const { host, connect } = await talk()
     for (const change of [expireSession, () => signInAs(7)]) {

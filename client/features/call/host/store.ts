@@ -10,11 +10,9 @@ import { createAnswering } from './answering'
 import { createHostConnection } from './connection'
 import { createCreation } from './creation'
 import { createDiscovery } from './discovery'
-import { createEndedText } from './endedText'
 import { createEnding } from './ending'
 import { followSession } from './polling'
 import { createRecovery } from './recovery'
-import { createServiceEnd } from './serviceEnd'
 import { createSetupMicrophone } from './setupMicrophone'
 import { createHostState } from './state'
 import { createHostVoices } from './voices'
@@ -28,9 +26,7 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
   const { now } = useSecondClock(() => stage.value === 'live' && !isBeingRestored(runtime))
   const voices = createHostVoices(host)
   const connect = createHostConnection(host, voices.announce)
-  const serviceEnd = createServiceEnd(() => host.workspace.value)
-  const endedText = createEndedText(host)
-  const ending = createEnding(host, serviceEnd, endedText)
+  const ending = createEnding(host)
   followSession(host, ending)
   createRecovery(host, connect, ending)
 
@@ -49,8 +45,9 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
     callInTheWay: host.callInTheWay,
     isOutOfReach: host.isOutOfReach,
     /** A call that is over for the host still goes on at the service, which can't be reached. */
-    isEndDelayed: serviceEnd.isEndDelayed,
-    recordToOpen: endedText.recordToOpen,
+    isEndDelayed: ending.isEndDelayed,
+    sendEndsOf: ending.sendEndsOf,
+    recordToOpen: ending.recordToOpen,
     activeModelCode: host.activeModelCode,
     phoneModeEnabled: computed(isPhoneModeOn),
     isBusy: host.isBusy,
@@ -72,14 +69,14 @@ export const useCallLinkHostStore = defineStore('callLinkHost', () => {
     ...microphone,
     ...voices.exposed,
 
-    ...createCreation(host, serviceEnd, ending, () => microphone.setupMicrophoneId.value),
-    findCallInTheWay: createDiscovery(host, serviceEnd),
+    ...createCreation(host, ending, () => microphone.setupMicrophoneId.value),
+    findCallInTheWay: createDiscovery(host, ending),
     answer: createAnswering(host, connect, ending),
     cancelCall: () => ending.endFrom('waiting'),
     decline: () => ending.endFrom('incoming'),
     hangUp: () => ending.endFrom(stage.value),
     backToSetup: ending.backToSetup,
-    blockIfCallBusy: followAccount(host, serviceEnd, ending),
+    blockIfCallBusy: followAccount(host, ending),
   }
 })
 

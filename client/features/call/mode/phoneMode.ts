@@ -2,7 +2,8 @@ import { defineStore, storeToRefs } from 'pinia'
 import { computed, type ComputedRef, type Ref, shallowRef, watch } from 'vue'
 import { useAudioStreamStore } from '@/audio'
 import { useAuthStore } from '@/core/account'
-import { onEndsKeptElsewhere } from '@/core/ending/unsentEnds'
+import type { AuthCredentials } from '@/core/credentials'
+import { onEndsKeptElsewhere } from '@/core/ending'
 import { readLocalText, readTabText, removeTabText, writeTabMark } from '@/core/platform'
 import { retryLoading } from '@/core/retryLoading'
 import { withAllTexts } from '@/locales'
@@ -21,6 +22,8 @@ interface PhoneMode {
   blockIfCallBusy(): boolean
   /** Resolves when the live task's microphone has been let go. */
   waitForIdleMicrophone(): Promise<void>
+  /** Tells the service of calls that somebody has ended who is signing out. */
+  sendEndsOf(owner: AuthCredentials): Promise<void>
 }
 
 /** All of call mode that the first screen carries: the switch, and the way to the host's store. */
@@ -30,9 +33,9 @@ export const usePhoneModeStore = defineStore('phoneMode', (): PhoneMode => {
   const host = shallowRef<CallLinkHostStore | null>(null)
   let idleMicrophone = Promise.resolve()
 
-  async function loadHost(): Promise<void> {
+  async function loadHost(): Promise<CallLinkHostStore> {
     const loaded = await retryLoading('call mode', () => withAllTexts(() => import('../host/store')))
-    host.value = loaded.useCallLinkHostStore()
+    return (host.value = loaded.useCallLinkHostStore())
   }
 
   function apply(isOn: boolean): void {
@@ -58,9 +61,10 @@ export const usePhoneModeStore = defineStore('phoneMode', (): PhoneMode => {
     },
     { immediate: true, flush: 'sync' },
   )
+  const hasUnsentEnds = (): boolean => readLocalText(UNSENT_ENDS_KEY) !== null
   /** The host's store does, whatever mode the client is in. */
   function sendUnsentEnds(): void {
-    if (host.value === null && readLocalText(UNSENT_ENDS_KEY) !== null) void loadHost()
+    if (host.value === null && hasUnsentEnds()) void loadHost()
   }
   onEndsKeptElsewhere(UNSENT_ENDS_KEY, sendUnsentEnds)
   if (enabled.value) apply(true)
@@ -72,5 +76,8 @@ export const usePhoneModeStore = defineStore('phoneMode', (): PhoneMode => {
     isBusy: computed(() => host.value?.isBusy === true),
     blockIfCallBusy: () => host.value?.blockIfCallBusy() === true,
     waitForIdleMicrophone: () => idleMicrophone,
+    async sendEndsOf(owner) {
+      if (hasUnsentEnds()) await (await loadHost()).sendEndsOf(owner)
+    },
   }
 })

@@ -1,6 +1,6 @@
 import { onMounted, watch } from 'vue'
 import { useAuthStore } from '@/core/account'
-import { endsWithSignOut } from '@/core/endMeetings'
+import { endsWithSignOut } from '@/core/ending'
 import { useUiStore } from '@/core/ui'
 import { ensurePostHogInitialized, resetPostHogUser } from '@/core/analytics'
 import { bindExperiment, flushExperiment, recordExperiment } from '@/core/flags'
@@ -12,7 +12,7 @@ import { useUserTimeCreditStore } from '@/realtime/usage'
 import { useNotificationStore } from '../notifications/store'
 import { logFailure } from './logFailure'
 import { useAfterSignIn } from './useAfterSignIn'
-import { useEndedTask } from './useEndedTask'
+import { useRecordAfterTask } from './openRecord'
 
 /** What the screen does once it stands, after every sign-in, and when a task has ended. */
 export function useHomeStart(): void {
@@ -23,7 +23,7 @@ export function useHomeStart(): void {
   const ui = useUiStore()
   const usage = useUserTimeCreditStore()
   const version = useVersionStore()
-  const followTask = useEndedTask()
+  const followTask = useRecordAfterTask()
   const accountKey = (): string | null => auth.identityKey
   const { welcomeUser, reportClient } = useAfterSignIn()
   const welcome = (isFromLogin: boolean): void =>

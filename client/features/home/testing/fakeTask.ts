@@ -9,6 +9,7 @@ export const fakeTask = reactive({
   staysPaused: false,
   currentTaskId: null as string | null,
   totalElapsedTime: 0,
+  sentenceList: [] as unknown[],
   speechShareModeEnabled: false,
   isLocalMultiTargetMode: false,
   localMultiTargetBillingMultiplier: 1,

@@ -1,7 +1,6 @@
 /** The record of a running meeting gets the rest of it at the end. What the reader has set or typed stays. */
 import { computed, getCurrentScope, watch } from 'vue'
-import { untilAnswered } from '@/core/ending/untilAnswered'
-import { watchServiceReturn } from '@/core/http'
+import { untilAnswered, watchServiceReturn } from '@/core/http'
 import { TransTaskStatus } from '@/realtime/speakers'
 import { transTaskApi } from '../api/transTaskApi'
 import { isGrowing, normaliseOwnedTaskDetail } from '../stores/recordDetail'

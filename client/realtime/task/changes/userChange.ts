@@ -1,13 +1,12 @@
 /** Another person, another region or nobody is signed in: the task of before is over at once. */
 import { watch } from 'vue'
 import { tokenIdentity } from '@/core/credentials'
-import { useKeptTextStore } from '@/core/keptText'
+import { useTextWithoutRecordStore } from '@/core/ending'
 import { clearSpeechShareOwnerEndpoints } from '../../launch/ownerEndpoints'
 import { identityOf } from '../account'
 import type { TaskOperations } from '../operations/operations'
 import type { TaskParts } from '../parts'
 import { phoneTaskAudioPort as phone } from '../phonePort'
-import { keepCutOffEnd } from './cutOff'
 
 function isSamePerson(before: string, now: string | null): boolean {
   const old = tokenIdentity(before)
@@ -18,12 +17,12 @@ function isSamePerson(before: string, now: string | null): boolean {
 
 export function followUser(
   parts: TaskParts,
-  operations: Pick<TaskOperations, 'unsentEnds'>,
+  { keepCutOffEnd }: Pick<TaskOperations, 'keepCutOffEnd'>,
   cancelResumableCheck: () => void,
 ): void {
   const { session, choice, connection, sound, ending } = parts
   const { auth } = session.account
-  const texts = useKeptTextStore()
+  const texts = useTextWithoutRecordStore()
 
   function resetSession(): void {
     choice.script.override.value = null
@@ -42,7 +41,7 @@ export function followUser(
       if (!before || isSamePerson(before, now)) return
       const isCutOff = !now && session.task.taskStatus.value !== 'idle' && !auth.isSigningOut
       const keptBefore = texts.kept
-      keepCutOffEnd(parts, operations, identityOf(before))
+      keepCutOffEnd(identityOf(before))
       resetSession()
       const isOwnerHere = !now && auth.ownerKey !== null
       // A task that is cut off has one reason. Whose session expires later may still want to know what it lost.

@@ -1,4 +1,4 @@
-/** How a task ends on this side, whoever ended it: everything that belonged to it goes. */
+/** How a task ends on this side, whoever ended it: everything that belonged to it goes. `stop.ts` tells the service. */
 import { t } from '@/locales'
 import type { TaskChoice } from '../choice'
 import type { TaskConnection } from '../connection/taskConnection'

@@ -1,12 +1,15 @@
 /**
  * Ending a task: over the socket when the service confirms it in time, else by a plain request. A stop
  * that fails both ways leaves the task paused. When the service can't be reached, it hears of the end later.
+ * So it does when a task ends without its person, because the sign-in is gone, or the page.
  */
+import { useEventListener } from '@vueuse/core'
 import { watch } from 'vue'
 import * as v from 'valibot'
 import { fieldsOf } from '@shared/util/record'
 import { stopOptions, stopTask } from '@shared/service/task'
-import { createUnsentEnds, unsentEnd } from '@/core/ending/unsentEnds'
+import { awaitDeferredSetup } from '@/core/deferredSetup'
+import { createUnsentEnds, unsentEnd } from '@/core/ending'
 import { eventBus, type WebsocketClosePayload } from '@/core/events'
 import { callService, describeFailure } from '@/core/http'
 import { taskError, TransError, TransErrorType } from '../../notices/transError'
@@ -89,7 +92,7 @@ function createWsStopController({ session, connection, sound, speech }: TaskPart
 export type WsStopController = ReturnType<typeof createWsStopController>
 
 export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoReconnect: () => void) {
-  const { session, connection, sound, speech, results, ending } = parts
+  const { session, choice, connection, sound, speech, results, ending } = parts
   const { task, account, workspace, notices } = session
   const wsStop = createWsStopController(parts)
   let running: { isCurrent: () => boolean; done: Promise<void> } | null = null
@@ -101,15 +104,14 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
     schema: unsentTaskEnd,
     identity: account.identity,
     delayed: task.delayedEnds,
-    tellService: ({ id, stop, accountId }, signal) =>
-      callService(
-        stopTask,
-        { path: { id }, body: stop },
-        { showError: false, accountContextSnapshot: accountId, signal },
-      ),
+    tellService: ({ id, stop }, request) =>
+      callService(stopTask, { path: { id }, body: stop }, { showError: false, ...request }),
     async isOver({ id, accountId }, refusal) {
       const { businessCode, status = businessCode } = describeFailure(refusal)
-      return status !== 401 && status !== 403 && (await records.hasEnded(id, accountId))
+      if (status === 401 || status === 403) return false
+      // Of a page that has just been loaded, the records may not be there yet.
+      await awaitDeferredSetup()
+      return await records.hasEnded(id, accountId)
     },
     onSent({ id, isPageClosed }) {
       if (task.currentTaskId.value === id) return finish(ending.events.describe(id), false)
@@ -227,10 +229,35 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
     }
   }
 
+  /**
+   * For a task that is cut off. Only a presentation can be taken up again: any other is over, and until the service
+   * hears of it from its owner, the record counts as one of a meeting that goes on. Answers whose end is kept by that.
+   */
+  function keepCutOffEnd(identity: string | null, isPageClosed = false): TaskId | null {
+    const id = task.currentTaskId.value
+    if (id === null || choice.selection.speechShareModeEnabled.value || unsentEnds.has(id)) return null
+    unsentEnds.keep({ id, accountId: workspace.accountId(), identity, endedAt: Date.now(), isPageClosed })
+    return id
+  }
+
+  let leftTask: TaskId | null = null
+  /** The page is closed, or loaded anew. */
+  function leavePage(): void {
+    // The phone itself carries that one on.
+    leftTask = phone.isActive() ? null : keepCutOffEnd(account.identity(), true)
+  }
+  /** The browser had only put the page aside. An end that the person had asked for before still holds. */
+  function comeBack(): void {
+    if (task.currentTaskId.value === leftTask) unsentEnds.withdraw(leftTask)
+  }
+  useEventListener('pagehide', leavePage)
+  useEventListener('pageshow', comeBack)
+
   return {
     stopTransTask,
     wsStop,
     unsentEnds,
+    keepCutOffEnd,
     handleStopResponse(data: unknown): void {
       if (fieldsOf(data).status === 'idle') stage('ws_close')
       wsStop.handleStopResponse(data)

@@ -39,6 +39,8 @@ export interface HttpCall {
   url: string
   data: unknown
   signal: RequestOptions['signal']
+  /** Those that the caller has set. */
+  headers: RequestOptions['headers']
 }
 
 function tokenOf(userId: number, session = 's1'): string {
@@ -108,8 +110,8 @@ export async function createTaskFixture({ recordings, isReopened }: TaskFixtureO
   )
   vi.stubGlobal('MessagePort', FakePort)
   request.request = async (options: RequestOptions) => {
-    const { method = 'get', url = '', data, signal, accountContextSnapshot: workspace } = options
-    const call = { method, url, data, signal, workspace }
+    const { method = 'get', url = '', data, signal, headers, accountContextSnapshot: workspace } = options
+    const call = { method, url, data, signal, headers, workspace }
     calls.push(call)
     const answer = Object.entries(http).find(([url]) => call.url.startsWith(url))
     if (!answer) throw new Error(`nothing answers ${call.url}`)

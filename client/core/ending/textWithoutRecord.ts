@@ -5,10 +5,10 @@
  */
 import { defineStore } from 'pinia'
 import { computed, shallowRef, watch } from 'vue'
-import { useAuthStore } from './account/authStore'
-import { useAccountContextStore } from './account/contextStore'
-import type { EnterpriseAccountId } from './account/types'
-import { isSameId } from './account/workspace'
+import { useAuthStore } from '../account/authStore'
+import { useAccountContextStore } from '../account/contextStore'
+import type { EnterpriseAccountId } from '../account/types'
+import { isSameId } from '../account/workspace'
 
 /** For whom and in which workspace a meeting began. By its end both may have changed. */
 export interface MeetingOrigin {
@@ -24,7 +24,7 @@ interface KeptText {
   isOnlyCopy: boolean
 }
 
-export const useKeptTextStore = defineStore('keptText', () => {
+export const useTextWithoutRecordStore = defineStore('textWithoutRecord', () => {
   const account = useAccountContextStore()
   const auth = useAuthStore()
   const kept = shallowRef<KeptText | null>(null)

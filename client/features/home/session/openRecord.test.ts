@@ -1,10 +1,12 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { createMemoryHistory, createRouter, type Router } from 'vue-router'
-import { useAccountContextStore } from '@/core/account'
+import { useAccountContextStore, useAuthStore } from '@/core/account'
+import { useTextWithoutRecordStore } from '@/core/ending'
+import { tokenOf } from '@/core/http/testing/fakeService'
 import { RouteName } from '@/core/routes'
 import { fakeTask, moveTo, resetTask } from '../testing/fakeTask'
-import { draw } from '../testing/screen'
-import { useEndedTask } from './useEndedTask'
+import { draw, settle } from '../testing/screen'
+import { keepTextWithoutRecord, useRecordAfterTask } from './openRecord'
 
 vi.mock(import('@/realtime/task'), async (original) => ({
   ...(await original()),
@@ -36,14 +38,14 @@ function setUpRouter(): void {
 const arrive = async (): Promise<void> => (await whenAsked)()
 const shown = () => router.currentRoute.value.name
 
-async function openHome(): Promise<ReturnType<typeof useEndedTask>> {
+async function openHome(): Promise<ReturnType<typeof useRecordAfterTask>> {
   resetTask()
   setUpRouter()
   await router.push('/global')
-  let follow!: ReturnType<typeof useEndedTask>
+  let follow!: ReturnType<typeof useRecordAfterTask>
   const screen = await draw({
     setup() {
-      follow = useEndedTask()
+      follow = useRecordAfterTask()
       return () => null
     },
   })
@@ -113,4 +115,39 @@ it('keeps the workspace of a record that can’t be left yet, whatever another w
   letGo()
   await router.push('/global')
   expect([shown(), useAccountContextStore().isKept]).toEqual([RouteName.HOME, false])
+})
+
+it('keeps what was said in an organisation that the person has left, and leaves its record for it', async () => {
+  resetTask()
+  setUpRouter()
+  const screen = await draw({ setup: () => (keepTextWithoutRecord(), () => null) })
+  onTestFinished(screen.close)
+  useAuthStore().syncCredentials({ version: 1, token: tokenOf({ id: 7 }), userId: '7', region: 'global' })
+  const account = useAccountContextStore()
+  account.switchToEnterprise(1)
+  let answer!: () => void
+  const fetching = vi.spyOn(account, 'fetchAccountContexts').mockImplementation(async () => {
+    await new Promise<void>((resolve) => (answer = resolve))
+    return { contexts: (account.contexts = [{ contextType: 'personal' }]) } as never
+  })
+
+  // A start that failed has said nothing, and its dead line is asked nothing.
+  moveTo('starting')
+  moveTo('idle')
+  expect(fetching).not.toHaveBeenCalled()
+
+  moveTo('running')
+  fakeTask.sentenceList = [{ source: { text: 'Good morning' }, target: { text: 'Guten Morgen' } }]
+  moveTo('idle')
+  fakeTask.sentenceList = []
+  const opening = router.push('/global/records?from=translation-end')
+  await arrive()
+  await opening
+  answer()
+  await settle()
+  await expect.poll(shown).toBe(RouteName.HOME)
+  expect(useTextWithoutRecordStore().kept).toMatchObject({
+    text: 'Good morning\nGuten Morgen',
+    isOnlyCopy: true,
+  })
 })

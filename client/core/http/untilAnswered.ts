@@ -1,5 +1,5 @@
 /** Requests that have to reach the service, however long the line is lost. */
-import { outcomeOf } from '../http/errors'
+import { outcomeOf } from './errors'
 import { watchLineReturn } from '../socket/lineReturn'
 import { steadyTimers } from '../timers/steadyTimers'
 

@@ -1,12 +1,12 @@
 import { createPinia, disposePinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { useAuthStore } from './account/authStore'
-import { useAccountContextStore } from './account/contextStore'
-import type { AccountContext } from './account/types'
-import type { AuthCredentials } from './credentials/record'
-import { tokenOf } from './http/testing/fakeService'
-import { type MeetingOrigin, useKeptTextStore } from './keptText'
+import { useAuthStore } from '../account/authStore'
+import { useAccountContextStore } from '../account/contextStore'
+import type { AccountContext } from '../account/types'
+import type { AuthCredentials } from '../credentials/record'
+import { tokenOf } from '../http/testing/fakeService'
+import { type MeetingOrigin, useTextWithoutRecordStore } from './textWithoutRecord'
 
 const NOBODY: AuthCredentials = { version: 1, token: null, userId: null, region: 'global' }
 const signOut = (): void => useAuthStore().syncCredentials(NOBODY)
@@ -24,7 +24,7 @@ const leave = (): void => signInAs(7, 2)
 const giveWay = (): void => signInAs(8, 3)
 
 let origin: MeetingOrigin
-const end = (): unknown => useKeptTextStore().keep(origin, 55, () => 'Good morning')
+const end = (): unknown => useTextWithoutRecordStore().keep(origin, 55, () => 'Good morning')
 
 beforeEach(() => {
   const pinia = createPinia()
@@ -33,7 +33,7 @@ beforeEach(() => {
   vi.spyOn(useAccountContextStore(), 'fetchAccountContexts').mockResolvedValue({} as never)
   stay()
   useAccountContextStore().switchToEnterprise(1)
-  origin = useKeptTextStore().originOfMeeting()
+  origin = useTextWithoutRecordStore().originOfMeeting()
 })
 
 it.each<[string, 'only copy' | 'has a record' | null, (() => unknown)[]]>([
@@ -54,7 +54,7 @@ it.each<[string, 'only copy' | 'has a record' | null, (() => unknown)[]]>([
     await step()
     await nextTick()
   }
-  const { kept, hasOnlyCopy } = useKeptTextStore()
+  const { kept, hasOnlyCopy } = useTextWithoutRecordStore()
   expect([kept?.text, hasOnlyCopy]).toEqual([becomes ? 'Good morning' : undefined, becomes === 'only copy'])
 })
 
@@ -62,14 +62,14 @@ it('has the texts of two meetings until both are closed', async () => {
   leave()
   await end()
   await end()
-  const texts = useKeptTextStore()
+  const texts = useTextWithoutRecordStore()
   expect(texts.kept?.text).toBe('Good morning\n\nGood morning')
   texts.close()
   expect(texts.kept).toBeNull()
 })
 
 it('has the newest record that can be had, whichever of the meetings it belongs to', async () => {
-  const texts = useKeptTextStore()
+  const texts = useTextWithoutRecordStore()
   leave()
   await end()
   expect(texts.kept?.taskId).toBeNull()

@@ -3,8 +3,8 @@
  * the sign-in: else an audience or a call's guest would wait for somebody who has gone.
  */
 import { answerOr, sleep } from '@shared/util/time'
-import { meetingPort } from './meeting'
-import { holdMarkOf, isMarkHeld } from './windowMarks'
+import { meetingPort } from '../meeting'
+import { holdMarkOf, isMarkHeld } from '../windowMarks'
 
 const CHANNEL = 'rovuze-end-meetings'
 /** Not held for somebody else's presentation that is watched. */

@@ -1,21 +1,24 @@
+/** What follows on the screen when a task has ended: its record, or its text where that can't be had. */
 import { nextTick, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { isSameId, useAccountContextStore } from '@/core/account'
 import { useUserConfigStore } from '@/core/deviceSettings'
+import { useTextWithoutRecordStore } from '@/core/ending'
 import { getCurrentRegion } from '@/core/region'
 import { RouteName } from '@/core/routes'
 import { toast } from '@/kit/toast'
 import { nameInText, t } from '@/locales'
+import type { SentenceRecord } from '@/realtime/results'
 import { type TaskId, useTransRecordStore } from '@/realtime/task'
 import { logFailure } from './logFailure'
 
 /** The record's page keeps this mark for as long as the visit lasts. */
-export const AFTER_TASK = 'translation-end'
+const AFTER_TASK = 'translation-end'
 
 type TaskStep = (taskId: TaskId, accountId: TaskId | null) => Promise<void>
 
 /** Back to the workspace that a task ran in, and on to its record, unless the next task begins. */
-export function useTaskRecord() {
+export function useOpenRecord() {
   const account = useAccountContextStore()
   const task = useTransRecordStore()
   const router = useRouter()
@@ -79,8 +82,8 @@ export function useTaskRecord() {
 }
 
 /** What follows when the person has ended a task. */
-export function useEndedTask(): TaskStep {
-  const { enterWorkspace, openRecord, isAtRecord } = useTaskRecord()
+export function useRecordAfterTask(): TaskStep {
+  const { enterWorkspace, openRecord, isAtRecord } = useOpenRecord()
   const account = useAccountContextStore()
   const userConfig = useUserConfigStore()
   return async function followTask(taskId, accountId) {
@@ -93,4 +96,36 @@ export function useEndedTask(): TaskStep {
       account.isKept = isAtRecord()
     }
   }
+}
+
+/** Each sentence above its translations. */
+const textOf = ({ source, target, targets }: SentenceRecord): string =>
+  [source, ...(targets ? Object.values(targets) : [target])].flatMap((side) => side?.text || []).join('\n')
+
+/** Keeps what was said in a task whose record can't be had. */
+export function keepTextWithoutRecord(): void {
+  const router = useRouter()
+  const task = useTransRecordStore()
+  const texts = useTextWithoutRecordStore()
+  let origin = texts.originOfMeeting()
+
+  async function keepText(): Promise<void> {
+    const { currentTaskId, sentenceList } = task
+    if (sentenceList.length === 0) return
+    const isKept = await texts.keep(origin, currentTaskId, () => sentenceList.map(textOf).join('\n\n'))
+    const { name, query } = router.currentRoute.value
+    // Calls off the way to the record, or comes back from there.
+    if (isKept && (name === RouteName.HOME || query.from === AFTER_TASK))
+      void router.replace({ name: RouteName.HOME, params: { region: getCurrentRegion() } })
+  }
+
+  // At once: the task forgets its text right after it has ended.
+  watch(
+    () => task.taskStatus,
+    (status, before) => {
+      if (before === 'idle') origin = texts.originOfMeeting()
+      if (status === 'idle') void keepText()
+    },
+    { flush: 'sync' },
+  )
 }
