@@ -1,5 +1,5 @@
 /** Requests that have to reach the service, however long the line is lost. */
-import { outcomeOf } from './errors'
+import { outcomeOf, UnexpectedAnswerError } from './errors'
 import { watchLineReturn } from '../socket/lineReturn'
 import { steadyTimers } from '../timers/steadyTimers'
 
@@ -19,7 +19,7 @@ const nextTry = (): Promise<void> =>
 
 /**
  * Makes a request again and again until the service has answered, or nobody wants it any more: then the answer is
- * false. Rejects when the service refuses. The first try may be under way.
+ * false. Rejects when the service refuses, or answers what can't be read. The first try may be under way.
  */
 export async function untilAnswered(
   ask: () => Promise<unknown>,
@@ -32,7 +32,7 @@ export async function untilAnswered(
       await answer
       return true
     } catch (error) {
-      if (outcomeOf(error) === 'refused') throw error
+      if (error instanceof UnexpectedAnswerError || outcomeOf(error) === 'refused') throw error
     }
     onUnanswered()
     await nextTry()

@@ -1,6 +1,7 @@
 import * as v from 'valibot'
 import { describe, expect, it, vi } from 'vitest'
 import { type TransTask, transTask } from '@shared/service/records'
+import { UnexpectedAnswerError } from '@/core/http/errors'
 import { fakeService } from '@/core/http/testing/fakeService'
 import { TransTaskStatus } from '@/realtime/speakers'
 import { transTaskApi } from '../api/transTaskApi'
@@ -120,6 +121,24 @@ it.each([
   expect(filters.visibleParagraphs.value).toHaveLength(2)
   expect(filters.selectedLanguages.value).toEqual(['de', 'ja'])
   expect([content.isCompleted.value, content.isEditable.value]).toEqual([true, true])
+})
+
+it.each([
+  [
+    'cannot be laid out',
+    () => storedTask({ paragraphList: [paragraph(0), paragraph(0)], scenarioCode: 'speech_share' }),
+  ],
+  ['cannot be read', () => Promise.reject(new UnexpectedAnswerError('Request failed', 'id'))],
+])('asks only once for the rest of a meeting that %s', async (_what, answer) => {
+  vi.useFakeTimers()
+  fakeService()
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const load = vi.spyOn(transTaskApi, 'getTransTaskById').mockImplementation(async () => answer())
+  const { content } = open({ status: TransTaskStatus.RUNNING, paragraphList: [paragraph(0)] })
+  useTransTaskStore().upsertTasks([storedTask({ paragraphList: [] })])
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(load).toHaveBeenCalledOnce()
+  expect(content.transcript.value.paragraphs).toHaveLength(1)
 })
 
 it.each([

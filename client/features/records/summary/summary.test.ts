@@ -128,7 +128,7 @@ describe('a streamed summary', () => {
   it.each([
     ['before any text', ''],
     ['in the middle of it', 'The'],
-  ])('says that the line was lost %s, and can be started again', async (_, text) => {
+  ])('is unfinished when the line is lost %s, and can be started again', async (_, text) => {
     const { summary } = open()
     await connected(summary.startRecordSummary())
     if (text) streams(text)
@@ -138,7 +138,6 @@ describe('a streamed summary', () => {
       text,
       text !== '',
     ])
-    expect(notices.splice(0)).toEqual(['error: Connection failed, please try again'])
     await connected(summary.startRecordSummary())
     streams('The crew')
     FakeSocket.last.says({ action: 'finish' })
@@ -157,8 +156,7 @@ describe('a streamed summary', () => {
     }
     expect([summary.isStreaming.value, ...notices]).toEqual([true])
     await vi.advanceTimersByTimeAsync(25_000)
-    expect([summary.isCutOff.value, summary.text.value]).toEqual([true, 'The crew'])
-    expect(notices).toEqual(['error: Connection failed, please try again'])
+    expect([summary.isCutOff.value, summary.text.value, ...notices]).toEqual([true, 'The crew'])
   })
 
   it('gives up a handshake that nobody answers, and says so', async () => {

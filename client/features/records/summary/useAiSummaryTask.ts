@@ -83,7 +83,8 @@ export function useAiSummaryTask() {
   watch(
     socket.isConnected,
     (isConnected) => {
-      if (!isConnected && !isConnecting && taskStatus.value !== 'idle') fail(t('aiSummary.connectionFailed'))
+      // The pane itself says that the text isn't finished.
+      if (!isConnected && !isConnecting) becomeIdle(new Error(t('aiSummary.connectionFailed')))
     },
     { flush: 'sync' },
   )

@@ -1,8 +1,10 @@
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h, nextTick, shallowRef } from 'vue'
 import { painted, put, type Stage } from '@/kit/testing/stage'
 import { loadLocale } from '@/locales'
+import { TransTaskStatus } from '@/realtime/speakers'
+import { transTaskApi } from '../api/transTaskApi'
 import TaskDetailView from '../detail/TaskDetailView.vue'
 import { longParagraphs, offlineDetail, storedTask, TITLE } from '../detail/testing/records'
 import type { RecordDetail } from '../stores/recordDetail'
@@ -61,6 +63,27 @@ it('reaches its end, and holds still while rows come in above', async () => {
     expect(Math.abs(watched.getBoundingClientRect().top - before - 250)).toBeLessThan(2)
     expect(rowAt(0.99)).toBeTruthy()
   }
+})
+
+it('stays where somebody reads when the rest of the meeting comes in', async () => {
+  const meeting = (length: number, status: number) =>
+    storedTask({ status, paragraphList: longParagraphs(length) })
+  const load = vi.spyOn(transTaskApi, 'getTransTaskById')
+  onTestFinished(() => load.mockRestore())
+  load.mockResolvedValue(meeting(400, TransTaskStatus.COMPLETED))
+  detail.value = offlineDetail(meeting(40, TransTaskStatus.RUNNING))
+  await expect.poll(() => row(39), { interval: 20 }).not.toBeNull()
+  view().focus()
+  await userEvent.keyboard('{End}')
+  await expect.poll(() => rowAt(0.95)?.dataset.row).toBe('39')
+  await painted()
+  const top = rowAt(0.01)!.dataset.row
+
+  document.dispatchEvent(new Event('visibilitychange'))
+  await expect.poll(() => row(399), { interval: 20 }).not.toBeNull()
+  await painted()
+  await painted()
+  expect(rowAt(0.01)!.dataset.row).toBe(top)
 })
 
 it('is searched, copied and printed as a whole, and keeps the mark on what was found', async () => {

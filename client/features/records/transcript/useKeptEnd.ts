@@ -4,15 +4,17 @@ import type { Ref } from 'vue'
 
 type ElementRef = Readonly<Ref<HTMLElement | null>>
 
-export function useKeptEnd(view: ElementRef, list: ElementRef): void {
-  let isAtEnd = false
+export function useKeptEnd(view: ElementRef, list: ElementRef, text: () => object): void {
+  /** The text at whose end the view stands. What comes in later is still to be read, so the view stays. */
+  let endedText: object | null = null
 
   function look(): void {
     const { scrollTop, clientHeight, scrollHeight } = view.value!
-    isAtEnd = scrollTop > 0 && scrollTop + clientHeight >= scrollHeight - 1
+    const isAtEnd = scrollTop > 0 && scrollTop + clientHeight >= scrollHeight - 1
+    endedText = isAtEnd ? text() : null
   }
   useEventListener(view, 'scroll', look, { passive: true })
   useResizeObserver(list, () => {
-    if (isAtEnd) view.value!.scrollTop = view.value!.scrollHeight
+    if (endedText === text()) view.value!.scrollTop = view.value!.scrollHeight
   })
 }

@@ -95,6 +95,23 @@ test('a speaker is renamed, replaced and deleted from the name in front of a par
   await expect.poll(isListOpen).toEqual(['false', 'true'])
 })
 
+test('a press beside an open form closes the form, the next one the list', async () => {
+  await mountChips()
+  const beside = document.body.appendChild(document.createElement('p'))
+  beside.textContent = 'elsewhere'
+  chips()[0]!.click()
+  await expect.poll(() => buttons('Rename').length).toBe(2)
+  for (const form of ['Color', 'Rename', 'Delete']) {
+    const trigger = buttons(form).at(-1)!
+    trigger.click()
+    await expect.poll(() => trigger.getAttribute('aria-expanded')).toBe('true')
+    await userEvent.click(beside)
+    expect([trigger.getAttribute('aria-expanded'), ...isListOpen()]).toEqual(['false', 'true', 'false'])
+  }
+  await userEvent.click(beside)
+  expect(isListOpen()).toEqual(['false', 'false'])
+})
+
 test('in the phone app the list makes way for a dialog with the name ready to be replaced', async () => {
   window.Capacitor = { isNativePlatform: () => true, getPlatform: () => 'ios', Plugins: {} }
   await mountChips()

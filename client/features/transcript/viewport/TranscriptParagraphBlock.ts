@@ -21,6 +21,8 @@ export const TranscriptParagraphBlock = defineComponent({
   props: {
     paragraph: { type: Object as PropType<TranscriptParagraph>, required: true },
     row: { type: Number, required: true },
+    /** Stands for rows that are left out before it. */
+    gap: { type: Number, required: true },
     content: { type: Function as PropType<Slot>, default: undefined },
   },
   setup(props) {
@@ -36,6 +38,7 @@ export const TranscriptParagraphBlock = defineComponent({
         {
           ref: element,
           class: 'transcript-row',
+          style: props.gap > 0 ? { marginTop: `${props.gap}px` } : undefined,
           'data-transcript-row': props.row,
           'data-paragraph-id': props.paragraph.id,
         },

@@ -280,6 +280,42 @@ test('words that are marked over several screens stay marked, and can be copied 
   expect(list.rows().length).toBeLessThan(40)
 })
 
+test.each([
+  ['marked words', 1],
+  ['a caret', 0],
+])('%s far away cost one row, and can be extended over all that lies between', async (_what, length) => {
+  list = mountList(paragraphs(1000))
+  await painted()
+  await scrollBack(60_000)
+  const selection = document.getSelection()!
+  const from = list.rows()[9]!
+  selection.setBaseAndExtent(from, 0, from, length)
+  const text = String(selection)
+  await painted()
+
+  for (const top of [0, 58_000, 59_500, 61_500, 90_000, 62_500, 0]) {
+    await scrollBack(top)
+    expect([list.rows().length < 45, String(selection)]).toEqual([true, text])
+    const place = list.topCharacter()
+    const before = place.top()
+    list.wheel(250)
+    await painted()
+    expect(Math.abs(before - place.top() - 250)).toBeLessThanOrEqual(1)
+    list.viewport()!.stopUserScroll()
+  }
+
+  list.change((items) => items.splice(300, 0, paragraph(sentence('late', 'late'))))
+  await painted()
+  expect(String(selection)).toBe(text)
+  selection.extend(list.rows()[2]!, 0)
+  await painted()
+  await painted()
+  const marked = list.rows().filter((row) => selection.containsNode(row, true))
+  const [first, last] = [marked[0]!, from].map((row) => Number(row.dataset.transcriptRow))
+  expect(first).toBe(2)
+  expect(marked.length).toBeGreaterThanOrEqual(last! - first!)
+})
+
 test('the Home key leads to the very beginning, past rows that were never measured', async () => {
   list = mountList(paragraphs(400))
   await painted()

@@ -43,7 +43,7 @@ function createRuler(view: HTMLElement): (rect: DOMRect) => Span {
     : (rect) => ({ top: rect.top - box.top, bottom: rect.bottom - box.top })
 }
 
-const rowsOf = (view: HTMLElement): HTMLElement[] =>
+export const rowsOf = (view: HTMLElement): HTMLElement[] =>
   Array.from(view.children as HTMLCollectionOf<HTMLElement>).filter((child) => child.dataset.paragraphId)
 
 /** The text's own nodes. Readings above characters are not part of it. */

@@ -22,6 +22,7 @@ import { isUiForeground } from '@/core/platform'
 import type { TranscriptParagraph } from '@/realtime/results'
 import { captionLatencyProbe } from '@/realtime/line'
 import { createDiagnostics } from './diagnostics'
+import { areSameRows, type DrawnRow, markedRows, rowsIn } from './drawnRows'
 import { createHandScroll, type HandScroll } from './handScroll'
 import { HEIGHT_TOLERANCE_PX, MeasuredRows } from './measuredRows'
 import { createPlacement, type Placement } from './placement'
@@ -66,11 +67,6 @@ export interface TranscriptViewportElements {
   readonly view: Readonly<ShallowRef<HTMLElement | null>>
   readonly above: Readonly<ShallowRef<HTMLElement | null>>
   readonly below: Readonly<ShallowRef<HTMLElement | null>>
-}
-
-export interface DrawnRow {
-  readonly row: number
-  readonly paragraph: TranscriptParagraph
 }
 
 /** Watches the size of each row from its entry into the page until it leaves. */
@@ -121,35 +117,30 @@ export function useTranscriptViewport(
   const isPinned = (): boolean => props.follow && !userScrolling()
   const readingTop = (): number => placement?.readingTop() ?? 0
 
-  /* Which rows are drawn: a view above, the view itself and a view below. */
+  /* Which rows are drawn: a view above, the view itself and a view below, and whatever is marked. */
 
-  function windowAt(top: number): { first: number; end: number } {
+  function rowsAt(top: number): readonly DrawnRow[] {
     const { heights } = rows
     const first = Math.max(0, heights.at(top - viewHeight))
     const end = Math.min(props.items.length, heights.at(top + 2 * viewHeight) + 2)
-    if (!hasSelection || props.follow) return { first, end }
-    // A copy holds only what stands in the page, so no marked row may leave it.
-    return {
-      first: Math.min(first, drawn.first),
-      end: Math.min(props.items.length, Math.max(end, drawn.end)),
-    }
+    const spans = [{ first, end }]
+    if (!props.follow) spans.push(markedRows(view.value, props.items))
+    return rowsIn(spans, props.items, heights)
   }
 
   function draw(top: number): void {
-    const { first, end } = windowAt(top)
     const before = drawnRows.value
-    const isSame =
-      first === drawn.first &&
-      end - first === before.length &&
-      before.every(({ row, paragraph }) => props.items[row] === paragraph)
-    if (isSame) return
+    const chosen = rowsAt(top)
+    if (areSameRows(chosen, before)) return
+    const first = chosen[0]?.row ?? 0
+    const end = (chosen.at(-1)?.row ?? -1) + 1
     if (first !== drawn.first || end !== drawn.end) {
       Object.assign(drawn, { first, end })
       diagnostics.windowChanged()
     }
-    drawnRows.value = props.items.slice(first, end).map((paragraph, at) => ({ row: first + at, paragraph }))
+    drawnRows.value = chosen
     const known = new Set(before.map(({ paragraph }) => paragraph))
-    for (const { paragraph } of drawnRows.value) if (!known.has(paragraph)) unmeasured.add(paragraph)
+    for (const { paragraph } of chosen) if (!known.has(paragraph)) unmeasured.add(paragraph)
   }
 
   /** Where the reader's place has gone in a changed list: near enough to draw it, the rest is measured. */
@@ -233,8 +224,7 @@ export function useTranscriptViewport(
     }
     if (unmeasured.size === 0) return
     settle('sizes')
-    const { first, end } = windowAt(readingTop())
-    if (first < drawn.first || end > drawn.end) schedule()
+    if (!areSameRows(rowsAt(readingTop()), drawnRows.value)) schedule()
   })
 
   const viewSize = new ResizeObserver(([entry]) => {
@@ -281,6 +271,8 @@ export function useTranscriptViewport(
   function onSelection(): void {
     const { isCollapsed = true, anchorNode = null } = document.getSelection() ?? {}
     const isMarked = !isCollapsed && view.value?.contains(anchorNode) === true
+    // They may reach over rows that were left out.
+    if (isMarked) draw(readingTop())
     if (isMarked === hasSelection) return
     hasSelection = isMarked
     events.selectionChange(isMarked)

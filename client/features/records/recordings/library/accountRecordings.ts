@@ -13,7 +13,7 @@ export function accountRecordings() {
   if (!scope) return null
   const inAnyWorkspace = ownerKey({ ...scope, environment: getCurrentApiBaseUrl(), workspaceId: '' })
   return {
-    exist: async (): Promise<boolean> => (await bridge.info(scope)).fileCount > 0,
+    exist: async (): Promise<boolean> => (await bridge.list(scope)).length > 0,
     async remove(): Promise<void> {
       // What is still being recorded would stay.
       await capture.finish()

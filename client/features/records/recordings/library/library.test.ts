@@ -108,7 +108,7 @@ describe('deleting after review', () => {
 })
 
 it('takes the sound and the titles of a deleted account along, also what is being recorded', async () => {
-  const { store, library, onDisk } = setUp()
+  const { store, library, storage, onDisk } = setUp()
   const titlesOf = (owner: string) => `recordingMetadata.v1:${getCurrentApiBaseUrl()}:global:${owner}`
   const [own, others] = [['7:personal', '7:5'].map(titlesOf), ['70:personal', '8:7'].map(titlesOf)]
   for (const key of [...own, ...others]) localStorage.setItem(key, '{}')
@@ -117,8 +117,11 @@ it('takes the sound and the titles of a deleted account along, also what is bein
   await settle()
   expect(onDisk).toHaveLength(4)
 
+  const info = vi.spyOn(storage, 'info')
   const recordings = accountRecordings()!
   expect(await recordings.exist()).toBe(true)
+  // It tells only once that damaged preferences were reset, which belongs in the settings.
+  expect(info).not.toHaveBeenCalled()
   signInAs(8)
   await recordings.remove()
   expect(onDisk).toEqual([])
