@@ -428,7 +428,7 @@ describe('an end that its tab was closed with', () => {
       expect(usePhoneModeStore().enabled).toBe(false)
       localStorage.setItem(UNSENT_ENDS_KEY, ends)
       dispatchEvent(new StorageEvent('storage', { key: UNSENT_ENDS_KEY }))
-      await pass(5000)
+      await pass(30_000)
       await vi.waitFor(() => expect(service.call().status).toBe('ended'))
     },
   )

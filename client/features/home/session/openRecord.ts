@@ -18,7 +18,7 @@ const AFTER_TASK = 'translation-end'
 type TaskStep = (taskId: TaskId, accountId: TaskId | null) => Promise<void>
 
 /** Back to the workspace that a task ran in, and on to its record, unless the next task begins. */
-export function useOpenRecord() {
+export function useWayToRecord() {
   const account = useAccountContextStore()
   const task = useTransRecordStore()
   const router = useRouter()
@@ -83,7 +83,7 @@ export function useOpenRecord() {
 
 /** What follows when the person has ended a task. */
 export function useRecordAfterTask(): TaskStep {
-  const { enterWorkspace, openRecord, isAtRecord } = useOpenRecord()
+  const { enterWorkspace, openRecord, isAtRecord } = useWayToRecord()
   const account = useAccountContextStore()
   const userConfig = useUserConfigStore()
   return async function followTask(taskId, accountId) {

@@ -2,7 +2,7 @@
  * The core transport worker with a service inside it, for tests in a real browser: the service runs
  * every task at once, notes when each frame of sound arrives, and tells its notes when asked.
  */
-import { CoreTransWorker } from '../worker/coreTransWorker'
+import { WorkerSocket } from '../worker/workerSocket'
 import { FakeSocket } from '@/core/socket/testing/fakeSocket'
 import { CHANNEL, untag } from '../worker/workerMessages'
 import type { PageMessage } from '../worker/workerMessages'
@@ -32,7 +32,7 @@ class ServiceSocket extends FakeSocket {
   }
 }
 
-const worker = new CoreTransWorker({
+const worker = new WorkerSocket({
   post: (event) => self.postMessage({ ...event, channel: CHANNEL }),
   openSocket: (url) => new ServiceSocket(url) as unknown as WebSocket,
 })

@@ -1,12 +1,12 @@
 import { installArrayFallbacks } from '@shared/util/arrayFallbacks'
-import { CoreTransWorker } from './coreTransWorker'
+import { WorkerSocket } from './workerSocket'
 import { CHANNEL, untag } from './workerMessages'
 import type { PageMessage } from './workerMessages'
 
 installArrayFallbacks()
 
 /** The worker's own script: connects the logic to the thread that it runs on. */
-const worker = new CoreTransWorker({
+const worker = new WorkerSocket({
   post: (event) => self.postMessage({ ...event, channel: CHANNEL }),
   openSocket: (url) => new WebSocket(url),
 })

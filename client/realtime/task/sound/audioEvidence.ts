@@ -7,7 +7,7 @@ import type { WebsocketClient } from '../../line'
 import type { AudioDiagnosticsReporter } from '../../observation/audioDiagnostics'
 import type { AudioObservation } from '../../observation/audioObservation'
 import type { TaskId } from '../types'
-import { isEligibleForStableUplink, type CapturePipeline } from './capturePipeline'
+import { isEligibleForStableUplink, type PipelineName } from './pipelineChoice'
 
 export type EvidenceSocket = Pick<
   WebsocketClient,
@@ -23,7 +23,7 @@ export interface AudioEvidenceOptions {
   observation: AudioObservation
   diagnostics: AudioDiagnosticsReporter
   currentTaskId: Readonly<Ref<TaskId | null>>
-  capturePipeline: Readonly<Ref<CapturePipeline>>
+  capturePipeline: Readonly<Ref<PipelineName>>
   activeModel(): string
   languagePairs(): readonly string[]
   captureMode(): string

@@ -23,7 +23,7 @@ import type { TaskState } from '../status'
 import { createAudioEvidence, type EvidenceSocket } from './audioEvidence'
 import { createAudioValidation } from './audioValidation'
 import { createTaskCapture } from './capture'
-import { createCapturePipeline } from './capturePipeline'
+import { createPipelineChoice } from './pipelineChoice'
 import { createRecordingSync } from './recordingSync'
 import { createSpeechLoss } from './speechLoss'
 
@@ -62,7 +62,7 @@ export function createSoundPath(options: SoundPathOptions) {
     reportWebsocketDiagnostic(name, { ...properties, ...socket.getDiagnosticProperties() })
   }
 
-  const pipeline = createCapturePipeline({
+  const pipeline = createPipelineChoice({
     activeModel: options.activeModel,
     setCaptureMode: (mode) => audio.setRealtimePcmCaptureMode(mode),
     refreshFeatureFlags: options.refreshFeatureFlags,

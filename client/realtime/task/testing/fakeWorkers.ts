@@ -1,5 +1,5 @@
 /** Runs the worker that owns the task's socket on this thread, with messages that take their time. */
-import { CoreTransWorker } from '@/realtime/line/worker/coreTransWorker'
+import { WorkerSocket } from '@/realtime/line/worker/workerSocket'
 import { CHANNEL, untag, type PageMessage } from '@/realtime/line/worker/workerMessages'
 
 /** Delivers on a later turn, in the order in which things were posted. */
@@ -22,7 +22,7 @@ export function createWorkerClass(openSocket: (url: string) => WebSocket) {
       )
       // Other workers never start; whoever asked for them does without.
       const isOurs = options.name === 'rovuze-core-trans-websocket'
-      const core = isOurs ? new CoreTransWorker({ openSocket, post }) : null
+      const core = isOurs ? new WorkerSocket({ openSocket, post }) : null
       this.deliver = core && createMailbox((message) => core.handle(message))
     }
 

@@ -5,7 +5,7 @@
 import { ref, type Ref } from 'vue'
 import { answerOr } from '@shared/util/time'
 
-export type CapturePipeline = 'legacy' | 'stable_v1'
+export type PipelineName = 'legacy' | 'stable_v1'
 
 /** The flags at hand serve too. */
 const FLAGS_WITHIN_MS = 2000
@@ -16,29 +16,29 @@ export function isEligibleForStableUplink(publicModelCode: string): boolean {
   return STABLE_MODELS.has(publicModelCode)
 }
 
-export interface CapturePipelineOptions {
+export interface PipelineChoiceOptions {
   /** The normalised code of the model that the task runs on. */
   activeModel(): string
   /** Refused while sound is being recorded. */
-  setCaptureMode(mode: CapturePipeline): boolean
+  setCaptureMode(mode: PipelineName): boolean
   refreshFeatureFlags(): Promise<unknown>
 }
 
-export interface TaskCapturePipeline {
-  readonly capturePipeline: Readonly<Ref<CapturePipeline>>
+export interface PipelineChoice {
+  readonly capturePipeline: Readonly<Ref<PipelineName>>
   /** A resume keeps what the start of the same task decided. */
-  freezeCapturePipelineForTask(publicModelCode: string): Promise<CapturePipeline>
+  freezeCapturePipelineForTask(publicModelCode: string): Promise<PipelineName>
   /** The service fell back to a model that can't use the stable pipeline. */
   demoteWhenIneligible(): void
   isStableUplinkActive(): boolean
   reset(): void
 }
 
-export function createCapturePipeline(options: CapturePipelineOptions): TaskCapturePipeline {
-  const capturePipeline = ref<CapturePipeline>('legacy')
+export function createPipelineChoice(options: PipelineChoiceOptions): PipelineChoice {
+  const capturePipeline = ref<PipelineName>('legacy')
   let isFrozen = false
 
-  async function freezeCapturePipelineForTask(publicModelCode: string): Promise<CapturePipeline> {
+  async function freezeCapturePipelineForTask(publicModelCode: string): Promise<PipelineName> {
     if (isFrozen) return capturePipeline.value
     const isEligible = isEligibleForStableUplink(publicModelCode)
     if (isEligible) await answerOr(FLAGS_WITHIN_MS, options.refreshFeatureFlags(), undefined)

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { CoreTransWorker } from './coreTransWorker'
+import { WorkerSocket } from './workerSocket'
 import { FakeSocket } from '@/core/socket/testing/fakeSocket'
 import { NO_CAPTION_LATENCY } from '../diagnostics/captionLatency'
 import type { WorkerEvent } from './workerMessages'
@@ -22,7 +22,7 @@ class FakePort extends EventTarget {
 }
 
 let posted: WorkerEvent[]
-let worker: CoreTransWorker
+let worker: WorkerSocket
 let port: FakePort
 let frames: number
 
@@ -63,7 +63,7 @@ beforeEach(() => {
   FakeSocket.all = []
   posted = []
   frames = 0
-  worker = new CoreTransWorker({
+  worker = new WorkerSocket({
     post: (item) => posted.push(item),
     openSocket: (url) => new ReadingSocket(url) as unknown as WebSocket,
   })
@@ -311,7 +311,7 @@ describe('connection', () => {
   })
 
   it('fails a connect whose address the platform refuses, without quoting it', () => {
-    const refusing = new CoreTransWorker({
+    const refusing = new WorkerSocket({
       post: (item) => posted.push(item),
       openSocket: (url) => {
         throw new SyntaxError(`The URL '${url}' is invalid.`)

@@ -28,7 +28,7 @@ import { createSoundMeter } from './soundMeter'
 
 const SOCKET_CLOSED = 3
 
-export interface CoreTransWorkerOptions {
+export interface WorkerSocketOptions {
   post: (event: WorkerEvent) => void
   openSocket: (url: string) => WebSocket
   timers?: Timers
@@ -39,7 +39,7 @@ export interface CoreTransWorkerOptions {
  * worklet, so that sound flows on while the page is busy. The gate says what becomes of each frame. It opens
  * with the service's word that the task runs, without waiting for the page.
  */
-export class CoreTransWorker {
+export class WorkerSocket {
   private line: ServiceSocket | null = null
   private url = ''
   private connectionId = 0
@@ -52,14 +52,14 @@ export class CoreTransWorker {
   private isCaptureExpected = true
   private health: UplinkHealthState = 'healthy'
 
-  private readonly post: CoreTransWorkerOptions['post']
+  private readonly post: WorkerSocketOptions['post']
   private readonly progress = createWorkerProgressSampler()
   private readonly afterwards
   private readonly recording
   private readonly meter
   private readonly queue
 
-  constructor(private readonly options: CoreTransWorkerOptions) {
+  constructor(private readonly options: WorkerSocketOptions) {
     const timers = options.timers ?? plainTimers
     this.post = options.post
     this.afterwards = createDeferredQueue(timers)
