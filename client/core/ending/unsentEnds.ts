@@ -165,8 +165,8 @@ export function createUnsentEnds<End extends UnsentEnd>(options: UnsentEndsOptio
       await options.tellService(end, { ...signedAs(credential), accountContextSnapshot: end.accountId })
       forget(end.id)
     } catch (error) {
-      // What is refused is left for its owner, who alone may hear of it.
-      if (outcomeOf(error) !== 'refused') throw error
+      // What the service has answered in another way is left for the owner, who alone may hear of it.
+      if (outcomeOf(error) === 'unknown') throw error
     }
   }
 

@@ -59,6 +59,26 @@ describe('all toasts', () => {
     expect(found).toEqual([{ first: 148 }, { first: 36 }, { first: 148 }])
   })
 
+  it('stay in the window, even if only the first of them has room beside the newest text', async () => {
+    const top = window.innerHeight - 180
+    const page = put(() =>
+      h('div', { 'data-live-text': '', style: 'position: fixed; inset: auto 0 0; height: 180px' }, [
+        h('p', { style: 'margin: 0; height: 70px' }, 'said first'),
+        h('p', { style: 'margin: 0' }, 'said just now'),
+      ]),
+    )
+    root.style.setProperty(TOAST_TOP_OFFSET, `${top}px`)
+    toast.info({ message: 'first', ...lasting })
+    await still()
+    const alone = tops()
+    toast.info({ message: 'second', ...lasting })
+    await still()
+    const both = tops()
+    page.clear()
+    expect(alone.first).toBeGreaterThan(top + 120)
+    expect([both.first, both.second! < top + 120]).toEqual([top, true])
+  })
+
   it('stand between the buttons of a head with a clock, where they fit', async () => {
     const button = (side: string) =>
       h('button', { style: `position: fixed; ${side}: 0; width: 35%; height: 60px` })

@@ -1,5 +1,5 @@
 import { computed, reactive, readonly } from 'vue'
-import { findKeptClear, findNewestText, findRoom, type Strip } from '../window/noticeRoom'
+import { findKeptClear, findNewestText, findRoom } from '../window/noticeRoom'
 import { hasOpenOverlay } from '../window/overlays'
 
 const GAP_PX = 8
@@ -29,28 +29,42 @@ let pendingFrame = 0
 let documentObserver: MutationObserver | undefined
 let sizeObserver: ResizeObserver | undefined
 
+interface ToastSize {
+  height: number
+  width: number
+}
+
 /**
- * Answers where the next toast of a stack stands, counted from the safe area's top: below the title bar, on none of
- * the page's controls, and off the newest text if the window has room for that. Under a dialog nobody presses or
- * reads those, and its own heading has the greater need of the room.
+ * Answers where the toasts of a stack stand, counted from the safe area's top: below the title bar, on none of the
+ * page's controls, and off the newest text if the window has room for all of them there. Under a dialog nobody presses
+ * or reads those, and its own heading has the greater need of the room.
  */
-function createPlaces(): (height: number, width: number) => number {
+function findPlaces(toastSizes: readonly ToastSize[]): number[] {
   const root = getComputedStyle(document.documentElement)
   const offset = parseFloat(root.getPropertyValue(TOAST_TOP_OFFSET))
   const safeTop = parseFloat(root.getPropertyValue('--app-safe-top')) || 0
   const middle = window.innerWidth / 2
-  let next = safeTop + (Number.isFinite(offset) ? offset : DEFAULT_TOP_PX)
-  return (height, width) => {
-    const sides = [middle - width / 2, middle + width / 2] as const
-    const controls = findKeptClear(...sides)
-    const room = (strips: Strip[]): number | undefined => findRoom(strips, next, height, GAP_PX)
-    const top = hasOpenOverlay.value
-      ? next
-      : (room([...controls, ...findNewestText(...sides)]) ?? room(controls) ?? next)
-    next = top + height + GAP_PX
-    return top - safeTop
+  const isCovered = hasOpenOverlay.value
+
+  /** Undefined when one of them has to be off the text and can't. */
+  function stack(isOffText: boolean): number[] | undefined {
+    let next = safeTop + (Number.isFinite(offset) ? offset : DEFAULT_TOP_PX)
+    const tops: number[] = []
+    for (const { height, width } of toastSizes) {
+      const sides = [middle - width / 2, middle + width / 2] as const
+      const keptClear = isCovered ? [] : findKeptClear(...sides)
+      if (isOffText) keptClear.push(...findNewestText(...sides))
+      const room = findRoom(keptClear, next, height, GAP_PX)
+      if (room === undefined && isOffText) return undefined
+      const top = room ?? next
+      tops.push(top - safeTop)
+      next = top + height + GAP_PX
+    }
+    return tops
   }
+  return (!isCovered && stack(true)) || stack(false)!
 }
+
 const measure = (element: HTMLElement): number =>
   Math.max(element.getBoundingClientRect().height, element.offsetHeight, LEAST_HEIGHT_PX)
 
@@ -67,20 +81,20 @@ function layout(): void {
   if (layingOut || slots.length === 0) return
   layingOut = true
   try {
-    const placeNext = createPlaces()
-    for (const slot of slots) {
-      if (slot.kind === 'kit') {
-        if (!slot.element.isConnected) continue
-        slot.height = measure(slot.element)
-        place(slot.element, placeNext(slot.height, slot.element.offsetWidth))
-      } else {
-        const element = document.querySelector<HTMLElement>(
-          `[data-persistent-toast-id="${CSS.escape(slot.id)}"]`,
-        )
-        if (element) slot.height = measure(element)
-        const toast = toasts.find(({ id }) => id === slot.id)
-        if (toast) toast.top = placeNext(slot.height, element?.offsetWidth ?? 0)
-      }
+    const shown = slots.flatMap((slot) => {
+      const element =
+        slot.kind === 'kit'
+          ? slot.element
+          : document.querySelector<HTMLElement>(`[data-persistent-toast-id="${CSS.escape(slot.id)}"]`)
+      if (slot.kind === 'kit' && !slot.element.isConnected) return []
+      if (element) slot.height = measure(element)
+      return { slot, height: slot.height, width: element?.offsetWidth ?? 0 }
+    })
+    const tops = findPlaces(shown)
+    for (const [at, { slot }] of shown.entries()) {
+      const toast = slot.kind === 'persistent' && toasts.find(({ id }) => id === slot.id)
+      if (slot.kind === 'kit') place(slot.element, tops[at]!)
+      else if (toast) toast.top = tops[at]!
     }
   } finally {
     layingOut = false

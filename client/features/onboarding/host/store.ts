@@ -62,9 +62,9 @@ export const useOnboardingStore = defineStore('onboarding', () => {
     () => auth.ownerKey,
     (_, left) => {
       if (left) forgetOwner()
-      // The import that waits is theirs from now on, even if it can't be offered yet.
+      // The import that waits is theirs from now on, even if it can't be offered yet. A flow that is open sees to its own.
       const { userId } = auth
-      if (userId && hasPendingOnboardingPostLogin(userId)) setPostLoginOwner(userId)
+      if (userId && !shown.value && hasPendingOnboardingPostLogin(userId)) setPostLoginOwner(userId)
     },
     { flush: 'sync' },
   )

@@ -36,6 +36,7 @@ export function useAiSummaryTask() {
   const currentLang = ref(DEFAULT_SUMMARY_LANGUAGE)
   /** False for a text that an error or a lost connection cut off. */
   const isFinished = ref(false)
+  const hasLostLine = ref(false)
 
   let waiter: { resolve(): void; reject(error: Error): void } | undefined
   let onStopped: (() => unknown) | undefined
@@ -83,8 +84,10 @@ export function useAiSummaryTask() {
   watch(
     socket.isConnected,
     (isConnected) => {
-      // The pane itself says that the text isn't finished.
-      if (!isConnected && !isConnecting) becomeIdle(new Error(t('aiSummary.connectionFailed')))
+      if (isConnected || isConnecting) return
+      // The pane itself says so.
+      hasLostLine.value = taskStatus.value !== 'idle'
+      becomeIdle(new Error(t('aiSummary.connectionFailed')))
     },
     { flush: 'sync' },
   )
@@ -116,7 +119,7 @@ export function useAiSummaryTask() {
     if (taskStatus.value !== 'idle') throw failure(TransErrorType.STATE_ERROR, 'aiSummary.taskRunning')
     if (language) currentLang.value = language
     taskStatus.value = 'starting'
-    isFinished.value = false
+    isFinished.value = hasLostLine.value = false
     await connect()
     listen()
     const start: SummaryStart = { taskId: taskId.value, lang: currentLang.value }
@@ -161,6 +164,7 @@ export function useAiSummaryTask() {
     aiResult,
     currentLang,
     isFinished,
+    hasLostLine,
     init,
     startTransTask,
     startTransTaskAndWait,

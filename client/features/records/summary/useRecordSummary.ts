@@ -94,6 +94,7 @@ export function useRecordSummary(detail: RecordDetail, actions: RecordActions) {
     isBusy: computed(() => !isIdle.value || isHostGenerating.value || stored.isBeingWritten.value),
     isStreaming: computed(() => streamed.value !== '' && !isIdle.value),
     isCutOff: computed(() => streamed.value !== '' && isIdle.value && !task.isFinished.value),
+    hasLostLine: task.hasLostLine,
     open,
     chooseLanguage,
     startRecordSummary,

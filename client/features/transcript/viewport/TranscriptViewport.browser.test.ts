@@ -280,16 +280,13 @@ test('words that are marked over several screens stay marked, and can be copied 
   expect(list.rows().length).toBeLessThan(40)
 })
 
-test.each([
-  ['marked words', 1],
-  ['a caret', 0],
-])('%s far away cost one row, and can be extended over all that lies between', async (_what, length) => {
+test('marked words far away cost one row, and can be extended over all that lies between', async () => {
   list = mountList(paragraphs(1000))
   await painted()
   await scrollBack(60_000)
   const selection = document.getSelection()!
   const from = list.rows()[9]!
-  selection.setBaseAndExtent(from, 0, from, length)
+  selection.setBaseAndExtent(from, 0, from, 1)
   const text = String(selection)
   await painted()
 

@@ -16,10 +16,11 @@ export interface DrawnRow {
   readonly gap: number
 }
 
-/** A copy holds only what stands in the page. A caret counts too, since people mark from it to another click. */
+/** A copy holds only what stands in the page. */
 export function markedRows(view: HTMLElement | null, items: readonly TranscriptParagraph[]): RowSpan {
   const selection = document.getSelection()
-  if (!selection || !view?.contains(selection.anchorNode)) return { first: 0, end: 0 }
+  if (!selection || selection.isCollapsed || !view?.contains(selection.anchorNode))
+    return { first: 0, end: 0 }
   const range = selection.getRangeAt(0)
   const marked = rowsOf(view)
     .filter((element) => range.intersectsNode(element))
