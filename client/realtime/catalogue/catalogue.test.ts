@@ -187,6 +187,18 @@ describe('published catalogue', () => {
     expect(get).toHaveBeenCalledTimes(2)
   })
 
+  it('is fetched once also when that takes minutes', async () => {
+    let arrive = (_answer: unknown): void => {}
+    get.mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
+    const wanted = [catalogue.refreshRealtimeCatalog()]
+    passMinute()
+    wanted.push(catalogue.refreshRealtimeCatalog())
+    arrive({ models: [], modes: { pair: pairs({}) } })
+    await Promise.all([...wanted, catalogue.refreshRealtimeCatalog()])
+    await catalogue.refreshRealtimeCatalog()
+    expect(get).toHaveBeenCalledOnce()
+  })
+
   it('is asked for until the service answers, so that languages get their names', async () => {
     vi.useFakeTimers({ now })
     get.mockRejectedValue(new Error('timeout'))

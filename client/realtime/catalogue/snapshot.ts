@@ -23,7 +23,8 @@ interface Snapshot {
 }
 
 const snapshot = shallowRef<Snapshot>(loadSnapshot(getCurrentRegion()))
-let newest: { region: string; askedAt: number; answer: Promise<void> } | null = null
+/** The answer may take minutes on a thin line. Until it is there, `answeredAt` is missing. */
+let newest: { region: string; answeredAt?: number; answer: Promise<void> } | null = null
 let nextTry: ReturnType<typeof setTimeout> | undefined
 let pauseMs = ASK_AGAIN_MS
 
@@ -90,8 +91,10 @@ async function load(region: string): Promise<void> {
  */
 export async function refreshRealtimeCatalog({ mayBeShared = true } = {}): Promise<RealtimeCatalog> {
   const { region } = currentSnapshot()
-  const isShared = mayBeShared && newest?.region === region && Date.now() - newest.askedAt < SHARED_FOR_MS
-  if (!isShared) newest = { region, askedAt: Date.now(), answer: load(region) }
-  await newest?.answer
+  const isOld = newest?.answeredAt !== undefined && Date.now() - newest.answeredAt >= SHARED_FOR_MS
+  if (newest?.region !== region || isOld || !mayBeShared) newest = { region, answer: load(region) }
+  const question = newest
+  await question.answer
+  question.answeredAt ??= Date.now()
   return getRealtimeCatalog()
 }

@@ -26,12 +26,15 @@ export interface RealtimeLaunchResolution {
   readonly meta: LaunchMeta
 }
 
+/** Without a workspace it asks in the one on the screen. */
 export async function resolveRealtimeLaunch(
   question: RealtimeResolveRequest,
   isLineLost: boolean,
+  accountContextSnapshot?: ServiceCallOptions['accountContextSnapshot'],
 ): Promise<RealtimeResolveAnswer> {
   function ask(how: ServiceCallOptions): Promise<RealtimeResolveAnswer> {
-    const askOnce = (timeout?: number) => callService(resolveLaunch, { body: question }, { ...how, timeout })
+    const askOnce = (timeout?: number) =>
+      callService(resolveLaunch, { body: question }, { ...how, accountContextSnapshot, timeout })
     return isLineLost ? askAgainSoon(askOnce) : askOnce()
   }
   const answer = await ask({ showError: false })

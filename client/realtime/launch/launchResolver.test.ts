@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { ref } from 'vue'
 import { request } from '@/core/http'
+import { refreshRealtimeCatalog } from '../catalogue/snapshot'
 import { TransError } from '../notices/transError'
 import { createRealtimeLaunchResolver } from './launchResolver'
 import {
@@ -48,6 +49,7 @@ function setUp(changes: Partial<Record<keyof SelectionState, unknown>> = {}) {
     reconcileSelectionWithCatalog: () => {},
     getClientInstanceId: () => 'ci_1',
     isLineLost: () => false,
+    accountId: () => 5,
     refreshSpeechShareTtsCatalog: async () => null,
   })
   return { state, ...resolver }
@@ -82,7 +84,7 @@ describe('launch resolution', () => {
         translationMode: 'native',
         taskId: '1001',
       },
-      expect.objectContaining({ showError: false }),
+      expect.objectContaining({ showError: false, accountContextSnapshot: 5 }),
     )
     expect(stages).toEqual(['catalog_refresh', 'launch_resolve'])
     expect(launch).toMatchObject({
@@ -113,6 +115,17 @@ describe('launch resolution', () => {
     expect(await resolveRealtimeLaunchConfig(null)).toMatchObject({ wsEndpoint: '/.evil.example/ws' })
   })
 
+  it.each([
+    ['refused', 400, 1],
+    ['was too busy', 503, 0],
+  ])('fetches the catalogue anew only when the service %s', async (_what, status, times) => {
+    await refreshRealtimeCatalog()
+    const get = vi.spyOn(request, 'get').mockClear()
+    post.mockRejectedValue(Object.assign(new Error('no'), { response: { status } }))
+    await expect(setUp().resolveRealtimeLaunchConfig(null)).rejects.toThrow('no')
+    expect(get.mock.calls.filter(([url]) => url === '/realtime/catalog')).toHaveLength(times)
+  })
+
   it('leaves the store alone when nobody waits for the launch any more', async () => {
     const { state, resolveRealtimeLaunchConfig } = setUp()
     post.mockResolvedValue({ resolvedPublicModelCode: '1.0' })
@@ -135,7 +148,7 @@ describe('launch of a presentation', () => {
     expect(post).toHaveBeenLastCalledWith(
       '/realtime/resolve',
       expect.objectContaining({ clientInstanceId: 'ci_1' }),
-      expect.objectContaining({ baseURL: OWNER, showError: false }),
+      expect.objectContaining({ baseURL: OWNER, showError: false, accountContextSnapshot: 5 }),
     )
     expect([getSpeechShareOwnerApiBase(), getSpeechShareOwnerWsBase()]).toEqual([
       OWNER,

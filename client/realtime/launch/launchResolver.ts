@@ -1,6 +1,7 @@
 /** Resolves the launch before every start and resume, and keeps what came of it in the store's fields. */
 import { toValue, type MaybeRefOrGetter } from 'vue'
 import { answerOr } from '@shared/util/time'
+import { outcomeOf } from '@/core/http'
 import { AUTO_LANGUAGE } from '../catalogue/languageCodes'
 import { getSpeechShareModel } from '../catalogue/modelChoice'
 import {
@@ -31,6 +32,8 @@ export interface RealtimeLaunchResolverOptions {
   reconcileSelectionWithCatalog(): void
   getClientInstanceId(): string
   isLineLost(): boolean
+  /** The workspace that the task runs in. */
+  accountId(): string | number | null
   /** The voices of presentations belong to the speech feature. */
   refreshSpeechShareTtsCatalog(force: boolean): Promise<unknown>
 }
@@ -136,22 +139,19 @@ export function createRealtimeLaunchResolver(options: RealtimeLaunchResolverOpti
           translationMode: question.translationMode ?? '',
           selectionSource: question.modelSelectionSource,
         },
-        await resolveRealtimeLaunch(question, options.isLineLost()),
+        await resolveRealtimeLaunch(question, options.isLineLost(), options.accountId()),
       )
     } catch (error) {
-      await answerOr(CATALOGUES_WITHIN_MS, refreshRealtimeCatalog(), undefined)
+      // The service may not offer what the catalogue at hand does.
+      const newest = refreshRealtimeCatalog({ mayBeShared: outcomeOf(error) !== 'refused' })
+      await answerOr(CATALOGUES_WITHIN_MS, newest, undefined)
       if (isCurrent()) resetLaunch(mode, askedModel)
       throw error
     }
-    if (!isCurrent()) return toApplied(launch)
-    if (mode === 'speech_share') state.speechShareModelCode.value = launch.resolvedPublicModelCode
-    if (mode === 'multi_target') {
-      state.speechShareModelCode.value = askedModel
-      state.selectedModel.value = launch.resolvedPublicModelCode
-    }
-    return applyRuntimeLaunchResolution(launch)
+    return isCurrent() ? applyRuntimeLaunchResolution(launch) : toApplied(launch)
   }
 
+  /** What the service has chosen holds for this task alone: the next one asks for the person's own model again. */
   function applyRuntimeLaunchResolution(launch: RealtimeLaunchResolution): AppliedLaunch {
     if (state.speechShareModeEnabled.value) {
       if (!launch.ownerApiBaseUrl || !launch.wsUrl) {

@@ -31,7 +31,7 @@ export function createResolvedModel(options: ResolvedModelOptions) {
     options.resolvedWsEndpoint.value = getModelWsEndpoint(model)
   }
 
-  function refreshCatalog(how?: { mayBeShared: boolean }): void {
+  function refreshCatalog(how: { mayBeShared: boolean }): void {
     options
       .refreshRealtimeCatalog(how)
       .catch((error: unknown) => console.warn('[realtime-catalog] refresh failed:', error))
@@ -62,9 +62,10 @@ export function createResolvedModel(options: ResolvedModelOptions) {
       options.translationMode.value = mode
       options.saveTranslationMode(mode)
     }
-    refreshCatalog()
+    const fallbackFrom = namedModel(response.fallbackFrom)
+    refreshCatalog({ mayBeShared: !fallbackFrom || pendingSwitch !== null })
     // After an announced switch the service may still have found room on the old model.
-    const from = pendingSwitch?.from ?? namedModel(response.fallbackFrom)
+    const from = pendingSwitch?.from ?? fallbackFrom
     pendingSwitch = null
     if (from && from !== model && options.hasUserChosenModel() && isModelAvailable(model)) {
       options.showWarning(modelUnavailableText(from, model))

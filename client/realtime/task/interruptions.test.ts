@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import { watch } from 'vue'
 import { useAccountContextStore } from '@/core/account'
 import { connectPort } from '@/core/port'
+import { sleep } from '@shared/util/time'
 import { recordsPort } from './ports'
 import { shown } from './testing/fakeToasts'
 import { createTaskFixture, credentialsOf, type TaskFixture } from './testing/taskFixture'
@@ -75,6 +76,14 @@ describe('a lost connection', () => {
     await drop(1006)
     await fixture.run(2200)
     expect(store.taskStatus).toBe('running')
+  })
+
+  it('is replaced in the workspace of the task, whichever is on the screen', async () => {
+    fixture.switchWorkspace(5)
+    await drop(1006)
+    await fixture.run(2200)
+    expect(service.last.url).not.toContain('enterpriseAccountId')
+    expect(fixture.callsTo('/realtime/resolve').at(-1)).toMatchObject({ workspace: null })
   })
 
   it('leaves a sentence where it is read that it has cut off', async () => {
@@ -419,6 +428,21 @@ describe('a server that goes away', () => {
     expect(fixture.said()).toEqual(['Translation started', 'Model 1.1 is unavailable. Switched to 1.1B2.'])
   })
 
+  it.each([
+    ['fetches the catalogue anew when the service has no room for the model', '1.1B2', 1],
+    ['fetches no second catalogue otherwise', undefined, 0],
+  ])('%s', async (_name, fallbackFrom, times) => {
+    await pause()
+    const before = fixture.callsTo('/realtime/catalog').length
+    service.answers.resume = (socket) =>
+      socket.says('resume_response', { ...service.running(1001), fallbackFrom })
+    await fixture.resume()
+    expect([store.taskStatus, fixture.callsTo('/realtime/catalog').length]).toEqual([
+      'running',
+      before + times,
+    ])
+  })
+
   it('begins a task anew that it cannot go on with', async () => {
     announce('oversized_credit_delta_restart')
     await fixture.run(1000)
@@ -532,6 +556,18 @@ describe('a stop', () => {
       await fixture.run(60_000)
       expect([store.taskStatus, store.isEndUnsent]).toEqual(['running', false])
       expect(stopCalls()).toHaveLength(before)
+    })
+
+    it('is not taken back by a resume that is refused', async () => {
+      fixture.http['/trans_task/stop_task'] = () =>
+        sleep(500).then(() => {
+          throw new Error('offline')
+        })
+      await drop(1006)
+      await stop(100)
+      expect(await outcomeOf(store.resumeTransTask())).toBeInstanceOf(Error)
+      await fixture.run(1000)
+      expect([store.taskStatus, store.isEndUnsent]).toEqual(['paused', true])
     })
 
     it('is called off by a resume also when it is on its way', async () => {

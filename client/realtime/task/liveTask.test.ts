@@ -231,6 +231,30 @@ describe('a start that does not succeed', () => {
   })
 })
 
+it.each(['speech_share', 'multi_target'] as const)(
+  'runs on the model that the service has room for, and asks for the chosen one the next time: %s',
+  async (mode) => {
+    fixture.servePresentations()
+    const resolve = fixture.http['/realtime/resolve']!
+    fixture.http['/realtime/resolve'] = (call) =>
+      Object.assign(resolve(call) as object, { resolvedPublicModelCode: '1.1B2', fallbackFrom: '1.1' })
+    service.model = '1.1B2'
+    if (mode === 'speech_share') store.setSpeechShareModeEnabled(true)
+    else store.setLocalTranslationMode(mode)
+    store.setSpeechShareModelCode('1.1', mode, true)
+    for (const _task of [1, 2]) {
+      void store.startTransTask({ skipMultiTargetConfirm: true })
+      await fixture.run()
+      expect([store.taskStatus, store.effectiveModelCode]).toEqual(['running', '1.1B2'])
+      expect(service.last.received[0]?.data?.asrModel).toBe('1.1B2')
+      void store.stopTransTask()
+      await fixture.run()
+    }
+    const asked = { preferredPublicModelCode: '1.1', modelSelectionSource: 'manual' }
+    expect(fixture.callsTo('/realtime/resolve')).toMatchObject([{ data: asked }, { data: asked }])
+  },
+)
+
 it('is busy from the first press on, while the microphone is being opened, and lets a second join', async () => {
   fixture.microphone.store.whenInitialized = () => new Promise((resolve) => setTimeout(resolve, 2000))
   const starts = Promise.all([outcomeOf(store.startTransTask()), outcomeOf(store.startTransTask())])
@@ -278,6 +302,75 @@ describe('a start that was given up', () => {
       '/trans_task/stop_task/2002',
     ])
     // Its failure would be told to somebody who knows of no such task.
-    expect(asked.mock.lastCall?.[0].showError).toBe(false)
+    expect(asked.mock.calls[0]?.[0].showError).toBe(false)
+  })
+})
+
+describe('a task that the service has confirmed and that is given up here', () => {
+  const openSlowly = (): void => void (fixture.microphone.open = () => sleep(2000))
+  const answerOddly = (action: 'pause' | 'resume'): void => {
+    service.answers[action] = (socket) => socket.says(`${action}_response`, { taskId: 1001, status: 'odd' })
+  }
+
+  it.each<[string, () => unknown, () => unknown]>([
+    [
+      'the microphone fails',
+      () => (fixture.microphone.open = () => Promise.reject(new Error('busy'))),
+      () => undefined,
+    ],
+    ['the line breaks while the microphone opens', openSlowly, () => service.last.closes(1006)],
+    ['an error comes meanwhile', openSlowly, () => service.last.says('error', undefined, { msg: 'busy' })],
+    ['a pause goes wrong', () => answerOddly('pause'), () => store.pauseTransTask()],
+    [
+      'a resume goes wrong',
+      () => answerOddly('resume'),
+      async () => {
+        await store.pauseTransTask()
+        await fixture.run(100)
+        await fixture.resume()
+      },
+    ],
+  ])('is ended on the service too when %s', async (_name, arrange, act) => {
+    fixture.switchWorkspace(5)
+    arrange()
+    await fixture.start()
+    fixture.switchWorkspace(6)
+    await act()
+    await fixture.run()
+    expect([store.taskStatus, store.currentTaskId]).toEqual(['idle', null])
+    const ends = fixture.callsTo('/trans_task/stop_task')
+    expect(ends).toMatchObject([{ url: '/trans_task/stop_task/1001', workspace: 5 }])
+  })
+
+  it('can be taken up again when it is a presentation that had begun', async () => {
+    fixture.servePresentations()
+    store.setSpeechShareModeEnabled(true)
+    answerOddly('pause')
+    await fixture.start()
+    await store.pauseTransTask()
+    await fixture.run()
+    expect([store.taskStatus, fixture.callsTo('/trans_task/stop_task')]).toEqual(['idle', []])
+  })
+
+  it('is ended once the line is back', async () => {
+    const end = vi.fn<() => null>(() => null)
+    end.mockRejectedValueOnce(new Error('offline') as never)
+    fixture.http['/trans_task/stop_task'] = end
+    openSlowly()
+    await fixture.start()
+    service.last.closes(1006)
+    await fixture.run(100)
+    expect(store.isEndUnsent).toBe(true)
+    await fixture.run(10_000)
+    expect([end.mock.calls.length, store.isEndUnsent]).toEqual([2, false])
+  })
+
+  it('is ended when it begins anew with another model', async () => {
+    openSlowly()
+    await fixture.start()
+    service.last.says('system_notification', { type: 'model_fallback_reconnect', toModel: '1.1C' })
+    await fixture.run(5000)
+    expect([store.taskStatus, store.currentTaskId]).toEqual(['running', 1002])
+    expect(fixture.callsTo('/trans_task/stop_task')).toMatchObject([{ url: '/trans_task/stop_task/1001' }])
   })
 })

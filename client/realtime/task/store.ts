@@ -86,6 +86,8 @@ export const useTransRecordStore = defineStore('transRecord', () => {
     requiresVoiceCloneReEnrollment: voiceClone.requiresVoiceCloneReEnrollment,
     pendingVoiceClonePanelIndex: voiceClone.pendingVoiceClonePanelIndex,
     isAutoReconnecting: computed(() => lostLine(recovery.value) !== null),
+    /** What is said is meant to be heard, also while a lost line is being replaced. */
+    canPause: computed(() => taskStatus.value === 'running' || task.isReconnecting()),
     /** Paused, and it stays so. Between the tries of a reconnection the microphone is still heard. */
     staysPaused: computed(() => taskStatus.value === 'paused' && !task.isReconnecting()),
     autoReconnectInfo: computed(() => {

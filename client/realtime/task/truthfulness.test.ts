@@ -146,6 +146,23 @@ describe.each(['1.1', '1.0'])('with model %s', (model) => {
     expect(heardAfter(cutAt)[0]).toBe(cutAt + 1)
   })
 
+  it('a pause in the middle of a try ends it, sends nothing later, and tells what is missing', async () => {
+    const cutAt = fixture.microphone.spoken
+    service.last.closes(1006)
+    fixture.swallow(10_000)
+    await fixture.run(3000)
+    expect([store.taskStatus, store.canPause]).toEqual(['resuming', true])
+    await store.pauseTransTask()
+    expect([store.staysPaused, store.canPause]).toEqual([true, false])
+    await fixture.run(30_000)
+    expect([store.taskStatus, said()]).toEqual(['paused', [SPEECH_LOST]])
+    const resumedAt = fixture.microphone.spoken
+    await fixture.resume()
+    await fixture.run(3000)
+    expect(heardAfter(cutAt)[0]).toBeGreaterThan(resumedAt)
+    expect(await readMark()).toBeCloseTo(3000, -3)
+  })
+
   it('a reconnection that is given up stops listening, and tells what it lost', async () => {
     cutLine(60_000)
     await fixture.run(3000)

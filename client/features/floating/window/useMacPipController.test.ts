@@ -102,8 +102,10 @@ it('shows a watched presentation in place of the task, and then leaves the task 
     settled()
       .then(() => shell.onMacPipControlAction.mock.lastCall![0]('toggle-play-pause'))
       .then(settled)
-  task.taskStatus = 'running'
+  // A lost line is being replaced.
+  Object.assign(task, { taskStatus: 'resuming', canPause: true })
   await controller.openMacPip()
+  expect(lastSent()?.taskStatus).toBe('running')
 
   const unregisterOlder = registerViewerPipSource({ active: true, entries: [] })
   const viewer = reactive({ active: true, entries: [{ sourceText: 'Good' } as PipEntry] })

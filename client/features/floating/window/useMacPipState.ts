@@ -16,9 +16,8 @@ export function useMacPipState({ isSupported, speakerLabelsSupported }: MacPipOp
   const taskEntries = useTaskEntries(speakerLabelsSupported)
 
   const taskStatus = computed<PipTaskStatus>(() => {
-    // Between the tries of a reconnection the button must offer Pause.
-    if (!viewer.value)
-      return task.taskStatus === 'paused' && task.isAutoReconnecting ? 'running' : task.taskStatus
+    // While a lost line is being replaced the button must offer Pause.
+    if (!viewer.value) return task.canPause ? 'running' : task.taskStatus
     return toValue(viewer.value.active) ? 'running' : 'idle'
   })
   const isActive = computed(() => taskStatus.value !== 'idle')

@@ -10,7 +10,7 @@ export function usePlayPauseRequests(): void {
   async function togglePlayPause(): Promise<void> {
     if ((await api?.getMacPipState?.())?.mode === 'viewer') return
     if (task.staysPaused) await task.resumeTransTask('refresh', 'task_resume', 'pip')
-    else if (task.taskStatus === 'running' || task.taskStatus === 'paused') await task.pauseTransTask()
+    else if (task.canPause) await task.pauseTransTask()
     else if (task.taskStatus === 'idle') await task.startTransTask()
   }
 

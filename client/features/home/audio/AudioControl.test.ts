@@ -53,6 +53,15 @@ it.each<[TaskStatus, string[]]>([
   expect(screen.buttons()).toEqual([SOURCE, ...buttons])
 })
 
+it('offers Pause also in the middle of a try to replace a lost line', async () => {
+  moveTo('resuming')
+  fakeTask.canPause = true
+  await settle()
+  expect(screen.buttons()).toEqual([SOURCE, PAUSE, END])
+  await screen.press(PAUSE)
+  expect(fakeTask.pauseTransTask).toHaveBeenCalledOnce()
+})
+
 it('keeps its last picture while the Android app is behind others', async () => {
   const { app, install, remove } = createPhone('android')
   install()

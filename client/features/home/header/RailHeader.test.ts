@@ -7,6 +7,7 @@ import { useUiStore } from '@/core/ui'
 import { useTransRecordStore } from '@/realtime/task'
 import { draw, type Screen } from '../testing/screen'
 import AppHeader from './AppHeader.vue'
+import { getTaskActions } from './railActions'
 
 let screen: Screen
 let disconnect: () => void
@@ -56,6 +57,11 @@ it.each([
 ])('offers a task that is %s: %s', async (taskStatus, offered) => {
   Object.assign(useTransRecordStore(), { currentTaskId: 1, taskStatus })
   await expect.poll(rail).toBe(offered)
+})
+
+it('offers Pause also in the middle of a try to replace a lost line', () => {
+  const trying = { taskStatus: 'resuming', staysPaused: false, canPause: true } as const
+  expect(getTaskActions(trying, false)[0]).toMatchObject({ id: 'pause', enabled: true, loading: false })
 })
 
 it('shows at once that a start is on its way', async () => {

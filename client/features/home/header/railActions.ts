@@ -3,14 +3,13 @@ import type { DuoAction } from '@/kit/duo/controls'
 import { t } from '@/locales'
 import type { useTransRecordStore } from '@/realtime/task'
 
-type Task = Pick<ReturnType<typeof useTransRecordStore>, 'taskStatus' | 'isActioningStatus' | 'staysPaused'>
+type Task = Pick<ReturnType<typeof useTransRecordStore>, 'taskStatus' | 'canPause' | 'staysPaused'>
 
 /** A start may be on its way before the task knows of it. */
 export function getTaskActions(
-  { taskStatus: status, isActioningStatus, staysPaused }: Task,
+  { taskStatus: status, canPause, staysPaused }: Task,
   isStarting: boolean,
 ): DuoAction[] {
-  const enabled = !isActioningStatus
   if (status === 'idle' || status === 'starting') {
     const title = t('audioControl.startTranslation')
     return [{ id: 'start', title, enabled: !isStarting, loading: isStarting }]
@@ -19,8 +18,9 @@ export function getTaskActions(
     ? { id: 'resume', title: t('audioControl.resumeTranslation') }
     : { id: 'pause', title: t('audioControl.pauseTranslation') }
   const isStopping = status === 'stopping'
+  const enabled = canPause || staysPaused
   return [
-    { ...turn, enabled, loading: status === 'pausing' || status === 'resuming' },
+    { ...turn, enabled, loading: !enabled && !isStopping },
     { id: 'stop', title: t('audioControl.stopTranslation'), enabled: !isStopping, loading: isStopping },
   ]
 }

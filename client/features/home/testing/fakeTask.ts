@@ -7,6 +7,7 @@ export const fakeTask = reactive({
   taskStatus: 'idle' as TaskStatus,
   isActioningStatus: false,
   staysPaused: false,
+  canPause: false,
   currentTaskId: null as string | null,
   totalElapsedTime: 0,
   sentenceList: [] as unknown[],
@@ -35,5 +36,6 @@ export function resetTask(): void {
 export function moveTo(status: TaskStatus): void {
   fakeTask.taskStatus = status
   fakeTask.staysPaused = status === 'paused'
+  fakeTask.canPause = status === 'running'
   fakeTask.isActioningStatus = ['starting', 'pausing', 'resuming', 'stopping'].includes(status)
 }

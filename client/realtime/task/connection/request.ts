@@ -70,6 +70,7 @@ export function createTaskRequest(
     ...selection,
     getClientInstanceId,
     isLineLost: connection.isLineLost,
+    accountId: account.workspace.accountId,
     refreshSpeechShareTtsCatalog: (force) => speechPort.refreshSpeechShareTtsCatalog(force),
   })
   let asking = 0

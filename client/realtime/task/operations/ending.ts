@@ -7,6 +7,7 @@ import type { TaskResults } from '../results'
 import type { TaskSession } from '../session'
 import type { TaskSound } from '../sound/taskSound'
 import type { TaskSpeech } from '../speech/taskSpeech'
+import type { TaskId } from '../types'
 import { createTaskEvents } from './taskEvents'
 
 type EndReason =
@@ -20,6 +21,9 @@ interface KeptAfterTask {
   preserveActiveModelCode?: boolean
 }
 
+/** Tells the service, as soon as it can be reached. */
+type SendEnd = (id: TaskId, accountId: number | string | null) => void
+
 export function createTaskEnding(
   session: TaskSession,
   choice: TaskChoice,
@@ -28,13 +32,26 @@ export function createTaskEnding(
   speech: TaskSpeech,
   { transcript, speakers, activeDiarizationEnabled, applyParagraphPolicy }: TaskResults,
 ) {
-  const { task, clock, notices } = session
+  const { task, workspace, clock, notices } = session
   const events = createTaskEvents(session, choice)
+  let sendEnd: SendEnd = () => {}
 
   function abortPhoneStart(): void {
     phone
       .abortPendingStart()
       .catch((error: unknown) => console.warn('[TransRecord] giving up the broadcast failed:', error))
+  }
+
+  /**
+   * Ends a task here that the service would go on with, taking the person's time. Only a presentation that has begun
+   * can be taken up again.
+   */
+  function giveUp(endHere: () => void): void {
+    const id = task.currentTaskId.value
+    const accountId = workspace.accountId()
+    const isLeftOpen = choice.selection.speechShareModeEnabled.value && task.taskStatus.value !== 'starting'
+    endHere()
+    if (id !== null && !isLeftOpen) sendEnd(id, accountId)
   }
 
   /** The common exit of a task that failed where nobody waits for the failure. */
@@ -43,9 +60,11 @@ export function createTaskEnding(
     console.error('handleError:', message)
     events.failed()
     evidence.end('task_error')
-    task.moveTo('idle')
-    clock.stopTimer()
-    task.currentTaskId.value = null
+    giveUp(() => {
+      task.moveTo('idle')
+      clock.stopTimer()
+      task.currentTaskId.value = null
+    })
     capture.stop()
     notices.fail(message)
   }
@@ -88,6 +107,11 @@ export function createTaskEnding(
 
   return {
     events,
+    sendEnd: (...end: Parameters<SendEnd>): void => sendEnd(...end),
+    setSendEnd(send: SendEnd): void {
+      sendEnd = send
+    },
+    giveUp,
     handleError,
     cleanupTransTask,
     endTask,

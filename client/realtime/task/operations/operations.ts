@@ -25,7 +25,8 @@ export function createTaskOperations(parts: TaskParts) {
     pauseTransTask,
     stopTransTask,
     resumeTransTask(...how: Parameters<typeof resume>): Promise<boolean> {
-      stop.unsentEnds.withdraw(task.currentTaskId.value)
+      // While the task is being ended, a resume is refused and takes nothing back.
+      if (task.taskStatus.value === 'paused') stop.unsentEnds.withdraw(task.currentTaskId.value)
       if (!task.isReconnecting()) return resume(...how)
       // It comes back by itself, and now sooner.
       reconnection.tryNow()

@@ -6,10 +6,8 @@
 import { computed, shallowRef } from 'vue'
 import { parse } from 'valibot'
 import { taskResponse, type TaskResponse } from '@shared/service/liveSocket'
-import { stopTask } from '@shared/service/task'
 import type { AudioOperationRecord } from '@/audio'
 import { isSameId } from '@/core/account'
-import { callService } from '@/core/http'
 import { isApp } from '@/core/platform'
 import { taskError, TransError, TransErrorType, userMessage } from '../../notices/transError'
 import type { TaskObserver } from '../diagnostics/observedOperations'
@@ -193,9 +191,7 @@ export function createStart(parts: TaskParts, observer: TaskObserver) {
     if (taskId === null || isSameId(taskId, task.currentTaskId.value)) return
     console.warn('[TransRecord] a start that was given up got a task, ending it')
     if (task.currentTaskId.value === null) connection.close('start_abandoned')
-    callService(stopTask, { path: { id: taskId } }, { showError: false }).catch((error: unknown) =>
-      console.warn('[TransRecord] ending an abandoned task failed:', error),
-    )
+    ending.sendEnd(taskId, session.workspace.accountId())
   }
 
   function fail(key: 'transRecord.startTaskFailed' | 'transRecord.audioInitFailed', reason: string): void {

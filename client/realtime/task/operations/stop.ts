@@ -126,6 +126,10 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
     },
   })
 
+  ending.setSendEnd((id, accountId) => {
+    void unsentEnds.send({ id, accountId, identity: account.identity(), endedAt: Date.now() })
+  })
+
   /** No task is known yet; a start that is under way gives up. */
   function stopLocally(): void {
     // A `start` that is out already makes a task, whose id will never be heard here.

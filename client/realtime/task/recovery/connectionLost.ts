@@ -55,7 +55,7 @@ export function createConnectionLost(parts: TaskParts, reconnection: Reconnectio
 
   function failStart(close: SocketCloseEvent, signInCheck?: Promise<boolean>): void {
     // The service may have confirmed the task already, with the microphone still opening.
-    ending.endTask()
+    ending.giveUp(ending.endTask)
     const reason = close.reason || t('header.unknown')
     tellFailure(
       close.code === WsCloseEventCode.NORMAL_CLOSURE

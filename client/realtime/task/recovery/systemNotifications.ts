@@ -48,7 +48,7 @@ export function createSystemNotificationHandler(
       connection.close('model_fallback_reconnect_paused')
     } else if (status === 'starting') {
       connection.close('model_fallback_reconnect')
-      endForRestart()
+      ending.giveUp(endForRestart)
       startAgain()
     } else if (status === 'resuming') {
       task.recover({ type: 'repeat' })

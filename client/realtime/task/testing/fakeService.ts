@@ -17,6 +17,8 @@ export class ServiceSocket extends EventTarget {
   /** Seems open, and carries nothing either way. */
   isDead = false
   readonly received: ServiceMessage[] = []
+  /** The task that was confirmed here first. */
+  startedTaskId: unknown = null
 
   constructor(
     readonly url: string,
@@ -59,6 +61,7 @@ export class ServiceSocket extends EventTarget {
 
   says(action: `${WsAction}`, data?: unknown, fields: Record<string, unknown> = {}): void {
     if (!this.isOpen || this.isDead) return
+    if (action === 'start_response') this.startedTaskId ??= (data as { taskId?: unknown }).taskId
     this.dispatchEvent(new MessageEvent('message', { data: JSON.stringify({ action, data, ...fields }) }))
   }
 
@@ -129,6 +132,7 @@ export class FakeService {
 
   /** The task that was started or resumed on this socket. */
   taskOf(socket: ServiceSocket): unknown {
-    return socket.received.find(({ action }) => action === 'resume')?.data?.taskId ?? this.nextTaskId - 1
+    const { data } = socket.received.find(({ action }) => action === 'resume') ?? {}
+    return data?.taskId ?? socket.startedTaskId ?? this.nextTaskId - 1
   }
 }

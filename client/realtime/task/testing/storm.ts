@@ -119,6 +119,11 @@ function createStorm(fixture: TaskFixture, random: Random) {
   service.answers.pause = withLastWords('pause_response', 'paused')
   service.answers.stop = withLastWords('stop_response', 'idle')
 
+  http['/trans_task/stop_task'] = ({ url }) => {
+    rules.costs.end(Number(url.split('/').at(-1)))
+    return null
+  }
+
   const honestAnswers = { ...service.answers }
   const honestHttp = { ...http }
 
@@ -190,8 +195,16 @@ function createStorm(fixture: TaskFixture, random: Random) {
   }
 
   const notify = (data: unknown) => (): void => talking()?.says('system_notification', data)
-  const refuse = (reasonCode: string) => (): void =>
-    talking()?.says('error', undefined, { reasonCode, msg: 'gone' })
+  /** The service itself ends the task, and says so. */
+  const endThere = (say: (socket: ServiceSocket) => void) => (): void => {
+    const socket = talking()
+    if (!socket) return
+    // Either side may know the task a moment before the other.
+    for (const id of [store.currentTaskId, service.taskOf(socket)]) rules.costs.end(id)
+    say(socket)
+  }
+  const refuse = (reasonCode: string) =>
+    endThere((socket) => socket.says('error', undefined, { reasonCode, msg: 'gone' }))
 
   function start(): void {
     if (store.taskStatus === 'idle') {
@@ -288,7 +301,7 @@ function createStorm(fixture: TaskFixture, random: Random) {
     softDrain,
     fallback,
     endOffline,
-    restart: notify('oversized_credit_delta_restart'),
+    restart: endThere((socket) => socket.says('system_notification', 'oversized_credit_delta_restart')),
     completed: refuse('task_already_completed'),
     deleted: refuse('task_deleted'),
     worklet() {
@@ -299,7 +312,10 @@ function createStorm(fixture: TaskFixture, random: Random) {
     signIn: () => fixture.signInAs(pick([7, 8])),
     refreshToken: () => fixture.signInAs(7, `s${log.length}`),
     workspace: () => fixture.switchWorkspace(pick([1, 2])),
-    suspended: () => void store.applySpeechShareSuspendTimeoutEnd(),
+    suspended() {
+      rules.costs.end(store.currentTaskId)
+      store.applySpeechShareSuspendTimeoutEnd()
+    },
     sentence: () => speakResult(talking()),
     unaskedPause: () => talking()?.says('pause_response', { taskId: store.currentTaskId, status: 'paused' }),
     noResponse: () => talking()?.says('error', { msg: 'NoResponse' }),
@@ -352,6 +368,7 @@ function createStorm(fixture: TaskFixture, random: Random) {
     note('stopped')
     if (store.taskStatus !== 'idle') fault('a stop with a good service did not end the task')
     checkIdle()
+    rules.costs.check()
     if (open.size > 0) fault(`never settled: ${[...open].join(', ')}`)
     rules.check()
   }

@@ -1,5 +1,6 @@
 /** What must hold at every moment of a storm, judged by what the service hears and the user reads. */
 import { watch } from 'vue'
+import { tokenIdentity } from '@/core/credentials'
 import { t } from '@/locales'
 import { ACTIVE_TASK_STATUSES } from '../status'
 import type { ServiceSocket } from './fakeService'
@@ -112,6 +113,28 @@ function watchEnd({ store }: TaskFixture, fault: Fault) {
   }
 }
 
+/** A task goes on at the service, and takes its person's time, until somebody has ended it there. */
+function watchCosts({ store, service, auth }: TaskFixture, fault: Fault) {
+  const begun = new Set<unknown>()
+  const ended = new Set<unknown>()
+
+  return {
+    end: (taskId: unknown): void => void ended.add(taskId),
+    follow(): void {
+      // The end of anybody else's waits until they are back.
+      const isOwn = auth.token !== null && String(tokenIdentity(auth.token)?.userId) === '7'
+      if (isOwn && store.currentTaskId !== null) begun.add(store.currentTaskId)
+    },
+    check(): void {
+      for (const socket of service.sockets) {
+        if (socket.received.some(({ action }) => action === 'stop')) ended.add(service.taskOf(socket))
+      }
+      const left = [...begun].filter((taskId) => !ended.has(taskId))
+      if (left.length > 0) fault(`the service still runs ${left.join(', ')}`)
+    },
+  }
+}
+
 /** Every sentence that reached the client stands in the transcript for as long as its task lasts. */
 function watchSentences({ store }: TaskFixture, fault: Fault) {
   const delivered = new Map<unknown, number[]>()
@@ -143,6 +166,7 @@ export function watchStorm(fixture: TaskFixture, fault: Fault) {
   const delivery = watchDelivery(fixture, fault)
   const sentences = watchSentences(fixture, fault)
   const end = watchEnd(fixture, fault)
+  const costs = watchCosts(fixture, fault)
   let readNotices = 0
 
   microphone.onSpeech = (mark) => {
@@ -180,6 +204,7 @@ export function watchStorm(fixture: TaskFixture, fault: Fault) {
       { flush: 'sync' },
     ),
     watch([() => store.taskStatus, () => isComingBack(fixture)], delivery.follow),
+    watch(() => store.currentTaskId, costs.follow, { flush: 'sync' }),
   ]
 
   return {
@@ -187,6 +212,7 @@ export function watchStorm(fixture: TaskFixture, fault: Fault) {
     delivery,
     sentences,
     end,
+    costs,
     check(): void {
       for (const rule of [privacy, delivery, sentences]) rule.check()
       checkNotices(store.taskStatus)
