@@ -18,7 +18,7 @@ import { UserApi } from './userApi'
  * behind. Only where an end is unsent, since a meeting goes on.
  */
 const KEPT_KEY = 'rovuze_given_up_credentials'
-const SEND_LIMIT_MS = 8000
+const SEND_LIMIT_MS = 3000
 const SEND_AGAIN_MS = 10_000
 
 export function createRevocation() {
