@@ -2,7 +2,15 @@ import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { readMark } from '../local/service/speech/markedTones'
 import { expectAccessible } from './support/accessibility'
-import { answerSignIn, openSettings, readUntil, signIn, startButton } from './support/journey'
+import {
+  answerSignIn,
+  comeBack,
+  endTask,
+  openSettings,
+  readUntil,
+  signIn,
+  startButton,
+} from './support/journey'
 import { listenTo } from './support/listener'
 import { putIntoPhone } from './support/phone'
 import { button, dialog } from './support/presentation'
@@ -44,7 +52,6 @@ async function go(name: string, to: string): Promise<void> {
 }
 
 async function goToKeywords(): Promise<void> {
-  await page.goto(stage.client.url)
   await button(page, 'Get started').waitFor()
   await expectAccessible(page, 'the first page')
   await go('Get started', 'Set up your microphone')
@@ -76,6 +83,7 @@ it('leads from an empty profile through a trial and the sign-in to a task with w
   await arrive()
   await putIntoPhone(visitor.context, 'ios')
   const heard = await listenTo(page)
+  await page.goto(stage.client.url)
   await goToKeywords()
   await go('Next', 'Try real-time translation')
   await readUntil(page, 0, 'Guten Morgen')
@@ -106,6 +114,7 @@ it('leads from an empty profile through a trial and the sign-in to a task with w
 
 it('takes up the same place after a reload, without opening the microphone by itself', async () => {
   await arrive()
+  await page.goto(stage.client.url)
   await goToKeywords()
   await page.reload()
   await page.getByText('Kestrel').waitFor()
@@ -179,4 +188,18 @@ it('opens each guide by itself once and from the help page, and restarts the onb
   await button(page, 'Close').click()
   await startButton(page).waitFor()
   expect(await page.evaluate(`localStorage.getItem('onboarding_mobile_draft_v1')`)).toBeNull()
+})
+
+it('hears the person in a trial after a meeting', async () => {
+  stage.service.world.settings.onboarding = 'control'
+  await arrive()
+  await comeBack(page, stage)
+  await startButton(page).click()
+  await readUntil(page, 0, 'Good morning')
+  await endTask(page)
+  await openSettings(page, 'Help')
+  await page.getByRole('button', { name: /^Restart onboarding/ }).click()
+  await goToKeywords()
+  await go('Next', 'Try real-time translation')
+  await readUntil(page, 0, 'Guten Morgen')
 })

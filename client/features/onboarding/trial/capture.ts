@@ -75,11 +75,17 @@ export function createTrialCapture(allowSystemAudio: boolean) {
     const controller = new AbortController()
     const { signal } = controller
     const listener = audio.getAudioDataListener()
+    const mode = audio.getRealtimePcmCaptureMode()
     loan.value = {
       controller,
-      giveBack: () => audio.setAudioDataListener(listener),
+      giveBack() {
+        audio.setAudioDataListener(listener)
+        audio.setRealtimePcmCaptureMode(mode)
+      },
       trace: openNativeTrace(signal),
     }
+    // After a meeting the frames would still go to its worker.
+    audio.setRealtimePcmCaptureMode('legacy')
     setSources(wantedSources())
     const { microphone, system } = sources.value
     if (audio.getAudioState.systemEnabled !== system) {

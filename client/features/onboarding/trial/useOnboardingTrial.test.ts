@@ -30,6 +30,9 @@ const audio = {
   getAudioState: { microphoneEnabled: true, systemEnabled: false },
   getAudioDataListener: (): Listener => audio.listener,
   setAudioDataListener: (listener: Listener) => void (audio.listener = listener),
+  mode: 'stable_v1',
+  getRealtimePcmCaptureMode: () => audio.mode,
+  setRealtimePcmCaptureMode: (mode: string) => void (audio.mode = mode),
   toggleMicrophone: vi.fn<() => Promise<void>>(async () => {}),
   toggleSystem: vi.fn<(isOn: boolean) => Promise<void>>(async () => {}),
   startRecording: async () => void (audio.getIsRecording = true),
@@ -138,7 +141,8 @@ it('sends translations of keywords only with the pair for which they were review
   expect(await sentFor('zh')).toEqual(['API', 'latency = 延迟', 'uptime'])
 })
 
-const isGivenBack = (): boolean => audio.listener === homeListener && !audio.getIsRecording
+const isGivenBack = (): boolean =>
+  audio.listener === homeListener && audio.mode === 'stable_v1' && !audio.getIsRecording
 
 it('sends one frame until the service runs, and everything in frames after that', async () => {
   const { start, state } = setUp()
