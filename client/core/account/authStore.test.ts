@@ -1,3 +1,4 @@
+import { AxiosError } from 'axios'
 import { createPinia, disposePinia, type Pinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { createApp } from 'vue'
@@ -374,6 +375,44 @@ describe('signing out', () => {
     expect([readCredentials().token, gone.mock.calls]).toEqual([null, [[true]]])
     expect(auth.ownerKey).toBeNull()
     expect(await whenSignedOut()).toBe(true)
+  })
+
+  const taken = () => ok({ id: 7 })
+  const notTaken = () => ({ status: 401, body: {} })
+  const unanswered = (): never => {
+    throw new AxiosError('Network Error', AxiosError.ERR_NETWORK)
+  }
+  it.each([
+    ['has arrived', [taken, notTaken], 0, null, null],
+    ['has arrived, as is known once the line is back', [taken, unanswered, notTaken], 0, null, null],
+    ['has not arrived', [taken, taken], 0, ADA, 'global:7'],
+    ['came from a session that had expired', [notTaken, notTaken], 0, null, 'global:7'],
+    [
+      'was sent hours ago, so that its session may have expired',
+      [taken, notTaken],
+      3_600_000,
+      ADA,
+      'global:7',
+    ],
+  ])('a deletion whose answer is lost %s', async (_name, users, lateMs, token, owner) => {
+    const [start, auth] = [Date.now(), useAuthStore()]
+    const now = vi.spyOn(Date, 'now').mockReturnValue(start)
+    onTestFinished(() => now.mockRestore())
+    serve({
+      '/user/deleteWithVerifyCode': () => {
+        now.mockReturnValue(start + lateMs)
+        return unanswered()
+      },
+      '/user/info': () => {
+        setTimeout(() => window.dispatchEvent(new Event('online')))
+        return users.shift()!()
+      },
+    })
+    await store(ADA)
+    const deletion = auth.deleteAccountWithVerifyCode('phone', '0000')
+    if (owner) await expect(deletion).rejects.toThrow('Network Error')
+    else await deletion.then(() => whenSignedOut())
+    expect([readCredentials().token, auth.ownerKey]).toEqual([token, owner])
   })
 })
 

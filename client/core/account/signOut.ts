@@ -4,17 +4,22 @@ import { trackAuthLogout } from '../analytics/authAnalytics'
 import { commitAuthCredentials, runAuthCommit, subscribeCredentials } from '../credentials/commit'
 import { readCredentials, sameAccount, sameCredentials } from '../credentials/record'
 import { endMeetings } from '../ending/onSignOut'
-import { describeFailure } from '../http/errors'
+import { describeFailure, outcomeOf } from '../http/errors'
+import { untilAnswered } from '../http/untilAnswered'
 import { lostWithSignIn } from '../meeting'
 import { isApp } from '../platform/plugins'
 import { SocialLoginService } from '../signin/socialLogin'
 import type { Login } from './login'
 import type { Revocation } from './revocation'
 import type { LogoutReason, VerifyCodeType } from './types'
-import { UserApi } from './userApi'
+import { signedAs, UserApi } from './userApi'
 
 /** The longest that a sign-out takes: the service's answer to it, and some time for others in the queue. */
 const SIGN_OUT_LIMIT_MS = 15_000
+/** For how long a sign-in that was good is taken not to have expired. */
+const DELETION_KNOWN_WITHIN_MS = 60_000
+
+type DeletionProof = Parameters<typeof UserApi.deleteAccountWithVerifyCode>[0]
 
 async function signOutOfProviders(): Promise<void> {
   if (!isApp()) return
@@ -32,6 +37,26 @@ async function requireService(): Promise<void> {
   } catch (error) {
     // A sign-in that the service no longer takes has ended already.
     if (describeFailure(error).status !== 401) throw error
+  }
+}
+
+/**
+ * Also when the answer is lost: a sign-in that was good just before and is refused now has gone with its account. One
+ * that may have expired by itself proves nothing, and then it isn't known what has become of the account.
+ */
+async function deleteAccount(body: DeletionProof, commit: string): Promise<void> {
+  const askedAt = Date.now()
+  const isRecent = (): boolean => Date.now() - askedAt < DELETION_KNOWN_WITHIN_MS
+  const asOwner = { authCommitContext: commit, accountContextSnapshot: null, showError: false }
+  const user = await UserApi.getCurrentUser(asOwner).catch(() => null)
+  const owner = readCredentials()
+  try {
+    await UserApi.deleteAccountWithVerifyCode(body, commit)
+  } catch (error) {
+    if (!user || outcomeOf(error) !== 'unknown') throw error
+    const ask = () => UserApi.getCurrentUser(signedAs(owner, commit))
+    const refusal: unknown = await untilAnswered(ask, () => {}, isRecent).catch((reason: unknown) => reason)
+    if (describeFailure(refusal).status !== 401 || !isRecent()) throw error
   }
 }
 
@@ -96,7 +121,7 @@ export function createSignOut(login: Login, revocation: Revocation) {
   ): Promise<void> {
     return new Promise((resolve, reject) => {
       runAuthCommit(async (context) => {
-        await UserApi.deleteAccountWithVerifyCode({ type, code, identityToken }, context)
+        await deleteAccount({ type, code, identityToken }, context)
         resolve()
         await logout('delete_account', { context })
       }).catch((error: unknown) => {

@@ -2,7 +2,7 @@ import * as account from '@shared/service/account'
 import type { BodyOf } from '@shared/service/contract'
 import * as signIn from '@shared/service/signIn'
 import type { AuthCredentials } from '../credentials/record'
-import { callService } from '../http/callService'
+import { callService, type ServiceCallOptions } from '../http/callService'
 import type { RequestOptions } from '../http/types'
 import { getApiBaseUrlForRegion } from '../region/addresses'
 import { getDeviceCountry } from '../region/country'
@@ -101,7 +101,7 @@ export const UserApi = {
   logout: (credential: AuthCredentials, commit?: string) =>
     callService(signIn.logout, {}, signedAs(credential, commit)),
 
-  getCurrentUser: (options: Pick<RequestOptions, 'showError'> = {}): Promise<UserInfo> =>
+  getCurrentUser: (options: ServiceCallOptions = {}): Promise<UserInfo> =>
     callService(account.getUserInfo, {}, options),
 
   updateNickname: (nickname: string) =>

@@ -1,6 +1,8 @@
 /** Renaming, starring and deleting: sent first, then applied to what is held, then announced. */
 import { readCredentials } from '@/core/credentials'
+import type { ServiceCallOptions } from '@/core/http'
 import { transTaskApi } from '../api/transTaskApi'
+import { acceptGone } from './acceptGone'
 import { appendUniqueIds, idsOf, prependUniqueIds, removeIds } from './idLists'
 import type { Library, PagedView } from './library'
 import type { RecordOwner } from './owner'
@@ -28,6 +30,22 @@ interface ChangeOptions {
 function dropFromPages(view: PagedView, ids: number[]): void {
   view.ids = removeIds(view.ids, ids)
   view.nextPage = Math.min(view.nextPage, Math.floor(view.ids.length / MAIN_PAGE_SIZE) + 1)
+}
+
+/** Whether the service has confirmed it. */
+async function sendDeletion(ids: number[], signed: ServiceCallOptions): Promise<boolean> {
+  const isBatch = ids.length > 1
+  try {
+    const answer = await (isBatch
+      ? transTaskApi.batchDelete(ids, signed)
+      : transTaskApi.delete(ids[0]!, signed))
+    return answer === true
+  } catch (error) {
+    acceptGone(error)
+  }
+  // The service deletes none of a batch when one of them is gone.
+  if (isBatch) for (const id of ids) if (!(await sendDeletion([id], signed))) return false
+  return true
 }
 
 export function createChanges(options: ChangeOptions) {
@@ -99,10 +117,7 @@ export function createChanges(options: ChangeOptions) {
       throw new Error('Task deletion account changed')
     }
     const signed = { credentialSnapshot, accountContextSnapshot: owner.workspaceId() }
-    const answer = await (ids.length === 1
-      ? transTaskApi.delete(ids[0]!, signed)
-      : transTaskApi.batchDelete(ids, signed))
-    if (answer !== true) throw new Error('Task deletion was not confirmed')
+    if (!(await sendDeletion(ids, signed))) throw new Error('Task deletion was not confirmed')
     cleanUp(ids)
     for (const id of ids) openRecordDraft(id).clear()
     deletedNotice.send({ taskIds: ids, sentAt: Date.now() })

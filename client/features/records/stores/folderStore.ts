@@ -5,6 +5,7 @@ import { createLatest } from '@shared/util/latest'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { folderApi } from '../api/folderApi'
+import { acceptGone } from './acceptGone'
 import { useRecordOwner } from './owner'
 import { foldersNotice } from './windowNotices'
 
@@ -56,7 +57,7 @@ export const useFolderStore = defineStore('folder', () => {
   }
 
   async function deleteFolder(id: number): Promise<void> {
-    await folderApi.delete(id)
+    await folderApi.delete(id).catch(acceptGone)
     folders.value = folders.value.filter((folder) => folder.id !== id)
     announce(id)
   }

@@ -3,6 +3,7 @@ import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import type { SharedRecord } from '@shared/service/records'
 import { createLatest } from '@shared/util/latest'
 import { sharedRecordApi } from '../api/sharedRecordApi'
+import { acceptGone } from './acceptGone'
 import { appendUniqueIds, removeIds } from './idLists'
 import { useRecordOwner } from './owner'
 import { mergeTitleRevision, type RecordTitleState, sharedLocator, titleStateOf } from './titles'
@@ -89,7 +90,7 @@ export const useSharedRecordStore = defineStore('sharedRecord', () => {
   }
 
   async function removeRecord(grantId: number): Promise<void> {
-    await sharedRecordApi.deleteSharedRecord(grantId)
+    await sharedRecordApi.deleteSharedRecord(grantId).catch(acceptGone)
     forget(grantId)
     sharedDeletedNotice.send({ grantId, sentAt: Date.now() })
   }

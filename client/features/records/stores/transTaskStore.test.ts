@@ -166,6 +166,20 @@ describe('deleting', () => {
     expect(cleanUp).not.toHaveBeenCalled()
   })
 
+  it.each([[[1]], [[1, 2]]])('has succeeded for what was gone already (%j)', async (ids) => {
+    const gone = Object.assign(new Error('status 404'), { response: { status: 404 } })
+    vi.mocked(api.batchDelete).mockRejectedValue(gone)
+    const single = vi.spyOn(api, 'delete').mockRejectedValueOnce(gone).mockResolvedValue(true)
+    await store.deleteTasks(ids)
+    expect(single.mock.calls.map(([id]) => id)).toEqual(ids)
+    expect(cleanUp).toHaveBeenCalledWith(ids)
+    expect(store.mainTasks[0]?.id).toBe(ids.length + 1)
+
+    single.mockRejectedValue(new Error('offline'))
+    await expect(store.deleteTasks([3, 4])).rejects.toThrow('offline')
+    expect(cleanUp).toHaveBeenCalledOnce()
+  })
+
   it('skips no record on the pages that follow', async () => {
     await store.deleteTasks([1, 2])
     expect(cleanUp).toHaveBeenCalledWith([1, 2])
