@@ -141,6 +141,8 @@ it('takes a colleague from the invitation through a task to the removal', { time
   await ada.getByRole('menuitemradio', { name: 'Admin' }).click()
   await press(ada, 'Confirm')
   await row(ada, BO).getByRole('button', { name: 'Admin' }).waitFor()
+  // The rows are read anew, and whoever uses the keyboard goes on at the same one.
+  await button(ada, `Action · ${BO}`).and(ada.locator(':focus')).waitFor()
   await act(ada, BO, 'Member limit')
   await ada.getByRole('radio', { name: 'Custom limit' }).check()
   const hours = ada.getByRole('textbox', { name: 'Custom period limit' })

@@ -154,7 +154,7 @@ export default {
     throughTime: 'bis {time}',
     viewPeriodUsage: 'Nutzung anzeigen',
     subscriptionChargeHint:
-      'Die Gesamtkosten enthalten auch Abogebühren. Der Nutzungsverlauf zeigt nur Übersetzungen. Abogebühren finden Sie unter „{dashboard}“ > „{transactions}“.',
+      '„Kosten gesamt“ enthält auch Abogebühren, der „Nutzungsverlauf“ nur Übersetzungen. Abogebühren finden Sie unter „{dashboard}“ > „{transactions}“.',
     usageRecordDetail: 'Details zur Nutzung',
     recordId: 'Eintrags-ID',
     taskStartedAt: 'Gestartet',

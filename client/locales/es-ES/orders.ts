@@ -153,7 +153,7 @@ export default {
     throughTime: 'hasta las {time}',
     viewPeriodUsage: 'Ver uso por traducción',
     subscriptionChargeHint:
-      'El gasto total incluye los cargos de suscripción, pero el uso por traducción no. Encontrarás esos cargos en {dashboard} > {transactions}.',
+      'El coste total incluye los cargos de suscripción, pero el historial de uso no. Encontrarás esos cargos en {dashboard} > {transactions}.',
     usageRecordDetail: 'Detalle del registro de uso',
     recordId: 'ID del registro',
     taskStartedAt: 'Inicio de la traducción',

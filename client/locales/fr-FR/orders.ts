@@ -154,7 +154,7 @@ export default {
     throughTime: 'jusqu’à {time}',
     viewPeriodUsage: 'Afficher les traductions',
     subscriptionChargeHint:
-      'La dépense totale comprend les abonnements. L’historique ne liste que les traductions. Pour les débits d’abonnement, consultez « {transactions} » dans « {dashboard} ».',
+      'Le coût total comprend les abonnements. L’historique ne liste que les traductions. Pour les débits d’abonnement, consultez « {transactions} » dans « {dashboard} ».',
     usageRecordDetail: 'Détail de l’utilisation',
     recordId: 'ID',
     taskStartedAt: 'Début de la traduction',

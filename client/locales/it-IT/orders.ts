@@ -153,7 +153,7 @@ export default {
     throughTime: 'fino alle {time}',
     viewPeriodUsage: 'Vedi utilizzo per sessione',
     subscriptionChargeHint:
-      'La spesa totale comprende gli abbonamenti, mentre l’utilizzo elenca solo le sessioni. Gli addebiti degli abbonamenti si trovano in {dashboard} → {transactions}.',
+      'Il costo totale comprende gli abbonamenti, mentre il registro utilizzo elenca solo le sessioni. Gli addebiti degli abbonamenti si trovano in {dashboard} → {transactions}.',
     usageRecordDetail: 'Dettagli della voce',
     recordId: 'ID voce',
     taskStartedAt: 'Inizio della sessione',

@@ -153,7 +153,7 @@ export default {
     throughTime: '{time} まで',
     viewPeriodUsage: 'タスクの使用量を表示',
     subscriptionChargeHint:
-      '合計費用にはサブスクリプション料金が含まれますが、タスクの使用量にはタスクだけが表示されます。サブスクリプション料金は「{dashboard}」の「{transactions}」で確認できます。',
+      '「合計費用」にはサブスクリプション料金が含まれますが、「使用履歴」にはタスクだけが表示されます。サブスクリプション料金は「{dashboard}」の「{transactions}」で確認できます。',
     usageRecordDetail: '使用履歴の詳細',
     recordId: '記録 ID',
     taskStartedAt: 'タスクの開始日時',

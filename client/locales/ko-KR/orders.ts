@@ -153,7 +153,7 @@ export default {
     throughTime: '{time}까지',
     viewPeriodUsage: '작업 사용량 보기',
     subscriptionChargeHint:
-      '총비용에는 구독 요금이 포함됩니다. 작업 사용량에는 작업만 표시됩니다. 구독 요금은 {dashboard}의 {transactions}에서 확인하세요.',
+      '총비용에는 구독 요금이 포함됩니다. 사용 내역에는 작업만 표시됩니다. 구독 요금은 {dashboard}의 {transactions}에서 확인하세요.',
     usageRecordDetail: '사용 내역 상세 정보',
     recordId: '내역 ID',
     taskStartedAt: '작업 시작',

@@ -154,7 +154,7 @@ export default {
     throughTime: 'até às {time}',
     viewPeriodUsage: 'Ver utilização por tradução',
     subscriptionChargeHint:
-      'O gasto total inclui as subscrições. A utilização por tradução mostra apenas traduções. Para ver os débitos das subscrições, consulte {transactions} em {dashboard}.',
+      'O custo total inclui as subscrições. Os registos de utilização mostram apenas traduções. Para ver os débitos das subscrições, consulte {transactions} em {dashboard}.',
     usageRecordDetail: 'Detalhes do registo de utilização',
     recordId: 'ID do registo',
     taskStartedAt: 'Início da tradução',

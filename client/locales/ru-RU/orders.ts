@@ -153,7 +153,7 @@ export default {
     throughTime: 'до {time}',
     viewPeriodUsage: 'Показать расход по сеансам',
     subscriptionChargeHint:
-      'В общие затраты входит и плата за подписку, а в расходе по сеансам её нет. Она видна в таблице «{transactions}» на вкладке «{dashboard}».',
+      'В общие затраты входит и плата за подписку, а в истории расхода её нет. Она видна в таблице «{transactions}» на вкладке «{dashboard}».',
     usageRecordDetail: 'Подробности записи',
     recordId: 'ID записи',
     taskStartedAt: 'Начало сеанса',

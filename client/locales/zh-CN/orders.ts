@@ -153,7 +153,7 @@ export default {
     throughTime: '截至 {time}',
     viewPeriodUsage: '查看任务用量',
     subscriptionChargeHint:
-      '总支出包含订阅费用，任务用量只列出任务。如需查看订阅费用，请前往“{dashboard}”中的“{transactions}”。',
+      '总费用包含订阅费用，用量记录只列出任务。如需查看订阅费用，请前往“{dashboard}”中的“{transactions}”。',
     usageRecordDetail: '用量记录详情',
     recordId: '记录 ID',
     taskStartedAt: '任务开始时间',

@@ -153,7 +153,7 @@ export default {
     throughTime: '截至 {time}',
     viewPeriodUsage: '查看任務用量',
     subscriptionChargeHint:
-      '總支出包含訂閱費用，任務用量則只列出任務。如要查看訂閱費用，請前往「{dashboard}」的「{transactions}」。',
+      '總費用包含訂閱費用，用量紀錄則只列出任務。如要查看訂閱費用，請前往「{dashboard}」的「{transactions}」。',
     usageRecordDetail: '用量紀錄明細',
     recordId: '紀錄 ID',
     taskStartedAt: '任務開始時間',

@@ -45,8 +45,27 @@ it.each([
   [' <bo@b.co> ', 'bo@b.co'],
   ['mailto:bo@b.co', 'bo@b.co'],
   ['13800138000', '13800138000'],
-])('takes %j as %s', (entry, recipient) => {
-  expect(classifyInviteRecipients([entry], [], true).accepted).toEqual([recipient])
+  ["'bo@b.co' <bo@b.co>", 'bo@b.co'],
+  ['"Ann@old.co, Ann" <ann@b.co>', 'ann@b.co'],
+  ['ann@b.co Bo Lind <bo@b.co>', 'ann@b.co', 'bo@b.co'],
+  ['Bo <bo@b.co> ann@b.co', 'bo@b.co', 'ann@b.co'],
+  ['ann@b.co 13800138000', 'ann@b.co', '13800138000'],
+  ['13800138000 Bo <bo@b.co>', '13800138000', 'bo@b.co'],
+])('takes %j as %s', (entry, ...recipients) => {
+  expect(classifyInviteRecipients([entry], [], true)).toEqual({
+    accepted: recipients,
+    duplicates: [],
+    invalid: [],
+  })
+})
+
+it('makes no address of a part of one', () => {
+  const entries = ['bo lind@b.co', 'ann@b.co bo@b', 'ann@b.c o', 'Lee, Ann']
+  expect(classifyInviteRecipients(entries, [], false)).toEqual({
+    accepted: [],
+    duplicates: [],
+    invalid: entries,
+  })
 })
 
 it('sorts entries whatever their case, and is not held up by a hostile one', () => {

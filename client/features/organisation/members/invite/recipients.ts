@@ -31,27 +31,35 @@ export function isValidInviteRecipient(text: string, allowPhone: boolean): boole
   return domain.slice(1, -1).includes('.') || (allowPhone && MAINLAND_MOBILE.test(text))
 }
 
-const NAMED_ADDRESS = /<([^<>@]*@[^<>@]*)>/
+/** What mail programs copy: "Lee, Ann" <ann@example.com> */
+const NAMED_ADDRESS = /(?:"[^"]*"\s*)?<([^<>@]*@[^<>@]*)>/
 
-/** Mail programs copy an address with its name, as in "Lee, Ann" <ann@example.com>, or as a link. */
-export const bareRecipient = (entry: string): string =>
-  (NAMED_ADDRESS.exec(entry)?.[1] ?? entry).trim().replace(/^mailto:/i, '')
+/** Without what marks it as a link, or as the name of its own address. */
+const bareRecipient = (entry: string): string => entry.trim().replace(/^mailto:|^'|'$/gi, '')
 
 /** Headings, names and remarks of a list were never meant as an address or, where one would do, a number. */
 export const isMistypedRecipient = (invalid: string, allowPhone: boolean): boolean =>
   /@|\.\w/.test(invalid) || (allowPhone && /\d{5}/.test(invalid))
 
 /** Names may hold the separators too: what stands before an address, and is none itself, belongs to its name. */
-export function splitRecipients(text: string): string[] {
+function splitRecipients(text: string): string[] {
   const parts = text.split(NAMED_ADDRESS)
+  if (parts.length === 1) return parts
   return parts.flatMap((part, index) => {
     if (index % 2 === 1) return part
     const entries = part.split(RECIPIENT_SEPARATORS)
     if (index === parts.length - 1) return entries
-    entries.pop()
+    // Only a space may stand between somebody else and the name.
+    const [other = ''] = /^.*(?:@|\d{11})\S*/.exec(entries.pop()!) ?? []
+    if (bareRecipient(other) !== bareRecipient(parts[index + 1]!)) entries.push(other)
     while (entries.length > 0 && !/[@\d]/.test(entries[entries.length - 1]!)) entries.pop()
     return entries
   })
+}
+
+function splitAtSpaces(entry: string): string[] {
+  const words = entry.trim().split(/\s+/)
+  return words.every((word) => isValidInviteRecipient(word, true)) ? words : [entry]
 }
 
 function delimiterOf(firstLine: string): string {
@@ -84,7 +92,8 @@ export function classifyInviteRecipients(
 ): Record<'accepted' | 'invalid' | 'duplicates', string[]> {
   const known = new Set(selected.map(recipientKey))
   const sorted = { accepted: [] as string[], invalid: [] as string[], duplicates: [] as string[] }
-  for (const entry of entries.map(bareRecipient).filter(Boolean)) {
+  const people = entries.flatMap(splitRecipients).flatMap(splitAtSpaces).map(bareRecipient)
+  for (const entry of people.filter(Boolean)) {
     if (!isValidInviteRecipient(entry, allowPhone)) sorted.invalid.push(entry)
     else if (known.has(recipientKey(entry))) sorted.duplicates.push(entry)
     else {

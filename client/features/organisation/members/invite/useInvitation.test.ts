@@ -87,6 +87,18 @@ it('leaves the mistyped addresses of a list in the field until they are correcte
   invitation.discard()
 })
 
+it('keeps what was refused apart from what is typed next', async () => {
+  const { invitation, show } = load(1)
+  await show(true)
+  for (const next of ['anna,', 'Bo Lind <bo@b.co>']) {
+    invitation.typed.value += next
+    invitation.takeTyped()
+    expect(invitation.typingError.value).not.toBe('')
+  }
+  expect([invitation.recipients.value, invitation.typed.value]).toEqual([['bo@b.co'], 'anna'])
+  invitation.discard()
+})
+
 it('counts a list as sent whose answer was lost and which is refused as invited already', async () => {
   const { invitation, isOpen, show } = load(1)
   await show(true)

@@ -9,7 +9,7 @@ import { t } from '@/locales'
 import { ENTERPRISE_INVITE_CONFLICT_CODE, inviteConflicts } from '@shared/service/organisation'
 import { createLatest } from '@shared/util/latest'
 import { enterpriseApi, type EnterpriseId } from '../../enterpriseApi'
-import { classifyInviteRecipients, recipientKey, splitRecipients } from './recipients'
+import { classifyInviteRecipients, RECIPIENT_SEPARATORS, recipientKey } from './recipients'
 
 export interface InvitationOptions {
   isOpen: Ref<boolean>
@@ -49,18 +49,20 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
   const conflictOf = (recipient: string): string | undefined => conflicts.get(recipientKey(recipient))
   const conflictCount = computed(() => recipients.value.filter((one) => conflictOf(one) !== undefined).length)
   const sortTyped = (known: readonly string[]) =>
-    classifyInviteRecipients(splitRecipients(typed.value), known, allowPhone)
+    classifyInviteRecipients(typed.value.split(RECIPIENT_SEPARATORS), known, allowPhone)
   const canGoOn = computed(
     () =>
       step.value === 2 ||
       (!isReviewing.value && (recipients.value.length > 0 || sortTyped([]).accepted.length > 0)),
   )
 
-  /** What is refused stays in the field, to be corrected. */
+  /** What is refused stays in the field, to be corrected, and apart from what is typed behind it. */
   function takeTyped(): void {
     const { accepted, invalid, duplicates } = sortTyped(recipients.value)
+    const refused = [...new Set([...invalid, ...duplicates])]
+    if (refused.length > 0 && /[,;，；]\s*$/.test(typed.value)) refused.push('')
     recipients.value = [...recipients.value, ...accepted]
-    typed.value = [...new Set([...invalid, ...duplicates])].join(', ')
+    typed.value = refused.join(', ')
     if (invalid.length > 0) {
       typingError.value = t(
         allowPhone ? 'organization.invite.invalidFormat' : 'organization.invite.invalidEmail',
