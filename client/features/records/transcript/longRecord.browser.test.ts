@@ -155,6 +155,18 @@ it('shows readings and fields only near the view, and keeps the field being type
   expect(copied()).toMatch(/^Speaker 1\s+00:00\s+New text 0: [^]*\nSecond\n/)
 })
 
+it('stays where somebody has scrolled to when an edit begins and is given up', async () => {
+  await isWhole()
+  await scrollTo(200_000)
+  const watched = rowAt(0.5)!
+  await page.getByRole('button', { name: 'Edit' }).click()
+  await expect.element(page.getByRole('textbox', { name: 'Original 00:00' })).toHaveFocus()
+  await expect.element(page.elementLocator(watched)).toBeInViewport()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await painted()
+  expect(rowAt(0.5)).toBe(watched)
+})
+
 it('goes to a far field that cannot be saved, and drops the edit with the record', async () => {
   await isWhole()
   await page.getByRole('button', { name: 'Edit' }).click()
