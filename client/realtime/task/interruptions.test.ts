@@ -388,6 +388,7 @@ describe('a server that goes away', () => {
       expect(store.taskStatus).toBe(status)
       expect(store.isAutoReconnecting).toBe(false)
       expect(service.open).toEqual([])
+      expect(fixture.microphone.state.value).not.toBe('RECORDING')
       if (ms === 0 && status === 'idle') {
         fixture.signInAs(7)
         await fixture.start()

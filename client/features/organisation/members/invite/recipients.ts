@@ -21,6 +21,8 @@ export const INVITE_RECIPIENT_HEADERS: ReadonlySet<string> = new Set(
 )
 
 export const RECIPIENT_SEPARATORS = /[\n\r\t,;，；]+/
+/** A name in quotes may hold the separators too. */
+export const TYPED_RECIPIENTS = /(?:"[^"]*"|[^\n\r\t,;，；])+/g
 
 const ADDRESS = /^[^\s\u0085@,;，；]+@([^\s\u0085@,;，；]+)$/
 const MAINLAND_MOBILE = /^1[3-9]\d{9}$/

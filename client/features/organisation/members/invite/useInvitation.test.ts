@@ -96,6 +96,12 @@ it('keeps what was refused apart from what is typed next', async () => {
     expect(invitation.typingError.value).not.toBe('')
   }
   expect([invitation.recipients.value, invitation.typed.value]).toEqual([['bo@b.co'], 'anna'])
+
+  invitation.typed.value = '"Lee,'
+  invitation.takeTyped()
+  invitation.typed.value += 'Cy" <cy@b.co>'
+  invitation.takeTyped()
+  expect([invitation.recipients.value, invitation.typed.value]).toEqual([['bo@b.co', 'cy@b.co'], ''])
   invitation.discard()
 })
 

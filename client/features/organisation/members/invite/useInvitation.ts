@@ -9,7 +9,7 @@ import { t } from '@/locales'
 import { ENTERPRISE_INVITE_CONFLICT_CODE, inviteConflicts } from '@shared/service/organisation'
 import { createLatest } from '@shared/util/latest'
 import { enterpriseApi, type EnterpriseId } from '../../enterpriseApi'
-import { classifyInviteRecipients, RECIPIENT_SEPARATORS, recipientKey } from './recipients'
+import { classifyInviteRecipients, recipientKey, TYPED_RECIPIENTS } from './recipients'
 
 export interface InvitationOptions {
   isOpen: Ref<boolean>
@@ -49,7 +49,7 @@ export function useInvitation({ isOpen, enterpriseId, onSent }: InvitationOption
   const conflictOf = (recipient: string): string | undefined => conflicts.get(recipientKey(recipient))
   const conflictCount = computed(() => recipients.value.filter((one) => conflictOf(one) !== undefined).length)
   const sortTyped = (known: readonly string[]) =>
-    classifyInviteRecipients(typed.value.split(RECIPIENT_SEPARATORS), known, allowPhone)
+    classifyInviteRecipients(typed.value.match(TYPED_RECIPIENTS) ?? [], known, allowPhone)
   const canGoOn = computed(
     () =>
       step.value === 2 ||
