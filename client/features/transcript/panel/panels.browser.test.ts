@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { type App, createApp, h } from 'vue'
+import { type App, createApp, h, shallowRef } from 'vue'
 import '@/kit/styles/tokens.css'
 import '@/kit/styles/base.css'
 import '@/kit/styles/controls.css'
@@ -13,12 +13,14 @@ import { markSentenceChanged } from '@/realtime/results'
 import { useTransRecordStore } from '@/realtime/task'
 import { createSentence, type SentenceWords } from '../testing/sentences'
 import { painted } from '../viewport/testing/liveList'
+import type { PanelsProps } from './panelProps'
 import TranslatePanelsContainer from './TranslatePanelsContainer.vue'
 
 let app: App
 let host: HTMLElement
 let task: ReturnType<typeof useTransRecordStore>
 let config: ReturnType<typeof useUserConfigStore>
+const viewer = shallowRef<Partial<PanelsProps>>({})
 
 beforeEach(async () => {
   localStorage.clear()
@@ -36,7 +38,10 @@ beforeEach(async () => {
   document.body.append(host)
   app = createApp({
     render: () =>
-      h(TranslatePanelsContainer, { langPairs: task.channelInfoList.map(({ langPair }) => langPair) }),
+      h(TranslatePanelsContainer, {
+        langPairs: task.channelInfoList.map(({ langPair }) => langPair),
+        ...viewer.value,
+      }),
   })
   app.use(pinia).mount(host)
 })
@@ -44,6 +49,7 @@ afterEach(() => {
   Object.assign(task, { taskStatus: 'idle', currentTaskId: null })
   app.unmount()
   host.remove()
+  viewer.value = {}
 })
 
 async function say(words: SentenceWords): Promise<void> {
@@ -294,7 +300,8 @@ test('languages are chosen with a few keys', async () => {
   expect(task.channelInfoList[0]!.langPair).toBe('de-ja')
 })
 
-test('a screen reader hears each sentence once, when it stands, in the language of the interface', async () => {
+/** Collects what a screen reader is given to say. */
+function listen(): { heard: string[]; observer: MutationObserver } {
   const heard: string[] = []
   const isLive = (node: Node): boolean =>
     (node instanceof Element ? node : node.parentElement)
@@ -307,6 +314,11 @@ test('a screen reader hears each sentence once, when it stands, in the language 
     heard.push(...changed.filter(isLive).flatMap(({ textContent }) => textContent || []))
   })
   observer.observe(host, { childList: true, subtree: true, characterData: true })
+  return { heard, observer }
+}
+
+test('a screen reader hears each sentence once, when it stands, in the language of the interface', async () => {
+  const { heard, observer } = listen()
   const settle = (sentence: number, side: 'source' | 'target', text: string): Promise<void> => {
     const record = task.sentenceList[sentence]!
     Object.assign(record[side]!, { text, sentenceEnd: true })
@@ -334,4 +346,25 @@ test('a screen reader hears each sentence once, when it stands, in the language 
   await say({ source: 'We end.', target: '我们结束。' })
   observer.disconnect()
   expect(heard).toEqual(['Good morning.', 'Fine.', 'We begin.', 'We end.'])
+})
+
+test('a screen reader says to a viewer what their own volume keeps silent', async () => {
+  viewer.value = {
+    langPairs: ['zh-en', ''],
+    isSingleChannel: true,
+    singleChannelIndex: 0,
+    viewerReadonly: true,
+    viewerTtsEnabled: true,
+    viewerSelectedTargetLang: 'en',
+  }
+  await say({ pair: 'zh-en', source: '早。', target: 'Good morning.' })
+  await expect.poll(() => panel(0).querySelector('[aria-live=polite]')).not.toBeNull()
+  const { heard, observer } = listen()
+  task.getTtsSound(0).setTtsOptions({ volume: 0 })
+  await say({ pair: 'zh-en', source: '好。', target: 'This is spoken aloud.' })
+  task.getTtsSound(0).setTtsOptions({ volume: 1 })
+  viewer.value = { ...viewer.value, viewerTtsVolume: 0 }
+  await say({ pair: 'zh-en', source: '再见。', target: 'This is not.' })
+  observer.disconnect()
+  expect(heard).toEqual(['This is not.'])
 })
