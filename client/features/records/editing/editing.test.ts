@@ -314,4 +314,20 @@ describe('speakers outside edit mode', () => {
       'error: Failed to delete the speaker',
     ])
   })
+
+  it('leaves a correction that was saved meanwhile, when it takes a refused change back', async () => {
+    const { content, editing, speakerChanges, confirm, type, save } = edit()
+    editing.cancel()
+    const answer = pending<TransTask>()
+    vi.spyOn(transTaskApi, 'updateDetailParagraphSpeaker').mockReturnValue(answer.promise)
+    const change = speakerChanges.changeParagraphSpeaker(paragraph(0), '3')
+    editing.enter()
+    type('source:0', 'New')
+    const paragraphList = [paragraph(0, { sourceText: 'New' })]
+    confirm.mockResolvedValue(storedTask({ paragraphList }))
+    await save()
+    answer.reject(new Error('offline'))
+    await change
+    expect(content.transcript.value.paragraphs).toEqual(paragraphList)
+  })
 })

@@ -38,11 +38,13 @@ export function useSpeakerChanges({ content, speakers, isEditing }: Changed) {
   async function attempt({ show, send, failure }: ImmediateChange): Promise<void> {
     const before = { transcript: transcript.value, profiles: baseProfiles.value }
     show()
+    const shown = { transcript: transcript.value, profiles: baseProfiles.value }
     try {
       content.takeAnswer(await send())
     } catch (error) {
-      transcript.value = before.transcript
-      baseProfiles.value = before.profiles
+      // What the service has said since stays.
+      if (transcript.value === shown.transcript) transcript.value = before.transcript
+      if (baseProfiles.value === shown.profiles) baseProfiles.value = before.profiles
       toast.error(failureText(error, failure))
     }
   }
