@@ -1,9 +1,12 @@
-import { computed, defineComponent, h, type VNodeChild } from 'vue'
+import { computed, defineComponent, h, inject, type InjectionKey, type VNodeChild } from 'vue'
 import { buildPinyinSegments } from './pinyin'
 import './pinyin.css'
 
 /** Marks the readings, which don't belong to the text that people copy. */
 export const PINYIN_ANNOTATION = 'data-pinyin-annotation'
+
+/** Whether a text stands in the page only to be copied, without readings, which take long to lay out. */
+export const IS_COPIED: InjectionKey<() => boolean> = Symbol('isCopied')
 
 /** A text, with pinyin above its Chinese characters where that is wanted. */
 export const ChinesePinyinText = defineComponent({
@@ -15,8 +18,9 @@ export const ChinesePinyinText = defineComponent({
     finalized: Boolean,
   },
   setup(props) {
+    const isCopied = inject(IS_COPIED, () => false)
     const segments = computed(() =>
-      buildPinyinSegments(props.text, props.lang, props.enabled, props.finalized),
+      buildPinyinSegments(props.text, props.lang, props.enabled && !isCopied(), props.finalized),
     )
     return (): VNodeChild => {
       if (!segments.value.some((segment) => segment.reading !== undefined)) return props.text

@@ -5,11 +5,13 @@ import {
   onBeforeUnmount,
   onMounted,
   type PropType,
+  provide,
   shallowRef,
   type Slot,
 } from 'vue'
 import { freezeWhileBackground } from '@/core/platform'
 import type { TranscriptParagraph } from '@/realtime/results'
+import { IS_COPIED } from '../text/ChinesePinyinText'
 import { ROW_SIZES } from './useTranscriptViewport'
 
 /**
@@ -21,13 +23,15 @@ export const TranscriptParagraphBlock = defineComponent({
   props: {
     paragraph: { type: Object as PropType<TranscriptParagraph>, required: true },
     row: { type: Number, required: true },
-    /** Stands for rows that are left out before it. */
-    gap: { type: Number, required: true },
+    /** Where it lies while it is far from the view. */
+    top: { type: Number as PropType<number | null>, default: null },
+    isCopied: Boolean,
     content: { type: Function as PropType<Slot>, default: undefined },
   },
   setup(props) {
     const element = shallowRef<HTMLElement | null>(null)
     const sizes = inject(ROW_SIZES)
+    provide(IS_COPIED, () => props.isCopied)
     onMounted(() => sizes?.observe(element.value!))
     onBeforeUnmount(() => sizes?.unobserve(element.value!))
 
@@ -38,7 +42,7 @@ export const TranscriptParagraphBlock = defineComponent({
         {
           ref: element,
           class: 'transcript-row',
-          style: props.gap > 0 ? { marginTop: `${props.gap}px` } : undefined,
+          style: props.top === null ? undefined : { position: 'absolute', top: `${props.top}px` },
           'data-transcript-row': props.row,
           'data-paragraph-id': props.paragraph.id,
         },

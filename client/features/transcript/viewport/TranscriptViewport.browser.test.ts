@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { cdp } from 'vitest/browser'
+import { cdp, userEvent } from 'vitest/browser'
 import type { SentenceRecord, TranscriptParagraph } from '@/realtime/results'
 import {
   type LiveList,
@@ -19,6 +19,7 @@ let list: LiveList
 beforeEach(() => setMotion('reduce'))
 afterEach(async () => {
   list.unmount()
+  document.getSelection()!.removeAllRanges()
   await setMotion('no-preference')
 })
 
@@ -252,25 +253,43 @@ test('marked words are not carried off by live text', async () => {
   await expect.poll(() => list.events.hasSelection).toBe(true)
 })
 
+/** The rows that the browser takes into a copy, by the first sentence of each. */
+async function copiedRows(): Promise<string[]> {
+  let text = ''
+  const keep = () => (text = String(document.getSelection()))
+  window.addEventListener('copy', keep, { once: true })
+  await userEvent.keyboard('{Control>}c{/Control}')
+  await painted()
+  await painted()
+  expect(list.rows().length).toBeLessThan(45)
+  return text.match(/\b\d+(?=:)/g) ?? []
+}
+const numbered = (count: number): TranscriptParagraph[] =>
+  Array.from({ length: count }, (_, at) =>
+    paragraph(sentence(`s${at}`, `${at}: ${textOf(8 + (at % 5) * 9)}`)),
+  )
+const numbers = (first: number, last: number): string[] =>
+  Array.from({ length: last - first + 1 }, (_, at) => `${first + at}`)
+const ofRow = (row: HTMLElement): number => Number(row.dataset.transcriptRow)
+
 test('words that are marked over several screens stay marked, and can be copied whole', async () => {
-  list = mountList(paragraphs(200))
+  list = mountList(numbered(200))
   await painted()
   await scrollBack(2000)
   const selection = document.getSelection()!
   const from = list.rows()[3]!
+  let to = from
   selection.collapse(from, 0)
   for (let screen = 0; screen < 8; screen += 1) {
-    selection.extend(list.rows().at(-2)!, 1)
+    to = list.rows().at(-2)!
+    selection.extend(to, 1)
     await painted()
     list.view.scrollTop += 500
     await painted()
     await painted()
   }
-  const ofRow = (row: HTMLElement): number => Number(row.dataset.transcriptRow)
-  const marked = list.rows().filter((row) => selection.containsNode(row, true))
-  expect(ofRow(marked[0]!)).toBe(ofRow(from))
-  expect(ofRow(marked.at(-1)!) - ofRow(from)).toBe(marked.length - 1)
-  expect(marked.length).toBeGreaterThan(40)
+  expect(ofRow(to) - ofRow(from)).toBeGreaterThan(40)
+  expect(await copiedRows()).toEqual(numbers(ofRow(from), ofRow(to)))
 
   selection.removeAllRanges()
   await painted()
@@ -280,13 +299,31 @@ test('words that are marked over several screens stay marked, and can be copied 
   expect(list.rows().length).toBeLessThan(40)
 })
 
-test('marked words far away cost one row, and can be extended over all that lies between', async () => {
-  list = mountList(paragraphs(1000))
+test('all text can be marked and copied at once, and stays in its place', async () => {
+  list = mountList(numbered(1000))
+  await painted()
+  for (const top of [null, 40_000, 0]) {
+    if (top !== null) await scrollBack(top)
+    list.view.focus({ preventScroll: true })
+    await userEvent.keyboard('{Control>}a{/Control}')
+    await painted()
+    const place = list.topCharacter()
+    const before = place.top()
+    expect(await copiedRows()).toEqual(numbers(0, 999))
+    expect(place.top()).toBeCloseTo(before, 0)
+  }
+})
+
+test.each([
+  ['marked words', 1],
+  ['a caret', 0],
+])('%s far away cost one row, and can be extended over all that lies between', async (_what, length) => {
+  list = mountList(numbered(1000))
   await painted()
   await scrollBack(60_000)
   const selection = document.getSelection()!
   const from = list.rows()[9]!
-  selection.setBaseAndExtent(from, 0, from, 1)
+  selection.setBaseAndExtent(from, 0, from, length)
   const text = String(selection)
   await painted()
 
@@ -306,11 +343,23 @@ test('marked words far away cost one row, and can be extended over all that lies
   expect(String(selection)).toBe(text)
   selection.extend(list.rows()[2]!, 0)
   await painted()
+  const copied = await copiedRows()
+  expect(copied).toEqual(numbers(2, 2 + copied.length - 1))
+  expect(copied.length).toBeGreaterThanOrEqual(ofRow(from) - 3)
+})
+
+test('a caret that was left behind does not stop a hand that scrolls', async () => {
+  list = mountList(paragraphs(1000))
   await painted()
-  const marked = list.rows().filter((row) => selection.containsNode(row, true))
-  const [first, last] = [marked[0]!, from].map((row) => Number(row.dataset.transcriptRow))
-  expect(first).toBe(2)
-  expect(marked.length).toBeGreaterThanOrEqual(last! - first!)
+  await scrollBack(0)
+  document.getSelection()!.collapse(list.rows()[0]!, 0)
+  await scrollBack(60_000)
+  for (let top = 59_700; top > 57_000; top -= 300) {
+    list.wheel(-300)
+    await painted()
+    // To write the position would end the movement.
+    expect(list.view.scrollTop).toBe(top)
+  }
 })
 
 test('the Home key leads to the very beginning, past rows that were never measured', async () => {

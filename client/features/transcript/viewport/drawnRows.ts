@@ -1,4 +1,4 @@
-/** Which paragraphs stand in the page: those near the view, and what is marked elsewhere. */
+/** Which paragraphs stand in the page: those near the view, and those that a selection needs elsewhere. */
 import type { TranscriptParagraph } from '@/realtime/results'
 import { rowsOf } from './readingAnchor'
 import type { RowHeightTree } from './rowHeights'
@@ -12,17 +12,18 @@ export interface RowSpan {
 export interface DrawnRow {
   readonly row: number
   readonly paragraph: TranscriptParagraph
-  /** The height of the rows that are left out before it, in px. */
-  readonly gap: number
+  /** Far from the view a row takes up no room, and lies this far down the text, in px. */
+  readonly top: number | null
+  /** It stands in the page only while the browser copies. */
+  readonly isCopied: boolean
 }
 
-/** A copy holds only what stands in the page. */
-export function markedRows(view: HTMLElement | null, items: readonly TranscriptParagraph[]): RowSpan {
+/** The rows from one end of the selection to the other, or the one with the caret. */
+export function selectedRows(view: HTMLElement | null, items: readonly TranscriptParagraph[]): RowSpan {
   const selection = document.getSelection()
-  if (!selection || selection.isCollapsed || !view?.contains(selection.anchorNode))
-    return { first: 0, end: 0 }
+  if (!selection?.rangeCount || !view) return { first: 0, end: 0 }
   const range = selection.getRangeAt(0)
-  const marked = rowsOf(view)
+  const selected = rowsOf(view)
     .filter((element) => range.intersectsNode(element))
     .map(({ dataset }) => {
       const row = Number(dataset.transcriptRow)
@@ -30,28 +31,45 @@ export function markedRows(view: HTMLElement | null, items: readonly TranscriptP
       return items[row] && isSame(items[row]) ? row : items.findLastIndex(isSame)
     })
     .filter((row) => row >= 0)
-  return { first: marked[0] ?? 0, end: (marked.at(-1) ?? -1) + 1 }
+  if (selected.length === 0) return { first: 0, end: 0 }
+  // "Select all" begins before the text and ends after it.
+  return {
+    first: range.intersectsNode(view.firstElementChild!) ? 0 : selected[0]!,
+    end: range.intersectsNode(view.lastElementChild!) ? items.length : selected.at(-1)! + 1,
+  }
 }
 
-export function rowsIn(
-  spans: readonly RowSpan[],
+const numbersIn = ({ first, end }: RowSpan): number[] =>
+  Array.from({ length: end - first }, (_, at) => first + at)
+
+/** A selection lasts as long as the rows at its ends. Only a copy needs those between them. */
+export function rowsToDraw(
+  near: RowSpan,
+  selected: RowSpan,
+  isCopying: boolean,
   items: readonly TranscriptParagraph[],
   heights: RowHeightTree,
 ): readonly DrawnRow[] {
-  const drawn: DrawnRow[] = []
-  for (const { first, end } of spans.toSorted((one, other) => one.first - other.first)) {
-    const next = drawn.length > 0 ? drawn.at(-1)!.row + 1 : first
-    for (let row = Math.max(first, next); row < end; row += 1) {
-      const gap = row > next && row === first ? heights.prefix(row) - heights.prefix(next) : 0
-      drawn.push({ row, paragraph: items[row]!, gap })
-    }
-  }
-  return drawn
+  const ends = selected.end > 0 ? [selected.first, selected.end - 1] : []
+  const rows = new Set([...numbersIn(near), ...ends, ...(isCopying ? numbersIn(selected) : [])])
+  return [...rows]
+    .toSorted((one, other) => one - other)
+    .map((row) => {
+      const isNear = row >= near.first && row < near.end
+      return {
+        row,
+        paragraph: items[row]!,
+        top: isNear ? null : heights.prefix(row),
+        isCopied: !isNear && !ends.includes(row),
+      }
+    })
 }
 
 export const areSameRows = (some: readonly DrawnRow[], others: readonly DrawnRow[]): boolean =>
   some.length === others.length &&
-  some.every(({ row, paragraph, gap }, at) => {
+  some.every(({ row, paragraph, top, isCopied }, at) => {
     const other = others[at]!
-    return row === other.row && paragraph === other.paragraph && gap === other.gap
+    return (
+      row === other.row && paragraph === other.paragraph && top === other.top && isCopied === other.isCopied
+    )
   })

@@ -22,7 +22,7 @@ import { isUiForeground } from '@/core/platform'
 import type { TranscriptParagraph } from '@/realtime/results'
 import { captionLatencyProbe } from '@/realtime/line'
 import { createDiagnostics } from './diagnostics'
-import { areSameRows, type DrawnRow, markedRows, rowsIn } from './drawnRows'
+import { areSameRows, type DrawnRow, rowsToDraw, selectedRows } from './drawnRows'
 import { createHandScroll, type HandScroll } from './handScroll'
 import { HEIGHT_TOLERANCE_PX, MeasuredRows } from './measuredRows'
 import { createPlacement, type Placement } from './placement'
@@ -117,23 +117,23 @@ export function useTranscriptViewport(
   const isPinned = (): boolean => props.follow && !userScrolling()
   const readingTop = (): number => placement?.readingTop() ?? 0
 
-  /* Which rows are drawn: a view above, the view itself and a view below, and whatever is marked. */
+  /* Which rows are drawn: a view above, the view itself and a view below, and what the selection needs. */
 
-  function rowsAt(top: number): readonly DrawnRow[] {
+  function rowsAt(top: number, isCopying = false): readonly DrawnRow[] {
+    const { items } = props
     const { heights } = rows
     const first = Math.max(0, heights.at(top - viewHeight))
-    const end = Math.min(props.items.length, heights.at(top + 2 * viewHeight) + 2)
-    const spans = [{ first, end }]
-    if (!props.follow) spans.push(markedRows(view.value, props.items))
-    return rowsIn(spans, props.items, heights)
+    const end = Math.min(items.length, heights.at(top + 2 * viewHeight) + 2)
+    return rowsToDraw({ first, end }, selectedRows(view.value, items), isCopying, items, heights)
   }
 
-  function draw(top: number): void {
+  function draw(top: number, isCopying = false): void {
     const before = drawnRows.value
-    const chosen = rowsAt(top)
+    const chosen = rowsAt(top, isCopying)
     if (areSameRows(chosen, before)) return
-    const first = chosen[0]?.row ?? 0
-    const end = (chosen.at(-1)?.row ?? -1) + 1
+    const near = chosen.filter((one) => one.top === null)
+    const first = near[0]?.row ?? 0
+    const end = (near.at(-1)?.row ?? -1) + 1
     if (first !== drawn.first || end !== drawn.end) {
       Object.assign(drawn, { first, end })
       diagnostics.windowChanged()
@@ -271,11 +271,15 @@ export function useTranscriptViewport(
   function onSelection(): void {
     const { isCollapsed = true, anchorNode = null } = document.getSelection() ?? {}
     const isMarked = !isCollapsed && view.value?.contains(anchorNode) === true
-    // They may reach over rows that were left out.
-    if (isMarked) draw(readingTop())
     if (isMarked === hasSelection) return
     hasSelection = isMarked
     events.selectionChange(isMarked)
+  }
+
+  /** What this draws is in the page before the browser copies, and gone before it paints. */
+  function onCopy(): void {
+    draw(readingTop(), true)
+    schedule(false)
   }
 
   provide(ROW_SIZES, rowSizes)
@@ -331,6 +335,7 @@ export function useTranscriptViewport(
     takeViewMove = watchViewPlace(element)
     element.addEventListener('scroll', onScroll, { passive: true })
     document.addEventListener('selectionchange', onSelection)
+    window.addEventListener('copy', onCopy, { capture: true })
     viewSize.observe(element)
     placement.placeSpacers()
     settle()
@@ -355,6 +360,7 @@ export function useTranscriptViewport(
     cancelAnimationFrame(glideFrame)
     view.value?.removeEventListener('scroll', onScroll)
     document.removeEventListener('selectionchange', onSelection)
+    window.removeEventListener('copy', onCopy, { capture: true })
     if (hasSelection) events.selectionChange(false)
     hand?.dispose()
     rowSizes.disconnect()
