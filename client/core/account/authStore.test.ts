@@ -10,6 +10,7 @@ import {
   fakeService,
   ok,
   refused,
+  type Responder,
   tokenOf,
 } from '@/core/http/testing/fakeService'
 import { startAndroidAppleBrowserLogin } from '../signin/appleBrowserLogin'
@@ -36,10 +37,10 @@ const store = (token: string | null, region = 'global') =>
   runAuthCommit((context) => commitAuthCredentials(token, context, region))
 
 /** Answers by the end of the path; whatever has no answer of its own succeeds with nothing. */
-function serve(answers: Record<string, FakeAnswer | (() => FakeAnswer | Promise<FakeAnswer>)>) {
-  const service = fakeService(({ url = '' }) => {
-    const answer = Object.entries(answers).find(([path]) => url.endsWith(path))?.[1] ?? ok()
-    return typeof answer === 'function' ? answer() : answer
+function serve(answers: Record<string, FakeAnswer | Responder>) {
+  const service = fakeService((call) => {
+    const answer = Object.entries(answers).find(([path]) => call.url?.endsWith(path))?.[1] ?? ok()
+    return typeof answer === 'function' ? answer(call) : answer
   })
   return { ...service, paths: () => service.calls.map(({ url }) => url) }
 }
@@ -379,8 +380,8 @@ describe('signing out', () => {
 
   const taken = () => ok({ id: 7 })
   const notTaken = () => ({ status: 401, body: {} })
-  const unanswered = (): never => {
-    throw new AxiosError('Network Error', AxiosError.ERR_NETWORK)
+  const unanswered: Responder = (call) => {
+    throw new AxiosError('Network Error', AxiosError.ERR_NETWORK, call)
   }
   it.each([
     ['has arrived', [taken, notTaken], 0, null, null],
@@ -395,17 +396,17 @@ describe('signing out', () => {
       'global:7',
     ],
   ])('a deletion whose answer is lost %s', async (_name, users, lateMs, token, owner) => {
-    const [start, auth] = [Date.now(), useAuthStore()]
+    const [start, auth, { toasts }] = [Date.now(), useAuthStore(), fakeInterface()]
     const now = vi.spyOn(Date, 'now').mockReturnValue(start)
     onTestFinished(() => now.mockRestore())
     serve({
-      '/user/deleteWithVerifyCode': () => {
+      '/user/deleteWithVerifyCode': (call) => {
         now.mockReturnValue(start + lateMs)
-        return unanswered()
+        return unanswered(call)
       },
-      '/user/info': () => {
+      '/user/info': (call) => {
         setTimeout(() => window.dispatchEvent(new Event('online')))
-        return users.shift()!()
+        return users.shift()!(call)
       },
     })
     await store(ADA)
@@ -413,6 +414,8 @@ describe('signing out', () => {
     if (owner) await expect(deletion).rejects.toThrow('Network Error')
     else await deletion.then(() => whenSignedOut())
     expect([readCredentials().token, auth.ownerKey]).toEqual([token, owner])
+    // Whoever asked tells, once the outcome is known.
+    expect(toasts).toEqual([])
   })
 })
 

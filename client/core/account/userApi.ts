@@ -113,7 +113,7 @@ export const UserApi = {
   sendDeleteAccountCode: (type: VerifyCodeType) => callService(account.sendDeleteCode, { body: { type } }),
 
   deleteAccountWithVerifyCode: (body: BodyOf<typeof account.deleteAccount>, authCommitContext: string) =>
-    callService(account.deleteAccount, { body }, { authCommitContext }),
+    callService(account.deleteAccount, { body }, { authCommitContext, showError: false }),
 
   validateKolInviteCode: (code: string) =>
     callService(

@@ -1,3 +1,4 @@
+import { isAxiosError } from 'axios'
 import { t } from '@/locales'
 import { BusinessError, describeFailure } from './errors'
 
@@ -12,4 +13,6 @@ export function serviceWords(error: unknown): string | undefined {
 
 /** What to tell of a failed call that was made without `showError`. */
 export const failureText = (error: unknown): string =>
-  serviceWords(error) || (error instanceof BusinessError && error.message) || t('utils.request.requestFailed')
+  serviceWords(error) ||
+  (error instanceof BusinessError && error.message) ||
+  t(isAxiosError(error) && !error.response ? 'utils.request.networkError' : 'utils.request.requestFailed')

@@ -10,7 +10,7 @@ export interface FakeAnswer {
   headers?: Record<string, string>
 }
 
-type Responder = (call: InternalAxiosRequestConfig) => FakeAnswer | Promise<FakeAnswer>
+export type Responder = (call: InternalAxiosRequestConfig) => FakeAnswer | Promise<FakeAnswer>
 
 export const ok = (data: unknown = null): FakeAnswer => ({ body: { success: true, code: 0, msg: '', data } })
 export const refused = (code: number, msg = '', data: unknown = null): FakeAnswer => ({

@@ -1,7 +1,10 @@
+import { AxiosError } from 'axios'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, reactive } from 'vue'
+import { WRONG_VERIFY_CODE } from '@shared/service/signIn'
 import { toast } from '@/kit/toast'
+import { BusinessError } from '@/core/http'
 import { useUiStore } from '@/core/ui'
 import { useAccountDeletion } from './useAccountDeletion'
 
@@ -17,7 +20,7 @@ beforeEach(() => {
   setActivePinia(createPinia())
   scope = effectScope()
   vi.useFakeTimers()
-  for (const type of ['success', 'warning'] as const)
+  for (const type of ['success', 'warning', 'error'] as const)
     vi.spyOn(toast, type).mockReturnValue(undefined as never)
 })
 afterEach(() => {
@@ -70,6 +73,29 @@ it('takes along what the account left unsaved in this browser, once it is delete
   deletion.ask()
   await deletion.confirm()
   expect([1, 11].map((id) => localStorage.getItem(draft(`global:${id}`)))).toEqual([null, '{}'])
+})
+
+it.each([
+  [
+    'a wrong code at its field',
+    new BusinessError('Wrong code', { businessCode: WRONG_VERIFY_CODE }),
+    'Wrong code',
+    [],
+  ],
+  [
+    'a lost line in a notice',
+    new AxiosError('Network Error', AxiosError.ERR_NETWORK),
+    '',
+    [['Network error, please check your network status']],
+  ],
+])('tells of %s, and lets people try again', async (_name, failure, refusal, notices) => {
+  const { deletion, remove, confirmTwice } = open({ email: 'a@example.com' })
+  vi.spyOn(console, 'warn').mockReturnValue()
+  remove.mockRejectedValueOnce(failure)
+  await confirmTwice()
+  expect(deletion.refusal.value).toBe(refusal)
+  expect(vi.mocked(toast.error).mock.calls).toEqual(notices)
+  expect([useUiStore().showDeleteAccountModal, deletion.isDeleting.value]).toEqual([true, false])
 })
 
 it('deletes nothing on an earlier opening’s proof, without the consent, or for the next user', async () => {

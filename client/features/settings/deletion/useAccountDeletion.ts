@@ -4,7 +4,7 @@ import { sleep, withinTime } from '@shared/util/time'
 import { toast } from '@/kit/toast'
 import { useAuthStore, whenSignedOut } from '@/core/account'
 import { forgetDrafts } from '@/core/drafts'
-import { describeFailure } from '@/core/http'
+import { describeFailure, failureText } from '@/core/http'
 import { isAndroidApp } from '@/core/platform'
 import { getCurrentRegion, getWebAppOrigin } from '@/core/region'
 import { useUiStore } from '@/core/ui'
@@ -134,8 +134,8 @@ export function useAccountDeletion({ isFormValid, reload }: DeletionOptions) {
       void finish(recordings)
     } catch (error) {
       console.warn('[UserSettings] the account was not deleted:', error)
-      const { businessCode, responseMessage = '' } = describeFailure(error)
-      if (businessCode === WRONG_VERIFY_CODE) refusal.value = responseMessage
+      if (describeFailure(error).businessCode === WRONG_VERIFY_CODE) refusal.value = failureText(error)
+      else toast.error(failureText(error))
     } finally {
       isDeleting.value = false
     }
