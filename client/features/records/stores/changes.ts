@@ -32,20 +32,23 @@ function dropFromPages(view: PagedView, ids: number[]): void {
   view.nextPage = Math.min(view.nextPage, Math.floor(view.ids.length / MAIN_PAGE_SIZE) + 1)
 }
 
-/** Whether the service has confirmed it. */
-async function sendDeletion(ids: number[], signed: ServiceCallOptions): Promise<boolean> {
+/** Adds to `deleted` what the service has confirmed, also when it fails half-way. */
+async function sendDeletion(ids: number[], signed: ServiceCallOptions, deleted: number[]): Promise<void> {
   const isBatch = ids.length > 1
   try {
     const answer = await (isBatch
       ? transTaskApi.batchDelete(ids, signed)
       : transTaskApi.delete(ids[0]!, signed))
-    return answer === true
+    if (answer !== true) throw new Error('Task deletion was not confirmed')
   } catch (error) {
     acceptGone(error)
+    // The service deletes none of a batch when one of them is gone.
+    if (isBatch) {
+      for (const id of ids) await sendDeletion([id], signed, deleted)
+      return
+    }
   }
-  // The service deletes none of a batch when one of them is gone.
-  if (isBatch) for (const id of ids) if (!(await sendDeletion([id], signed))) return false
-  return true
+  deleted.push(...ids)
 }
 
 export function createChanges(options: ChangeOptions) {
@@ -117,13 +120,16 @@ export function createChanges(options: ChangeOptions) {
       throw new Error('Task deletion account changed')
     }
     const signed = { credentialSnapshot, accountContextSnapshot: owner.workspaceId() }
-    if (!(await sendDeletion(ids, signed))) throw new Error('Task deletion was not confirmed')
-    cleanUp(ids)
-    for (const id of ids) openRecordDraft(id).clear()
-    deletedNotice.send({ taskIds: ids, sentAt: Date.now() })
-    if (owner.recordOwnerKey() !== ownerKey) return
-    forget(ids)
-    announce()
+    const deleted: number[] = []
+    await sendDeletion(ids, signed, deleted).finally(() => {
+      if (deleted.length === 0) return
+      cleanUp(deleted)
+      for (const id of deleted) openRecordDraft(id).clear()
+      deletedNotice.send({ taskIds: deleted, sentAt: Date.now() })
+      if (owner.recordOwnerKey() !== ownerKey) return
+      forget(deleted)
+      announce()
+    })
   }
 
   /** The records of a folder that the service has deleted return to the main list. */

@@ -180,6 +180,14 @@ describe('deleting', () => {
     expect(cleanUp).toHaveBeenCalledOnce()
   })
 
+  it('counts as far as it came when a batch breaks off', async () => {
+    vi.mocked(api.batchDelete).mockRejectedValue(Object.assign(new Error(), { response: { status: 404 } }))
+    vi.spyOn(api, 'delete').mockResolvedValueOnce(true).mockRejectedValue(new Error('offline'))
+    await expect(store.deleteTasks([1, 2, 3])).rejects.toThrow('offline')
+    expect(cleanUp.mock.calls).toEqual([[[1]]])
+    expect(store.mainTasks[0]?.id).toBe(2)
+  })
+
   it('skips no record on the pages that follow', async () => {
     await store.deleteTasks([1, 2])
     expect(cleanUp).toHaveBeenCalledWith([1, 2])
