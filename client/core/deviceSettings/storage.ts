@@ -3,7 +3,7 @@ import { isRecord } from '@shared/util/record'
 import { readLocalText } from '../platform/localText'
 import { type StoredRecord } from './storedFields'
 
-const STORAGE_KEY = 'rovuze_user_config'
+export const STORAGE_KEY = 'rovuze_user_config'
 
 /** The stored record, or null when there is none or it can't be read. */
 export function readStoredConfig(): StoredRecord | null {

@@ -233,6 +233,24 @@ describe('saving', () => {
     })
   })
 
+  it('reaches other windows at once where it holds for the whole client', async () => {
+    const here = await start()
+    setActivePinia((pinia = createPinia()))
+    const there = await start()
+    there.setShowChinesePinyin(true)
+    there.setTranscriptFontMode('system')
+    there.setAutoOpenRecordsAfterTask(false)
+    there.config.panels[0].languagePair = 'de-fr'
+    const { languagePair } = here.config.panels[0]
+    window.dispatchEvent(new StorageEvent('storage', { key: KEY }))
+    expect(here.config.global).toMatchObject({
+      showChinesePinyin: true,
+      transcriptFontMode: 'system',
+      autoOpenRecordsAfterTask: false,
+    })
+    expect([here.config.panels[0].languagePair, saved()]).toEqual([languagePair, there.config])
+  })
+
   it('leaves the old record when the storage is full, and catches up later', async () => {
     const store = await start()
     store.setShowChinesePinyin(true)

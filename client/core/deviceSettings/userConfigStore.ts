@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { isMobile } from '../platform/browser'
@@ -11,7 +12,7 @@ import { createPanels } from './panels'
 import { catalogPort } from './ports'
 import { saveChanges } from './saving'
 import { createSpeech } from './speech'
-import { hasStoredConfig, readStoredConfig } from './storage'
+import { hasStoredConfig, readStoredConfig, STORAGE_KEY } from './storage'
 import type { PipConfig, TranscriptFontMode, UserConfig } from './types'
 
 const defaultModels = new Map<string, string>()
@@ -42,6 +43,12 @@ function load(): UserConfig {
 export const useUserConfigStore = defineStore('userConfig', () => {
   const config = ref(load())
   saveChanges(config)
+  // What holds for the whole client reaches every window. Languages, panels and sound stay each window's own.
+  useEventListener('storage', ({ key }) => {
+    if (key !== STORAGE_KEY) return
+    const { showChinesePinyin, transcriptFontMode, autoOpenRecordsAfterTask } = load().global
+    Object.assign(config.value.global, { showChinesePinyin, transcriptFontMode, autoOpenRecordsAfterTask })
+  })
 
   /** Remembers that the user chose a model, and which one for these languages. */
   function markUserSelectedModel(
