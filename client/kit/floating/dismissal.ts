@@ -23,6 +23,9 @@ const open: Dismissable[] = []
 /** The lists and calendars of Element Plus stand at the end of the page, outside what they were opened from. */
 const TELEPORTED_LIST = ':is(.el-select__popper, .el-picker__popper, .el-dropdown__popper)'
 
+/** One that the same press has just closed still counts. */
+export const hasOpenChild = (one: Dismissable): boolean => open.some(({ parent }) => parent === one)
+
 /** It, and all that was opened from it. */
 const familyOf = (one: Dismissable): Dismissable[] =>
   open.filter((other) => {
