@@ -40,8 +40,9 @@ export function useMobileTrial(choices: Choices, replay: boolean) {
         language.value = code
         generation.keywords.value = keywords
         generation.context.value = context
-        // It tells the generated keywords from the person's own, should they choose another field later.
-        generation.result.value = result
+        // It tells the generated keywords from the person's own, should they choose another field later. Its sentence
+        // is one of the former language.
+        generation.result.value = result && { ...result, trialText: { value: '', source: 'empty' } }
       },
     })
   const pair = useOnboardingLanguageChange({

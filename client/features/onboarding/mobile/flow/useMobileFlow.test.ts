@@ -133,6 +133,20 @@ it('still tells generated keywords from own ones after another language was trie
   expect(generation.keywords.value).toEqual(['Kestrel', 'yield'])
 })
 
+it('asks to read a sentence of the present language, also when a failed part is generated again', async () => {
+  const { next, back, trial, generation, readAloudText } = open({ step: 'field', field: 'legal' })
+  outside.generate.mockResolvedValueOnce({ ...GENERATED, keywords: undefined })
+  await next()
+  await next()
+  await trial.pair.change('zh', 'en')
+  back()
+  await generation.generate(true)
+  expect([generation.keywords.value, readAloudText.value]).toEqual([
+    ['liability'],
+    '双方都必须签署保密协议。',
+  ])
+})
+
 it('restores a long list of short keywords whole', () => {
   const keywords = Array.from({ length: 300 }, (_, at) => `k${at}`)
   expect(open({ step: 'glossary', field: 'legal', keywords }).generation.keywords.value).toEqual(keywords)
