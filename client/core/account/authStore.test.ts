@@ -311,6 +311,22 @@ describe('signing out', () => {
     expect([readCredentials().token, auth.logoutRevocationUnconfirmed]).toEqual([BOB, false])
   })
 
+  it('voids the token also when an end took the service too long, though the line stands', async () => {
+    vi.useFakeTimers()
+    onTestFinished(() => void vi.useRealTimers())
+    const service = serve({})
+    await store(ADA)
+    const sendEndsOf = vi.fn<() => Promise<void>>(async () => {}).mockReturnValueOnce(new Promise(() => {}))
+    onTestFinished(connectPort(meetingPort, { sendEndsOf }))
+    const logout = useAuthStore().logout('user_manual')
+    await vi.advanceTimersByTimeAsync(5000)
+    await logout
+    expect(service.paths()).not.toContain('/user/logout')
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(service.paths()).toContain('/user/logout')
+    expect(useAuthStore().logoutRevocationUnconfirmed).toBe(false)
+  })
+
   it('leaves somebody alone who has signed in while the meetings were being ended', async () => {
     serve({})
     await store(ADA)

@@ -56,7 +56,10 @@ export function createRevocation() {
   function remember(credential: AuthCredentials): void {
     tryOnReturn(credential)
     logoutRevocationUnconfirmed.value = true
-    if (hasUnsentEnds) writeTabMark(KEPT_KEY, JSON.stringify(credential))
+    if (!hasUnsentEnds) return
+    writeTabMark(KEPT_KEY, JSON.stringify(credential))
+    // The line may stand, and only the end have taken too long.
+    tryLater()
   }
 
   async function revoke(credential: AuthCredentials, commit: string): Promise<void> {
