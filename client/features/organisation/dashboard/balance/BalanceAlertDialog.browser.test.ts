@@ -40,6 +40,16 @@ it.each([
   expect(save.mock.calls).toEqual([[{ enabled: true, threshold: saved }]])
 })
 
+it('saves nothing by the Enter that takes over the digits of a Chinese or Japanese keyboard', async () => {
+  const save = vi.spyOn(costsApi, 'saveBalanceAlertConfig').mockResolvedValue(undefined as never)
+  await threshold.click()
+  threshold
+    .element()
+    .dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true }))
+  await still()
+  expect([save.mock.calls, isOpen.value]).toEqual([[], true])
+})
+
 it('leaves what is typed after a second opening alone when the first save is answered', async () => {
   let succeed!: () => void
   vi.spyOn(costsApi, 'saveBalanceAlertConfig').mockReturnValue(
