@@ -63,6 +63,15 @@ it('reads who has joined meanwhile on a return to the page, and keeps what it sh
   await vi.waitUntil(() => directory.members.value[0]?.email === 'joined')
 })
 
+it('keeps saying that a search finds nobody while it asks anew', async () => {
+  const service = fakeService(pageOf(0))
+  const directory = scope.run(() => useMemberDirectory(() => 7))!
+  await vi.waitUntil(() => directory.state.value === 'ready')
+  document.dispatchEvent(new Event('visibilitychange'))
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(service.calls).toHaveLength(2)
+})
+
 it('shows a saved name in rows that were read anew meanwhile, but not the one that was read before', async () => {
   const [page] = [ok({ total: 1, records: [{ enterpriseAccountId: 5, displayName: 'Bo' }] })]
   let answerLast!: (answer: FakeAnswer) => void

@@ -63,7 +63,7 @@ export function useMemberDirectory(enterpriseId: () => EnterpriseId | null) {
     const isCurrent = latest.hold()
     const answer = await fetchPage(id, { showError: false }).catch(() => null)
     if (!answer || !isCurrent() || state.value !== 'ready') return
-    if (answer.records.length === 0) return load()
+    if (answer.records.length === 0 && page.value > 1) return load()
     members.value = answer.records
     total.value = answer.total
   }
