@@ -1,7 +1,7 @@
 import { type Ref, ref, shallowReadonly, shallowRef, watch } from 'vue'
 import type { EnterpriseAccountId } from '@/core/account'
-import { watchServiceReturn } from '@/core/http'
 import type { EnterpriseSetupTask } from '@/kit'
+import { loadOnReturn } from '../report/useReport'
 import type { LoadState } from '../widgets/loadState'
 import { enterpriseSetupProgressApi, SETUP_TASKS } from './setupTasks'
 
@@ -92,9 +92,7 @@ export function useEnterpriseSetupProgress(accountId: Readonly<Ref<EnterpriseAcc
     { immediate: true, flush: 'sync' },
   )
   // Here rather than beside the button for it, which a folded list hides.
-  watch(status, (now, _before, onCleanup) => {
-    if (now === 'error') onCleanup(watchServiceReturn(() => void refresh()))
-  })
+  loadOnReturn(() => status.value === 'error', refresh)
 
   return { completed: shallowReadonly(completed), status: shallowReadonly(status), refresh, acknowledge }
 }

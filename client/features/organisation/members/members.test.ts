@@ -7,6 +7,7 @@ import { enterpriseApi } from '../enterpriseApi'
 import { useLimitForm } from './dialogs/useLimitForm'
 import { mayViewUsage, memberInitials, removalOf, roleChoices } from './memberRules'
 import { useNameEditor } from './table/useNameEditor'
+import { useDefaultLimit } from './useDefaultLimit'
 import { useMemberDirectory } from './useMemberDirectory'
 
 const { OWNER, ADMIN, MEMBER } = EnterpriseMemberRole
@@ -101,6 +102,17 @@ it('searches once for fast typing, and drops an answer to what stood there befor
   await vi.waitUntil(() => directory.state.value === 'ready', 5000)
   expect(directory.members.value).toEqual([{ email: 'bo' }])
   expect(service.calls.map(({ params }) => params.name)).toEqual([undefined, 'bo'])
+})
+
+it('learns the usual limit once the service can be reached', async () => {
+  fakeService(ok({}))
+  vi.spyOn(enterpriseApi, 'getUsageLimit')
+    .mockRejectedValueOnce(new Error('offline'))
+    .mockResolvedValue({ memberMonthlyUsageLimit: 90 })
+  const { hours } = scope.run(() => useDefaultLimit(() => 7))!
+  await new Promise((resolve) => setTimeout(resolve))
+  window.dispatchEvent(new Event('online'))
+  await vi.waitFor(() => expect(hours.value).toBe(90))
 })
 
 it('saves a name of twenty characters, no more, and keeps it over a failure', async () => {

@@ -2,6 +2,7 @@ import { onScopeDispose, ref, watch } from 'vue'
 import { USAGE_LIMIT_HOURS } from '@shared/service/organisation'
 import { createLatest } from '@shared/util/latest'
 import { enterpriseApi, type EnterpriseId } from '../enterpriseApi'
+import { loadOnReturn } from '../report/useReport'
 
 export const fetchDefaultLimit = async (): Promise<number> =>
   (await enterpriseApi.getUsageLimit())?.memberMonthlyUsageLimit ?? USAGE_LIMIT_HOURS.usual
@@ -9,10 +10,12 @@ export const fetchDefaultLimit = async (): Promise<number> =>
 /** The hours that a member without a limit of their own may use; null while they aren't known. */
 export function useDefaultLimit(enterpriseId: () => EnterpriseId | null) {
   const hours = ref<number | null>(null)
+  const hasFailed = ref(false)
   const latest = createLatest()
 
   async function load(): Promise<void> {
     const isCurrent = latest.begin()
+    hasFailed.value = false
     if (enterpriseId() === null) return
     try {
       const answer = await fetchDefaultLimit()
@@ -21,6 +24,7 @@ export function useDefaultLimit(enterpriseId: () => EnterpriseId | null) {
       if (!isCurrent()) return
       console.error('Failed to fetch usage limit:', error)
       hours.value = null
+      hasFailed.value = true
     }
   }
 
@@ -32,6 +36,7 @@ export function useDefaultLimit(enterpriseId: () => EnterpriseId | null) {
     },
     { immediate: true },
   )
+  loadOnReturn(() => hasFailed.value, load)
   onScopeDispose(latest.cancel)
   return { hours, load }
 }
