@@ -116,6 +116,25 @@ it('asks for orders again when they were replaced while a title was chosen', asy
   expect(view.value).toBe('select')
 })
 
+it('reads orders that never came once the line is back, and leaves ticked ones alone', async () => {
+  getOrders.mockRejectedValueOnce(new Error('offline'))
+  const { orders, hasFailed, selection, refresh } = await open()
+  const comeBack = async (): Promise<void> => {
+    window.dispatchEvent(new Event('online'))
+    await settle()
+  }
+  expect(hasFailed.value).toBe(true)
+  await comeBack()
+  expect([hasFailed.value, orders.rows.value.length]).toEqual([false, 3])
+
+  selection.toggleAll()
+  getOrders.mockRejectedValueOnce(new Error('offline'))
+  refresh()
+  await settle()
+  await comeBack()
+  expect([hasFailed.value, selection.orders.value.length]).toEqual([true, 2])
+})
+
 it('goes on with the right page after a reload has failed', async () => {
   const { orders, hasFailed, refresh } = await open()
   getOrders.mockRejectedValueOnce(new Error('offline'))
