@@ -1,4 +1,6 @@
 import { beforeAll, describe, expect, it, vi } from 'vitest'
+import { sleep } from '@shared/util/time'
+import { request } from '@/core/http'
 import { usePersistentToast } from '@/kit'
 import { loadLocale, t } from '@/locales'
 import { healthOf } from '../output/health'
@@ -173,6 +175,20 @@ describe('synthesis', () => {
   ])('resolves saved %j and requested %j', async (saved, requested, voice, voiceSelectionSource) => {
     await createPlayerFixture()
     expect(resolvePanelVoice('en', saved, requested)).toMatchObject({ voice, voiceSelectionSource })
+  })
+
+  it('speaks with the voices at hand while newer ones take their time', async () => {
+    const { say, asked, run } = await createPlayerFixture()
+    const answer = request.request
+    request.request = async (call) => {
+      if (call.url === '/tts/catalog') await sleep(3000)
+      return answer(call)
+    }
+    await run(60_000)
+    await say(...sentences(1))
+    await run(2000)
+    expect(asked).toMatchObject([{ text: sentences(1)[0], voiceId: 'ann-id' }])
+    await run(1000)
   })
 
   it('speaks with a stand-in for a voice that is gone, and keeps the saved choice', async () => {

@@ -1,4 +1,5 @@
 /** Turns the pending sentences of a queue into audio, as many ahead as buffer and provider allow. */
+import { answerOr } from '@shared/util/time'
 import {
   fetchTtsProviderAvailability,
   getTtsSynthesisLimit,
@@ -33,12 +34,19 @@ export interface SynthesizerOptions {
   requeue(): void
 }
 
+/** The voices at hand serve too, so a sentence waits no longer for newer ones. */
+const NEWER_VOICES_WITHIN_MS = 2000
+/** Without any it would be spoken in another voice than the person's. */
+const FIRST_VOICES_WITHIN_MS = 10_000
+
 /** Without them the service falls back on its side. */
 async function refreshVoices(): Promise<void> {
   const availability = fetchTtsProviderAvailability().catch((error: unknown) =>
     console.warn('[TTS] provider availability not refreshed:', error),
   )
-  await Promise.all([availability, refreshProductTtsCatalog()])
+  const voices = Promise.all([availability, refreshProductTtsCatalog()])
+  const hasVoices = productTtsCatalogStatus.value === 'ready'
+  await answerOr(hasVoices ? NEWER_VOICES_WITHIN_MS : FIRST_VOICES_WITHIN_MS, voices, undefined)
 }
 
 export function createSynthesizer({ queue, settings, notices, onSettled, requeue }: SynthesizerOptions) {
