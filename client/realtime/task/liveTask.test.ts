@@ -320,6 +320,16 @@ describe('a task that the service has confirmed and that is given up here', () =
     ],
     ['the line breaks while the microphone opens', openSlowly, () => service.last.closes(1006)],
     ['an error comes meanwhile', openSlowly, () => service.last.says('error', undefined, { msg: 'busy' })],
+    [
+      'the start goes wrong',
+      () => {
+        service.answers.start = (socket) => {
+          fixture.switchWorkspace(6)
+          socket.says('start_response', { taskId: 1001, status: 'odd' })
+        }
+      },
+      () => undefined,
+    ],
     ['a pause goes wrong', () => answerOddly('pause'), () => store.pauseTransTask()],
     [
       'a resume goes wrong',

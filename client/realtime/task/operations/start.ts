@@ -216,8 +216,8 @@ export function createStart(parts: TaskParts, observer: TaskObserver) {
     if (taskId === null) return fail('transRecord.startTaskFailed', 'start_response_without_task')
     // The worker lets sound through only for a task that the service calls running.
     if (response.status !== 'running' && connection.socket.isWorkerTransportEnabled()) {
-      fail('transRecord.startTaskFailed', 'start_response_invalid_state')
-      return endStrayTask(taskId)
+      endStrayTask(taskId)
+      return fail('transRecord.startTaskFailed', 'start_response_invalid_state')
     }
 
     const isStillStarting = task.holdPhase()
