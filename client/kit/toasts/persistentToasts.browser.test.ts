@@ -59,6 +59,24 @@ describe('all toasts', () => {
     expect(found).toEqual([{ first: 148 }, { first: 36 }, { first: 148 }])
   })
 
+  it('leave the buttons beside a title free, of the page or of the dialog that covers it', async () => {
+    const head = (top: number) =>
+      h('div', { style: `position: fixed; inset: ${top}px 0 auto; height: 40px` }, [
+        h('h2', 'Usage'),
+        h('button', { style: 'position: absolute; inset: 0' }, 'Close'),
+      ])
+    const page = put(() => head(20))
+    toast.info({ message: 'first', ...lasting })
+    await still()
+    const found = [tops()]
+    const dialog = put(() => h(BaseDialog, { modelValue: true, fullscreen: true }, () => head(40)))
+    await still()
+    found.push(tops())
+    dialog.clear()
+    page.clear()
+    expect(found).toEqual([{ first: 68 }, { first: 88 }])
+  })
+
   it('stay in the window, even if only the first of them has room beside the newest text', async () => {
     const top = window.innerHeight - 180
     const page = put(() =>

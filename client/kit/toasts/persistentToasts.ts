@@ -34,17 +34,24 @@ interface ToastSize {
   width: number
 }
 
+/** What people can press: the page, or the dialog above all others. Undefined while something else covers the page. */
+function findFront(): ParentNode | undefined {
+  if (!hasOpenOverlay.value) return document
+  const dialogs = [...document.querySelectorAll<HTMLElement>('.base-dialog')]
+  return dialogs.sort((a, b) => Number(b.style.zIndex) - Number(a.style.zIndex))[0]
+}
+
 /**
- * Answers where the toasts of a stack stand, counted from the safe area's top: below the title bar, on none of the
- * page's controls, and off the newest text if the window has room for all of them there. Under a dialog nobody presses
- * or reads those, and its own heading has the greater need of the room.
+ * Answers where the toasts of a stack stand, counted from the safe area's top: below the title bar, on no controls that
+ * are kept clear, and off the newest text if the window has room for all of them there. What a dialog covers needs no
+ * room.
  */
 function findPlaces(toastSizes: readonly ToastSize[]): number[] {
   const root = getComputedStyle(document.documentElement)
   const offset = parseFloat(root.getPropertyValue(TOAST_TOP_OFFSET))
   const safeTop = parseFloat(root.getPropertyValue('--app-safe-top')) || 0
   const middle = window.innerWidth / 2
-  const isCovered = hasOpenOverlay.value
+  const front = findFront()
 
   /** Undefined when one of them has to be off the text and can't. */
   function stack(isOffText: boolean): number[] | undefined {
@@ -52,7 +59,7 @@ function findPlaces(toastSizes: readonly ToastSize[]): number[] {
     const tops: number[] = []
     for (const { height, width } of toastSizes) {
       const sides = [middle - width / 2, middle + width / 2] as const
-      const keptClear = isCovered ? [] : findKeptClear(...sides)
+      const keptClear = front ? findKeptClear(...sides, [], front) : []
       if (isOffText) keptClear.push(...findNewestText(...sides))
       const room = findRoom(keptClear, next, height, GAP_PX)
       if (room === undefined && isOffText) return undefined
@@ -62,7 +69,7 @@ function findPlaces(toastSizes: readonly ToastSize[]): number[] {
     }
     return tops
   }
-  return (!isCovered && stack(true)) || stack(false)!
+  return (front === document && stack(true)) || stack(false)!
 }
 
 const measure = (element: HTMLElement): number =>

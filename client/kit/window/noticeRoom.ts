@@ -1,8 +1,14 @@
 /**
- * Marks what no passing notice may cover: heads with controls, banners, open menus, a notice's buttons. Of a head
- * with a clock in its middle, "controls" keeps only the logo and the buttons clear.
+ * What no passing notice may cover: the buttons beside a title, and what is marked (heads with controls, banners, open
+ * menus, a notice's buttons). Of a head with a clock in its middle, "controls" keeps only the logo and the buttons clear.
  */
-const KEPT_CLEAR = '[data-above-toasts=""], [data-above-toasts="controls"] :is(.product-logo, button)'
+const KEPT_CLEAR = [
+  'button:has(~ :is(h1, h2))',
+  ':is(h1, h2) ~ button',
+  ':is(h1, h2) ~ * > button',
+  '[data-above-toasts=""]',
+  '[data-above-toasts="controls"] :is(.product-logo, button)',
+].join()
 
 /** Marks a view in which people read what is being said, from its first child to its last one. */
 const LIVE_TEXT = '[data-live-text]'
@@ -13,8 +19,13 @@ export interface Strip {
 }
 
 /** What is kept clear between these two edges of the window, without what holds one of `ignored` or is in it. */
-export function findKeptClear(left: number, right: number, ignored: readonly Element[] = []): Strip[] {
-  return [...document.querySelectorAll(KEPT_CLEAR)]
+export function findKeptClear(
+  left: number,
+  right: number,
+  ignored: readonly Element[] = [],
+  within: ParentNode = document,
+): Strip[] {
+  return [...within.querySelectorAll(KEPT_CLEAR)]
     .filter((one) => !ignored.some((other) => one.contains(other) || other.contains(one)))
     .map((one) => one.getBoundingClientRect())
     .filter((box) => box.left < right && box.right > left && box.height > 0)
