@@ -11,5 +11,6 @@ export const folderApi = {
   getList: () => callService(getFolders),
   create: (body: FolderFields) => callService(createFolder, { body }),
   update: (id: number, body: FolderFields) => callService(updateFolder, { path: { id }, body }),
-  delete: (id: number) => callService(deleteFolder, { path: { id } }),
+  /** Its caller tells of a failure: a folder that is gone already is none. */
+  delete: (id: number) => callService(deleteFolder, { path: { id } }, { showError: false }),
 }
