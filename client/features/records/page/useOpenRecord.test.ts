@@ -90,3 +90,22 @@ it('loads a record that was out of reach when asked again, and gives the one bef
   expect(state()).toEqual([9, undefined, null])
   scope.stop()
 })
+
+it('says of a record in the list that it is gone, and reads the list anew', async () => {
+  setActivePinia(createPinia())
+  vi.spyOn(console, 'error').mockReturnValue()
+  const told = vi.spyOn(toast, 'error').mockReturnValue(undefined as never)
+  const gone = new BusinessError('gone', { businessCode: 404, responseMessage: 'It no longer exists' })
+  vi.spyOn(transTaskApi, 'getTransTaskById').mockRejectedValue(gone)
+  const pages = vi.spyOn(transTaskApi, 'getPage')
+  pages.mockResolvedValueOnce({ records: [{ id: 8 }, { id: 9 }], current: 1, pages: 1 })
+  pages.mockResolvedValue({ records: [{ id: 8 }], current: 1, pages: 1 })
+  const tasks = useTransTaskStore()
+  await tasks.loadMainPage()
+  const scope = effectScope()
+  const record = scope.run(() => useOpenRecord(shallowRef(null)))!
+  await record.open(ownedLocator(9))
+  await vi.waitFor(() => expect(tasks.mainTasks.map(({ id }) => id)).toEqual([8]))
+  expect(told.mock.calls).toEqual([['It no longer exists']])
+  scope.stop()
+})

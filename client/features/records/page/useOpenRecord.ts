@@ -1,6 +1,6 @@
 /** The record that the page shows: choosing one, its title, and what follows its deletion. */
 import { computed, onScopeDispose, ref, type ShallowRef, shallowRef, watch } from 'vue'
-import { isGone, outcomeOf } from '@/core/http'
+import { isGone, outcomeOf, serviceWords } from '@/core/http'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import type { WatchedEdit } from '../editing/editWatch'
@@ -75,9 +75,16 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
   async function open(wanted: RecordLocator): Promise<void> {
     // Loading it again would throw away what is being edited in it.
     if (isOpen(wanted) && !loader.error.value) return
-    await load(wanted).catch((error: unknown) =>
-      console.error('[TransTask] the record was not loaded:', error),
-    )
+    try {
+      await load(wanted)
+    } catch (error) {
+      console.error('[TransTask] the record was not loaded:', error)
+      if (wanted.accessType !== 'owned_task' || !isGone(error)) return
+      const words = serviceWords(error)
+      if (words) toast.error(words)
+      // They may still have it.
+      void tasks.reloadLoadedViews()
+    }
   }
 
   async function retry(): Promise<void> {
