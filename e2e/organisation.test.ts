@@ -189,6 +189,7 @@ it('takes a colleague from the invitation through a task to the removal', { time
   await press(ada, 'Delete')
   await ada.getByText('The member has been removed').waitFor()
   await expect.poll(() => ada.getByRole('row').count()).toBe(2)
+  await button(ada, 'Action · ada@example.com').and(ada.locator(':focus')).waitFor()
 
   await bo.locator('[data-org-tab=members]').click()
   await bo.getByText('You no longer belong to this organization').waitFor()

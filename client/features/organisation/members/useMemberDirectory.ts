@@ -104,8 +104,6 @@ export function useMemberDirectory(enterpriseId: () => EnterpriseId | null) {
     )
     if (row) row.displayName = name || null
     toast.success(t('common.success'))
-    // The new name may no longer match.
-    if (search.value.trim()) void goTo(1)
   }
 
   watch(
