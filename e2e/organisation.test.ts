@@ -473,6 +473,6 @@ it(
     await enterWorkspace(other, /^Personal workspace/)
     await removeByOwner(task)
     await page.getByText(OUT_OF_REACH).waitFor()
-    await page.getByText('Good morning').waitFor()
+    await copyKeptText(page)
   },
 )
