@@ -1,6 +1,7 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, ref, watch } from 'vue'
 import { useAuthStore } from '@/core/account'
+import { meetingPort } from '@/core/meeting'
 import { isApp, readLocalText } from '@/core/platform'
 import { useUiStore } from '@/core/ui'
 import { useVersionStore } from '@/core/versions'
@@ -55,7 +56,8 @@ export function useFirstDialogs() {
   // The guide is about the main screen, so it waits until that has stood free for a moment.
   const guide = useTimeoutFn(useWelcomeGuide().initWelcomeGuide, GUIDE_AFTER_MS, { immediate: false })
   const hasOwnIntroduction = (): boolean => isApp() && onboarding.featureEnabled === true
-  const isScreenFree = (): boolean => onboarding.initialized && !onboarding.isBusy && !hasOpenOverlay.value
+  const isScreenFree = (): boolean =>
+    onboarding.initialized && !onboarding.isBusy && !hasOpenOverlay.value && !meetingPort.isInMeeting()
   watch(
     () => isScreenFree() && !hasOwnIntroduction(),
     (isFree) => (isFree ? guide.start() : guide.stop()),

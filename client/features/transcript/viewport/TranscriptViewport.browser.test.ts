@@ -256,8 +256,13 @@ test('marked words are not carried off by live text', async () => {
 /** The rows that the browser takes into a copy, by the first sentence of each. */
 async function copiedRows(): Promise<string[]> {
   let text = ''
-  const keep = () => (text = String(document.getSelection()))
-  window.addEventListener('copy', keep, { once: true })
+  const keep = ({ defaultPrevented, clipboardData }: ClipboardEvent): void => {
+    // Left to the browser, a copy brings the layout along, in which rows may cover each other.
+    if (!defaultPrevented) expect(list.rows().filter(({ style }) => style.position)).toEqual([])
+    text = defaultPrevented ? clipboardData!.getData('text/plain') : String(document.getSelection())
+  }
+  const listenLast = (): void => window.addEventListener('copy', keep, { once: true })
+  document.addEventListener('copy', listenLast, { capture: true, once: true })
   await userEvent.keyboard('{Control>}c{/Control}')
   await painted()
   await painted()

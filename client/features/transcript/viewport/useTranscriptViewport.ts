@@ -82,6 +82,14 @@ const PLACED_BY = {
 
 const now = (): number => performance.now()
 
+/** Rows far from the view lie apart from the others, and pasted with their layout they would cover each other. */
+function copyWithoutLayout(event: ClipboardEvent): void {
+  const text = String(document.getSelection())
+  if (event.defaultPrevented || !text) return
+  event.clipboardData?.setData('text/plain', text)
+  event.preventDefault()
+}
+
 export function useTranscriptViewport(
   props: TranscriptViewportProps,
   { view, above, below }: TranscriptViewportElements,
@@ -280,6 +288,8 @@ export function useTranscriptViewport(
   function onCopy(): void {
     draw(readingTop(), true)
     schedule(false)
+    const isApart = drawnRows.value.some((one) => one.top !== null)
+    if (isApart) window.addEventListener('copy', copyWithoutLayout, { once: true })
   }
 
   provide(ROW_SIZES, rowSizes)
