@@ -399,26 +399,37 @@ describe('signing out', () => {
   const unanswered: Responder = (call) => {
     throw new AxiosError('Network Error', AxiosError.ERR_NETWORK, call)
   }
+  const behindGateway = () => ({ status: 504, body: '<html>Gateway Timeout</html>' })
   it.each([
-    ['has arrived', [taken, notTaken], 0, null, null],
-    ['has arrived, as is known once the line is back', [taken, unanswered, notTaken], 0, null, null],
-    ['has not arrived', [taken, taken], 0, ADA, 'global:7'],
-    ['came from a session that had expired', [notTaken, notTaken], 0, null, 'global:7'],
+    ['has arrived', unanswered, [taken, notTaken], 0, null, null],
+    [
+      'has arrived, as is known once the line is back',
+      unanswered,
+      [taken, unanswered, notTaken],
+      0,
+      null,
+      null,
+    ],
+    ['behind a gateway has arrived', behindGateway, [taken, behindGateway, notTaken], 0, null, null],
+    ['behind a gateway has not arrived', behindGateway, [taken, taken], 0, ADA, 'global:7'],
+    ['has not arrived', unanswered, [taken, taken], 0, ADA, 'global:7'],
+    ['came from a session that had expired', unanswered, [notTaken, notTaken], 0, null, 'global:7'],
     [
       'was sent hours ago, so that its session may have expired',
+      unanswered,
       [taken, notTaken],
       3_600_000,
       ADA,
       'global:7',
     ],
-  ])('a deletion whose answer is lost %s', async (_name, users, lateMs, token, owner) => {
+  ])('a deletion whose answer is lost %s', async (_name, lose, users, lateMs, token, owner) => {
     const [start, auth, { toasts }] = [Date.now(), useAuthStore(), fakeInterface()]
     const now = vi.spyOn(Date, 'now').mockReturnValue(start)
     onTestFinished(() => now.mockRestore())
     serve({
       '/user/deleteWithVerifyCode': (call) => {
         now.mockReturnValue(start + lateMs)
-        return unanswered(call)
+        return lose(call)
       },
       '/user/info': (call) => {
         setTimeout(() => window.dispatchEvent(new Event('online')))
@@ -427,7 +438,7 @@ describe('signing out', () => {
     })
     await store(ADA)
     const deletion = auth.deleteAccountWithVerifyCode('phone', '0000')
-    if (owner) await expect(deletion).rejects.toThrow('Network Error')
+    if (owner) await expect(deletion).rejects.toThrow(/Network Error|504/)
     else await deletion.then(() => whenSignedOut())
     expect([readCredentials().token, auth.ownerKey]).toEqual([token, owner])
     // Whoever asked tells, once the outcome is known.

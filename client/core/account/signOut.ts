@@ -41,8 +41,9 @@ async function requireService(): Promise<void> {
 }
 
 /**
- * Also when the answer is lost: a sign-in that was good just before and is refused now has gone with its account. One
- * that may have expired by itself proves nothing, and then it isn't known what has become of the account.
+ * Also when the answer is lost, on the line or behind a gateway: a sign-in that was good just before and is refused now
+ * has gone with its account. One that may have expired by itself proves nothing, and then it isn't known what has
+ * become of the account.
  */
 async function deleteAccount(body: DeletionProof, commit: string): Promise<void> {
   const askedAt = Date.now()
@@ -53,7 +54,7 @@ async function deleteAccount(body: DeletionProof, commit: string): Promise<void>
   try {
     await UserApi.deleteAccountWithVerifyCode(body, commit)
   } catch (error) {
-    if (!user || outcomeOf(error) !== 'unknown') throw error
+    if (!user || outcomeOf(error) === 'refused') throw error
     const ask = () => UserApi.getCurrentUser(signedAs(owner, commit))
     const refusal: unknown = await untilAnswered(ask, () => {}, isRecent).catch((reason: unknown) => reason)
     if (describeFailure(refusal).status !== 401 || !isRecent()) throw error
