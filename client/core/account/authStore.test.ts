@@ -374,6 +374,7 @@ describe('signing out', () => {
     const answers: ((answer: FakeAnswer) => void)[] = []
     const auth = useAuthStore()
     serve({
+      '/user/info': ok({ id: 7 }),
       '/user/deleteWithVerifyCode': () => {
         // Another window hears at once that its token is refused, and that is no expired session.
         void auth.invalidateCredentials(readCredentials())
@@ -413,7 +414,6 @@ describe('signing out', () => {
     ['behind a gateway has arrived', behindGateway, [taken, behindGateway, notTaken], 0, null, null],
     ['behind a gateway has not arrived', behindGateway, [taken, taken], 0, ADA, 'global:7'],
     ['has not arrived', unanswered, [taken, taken], 0, ADA, 'global:7'],
-    ['came from a session that had expired', unanswered, [notTaken, notTaken], 0, null, 'global:7'],
     [
       'was sent hours ago, so that its session may have expired',
       unanswered,
@@ -443,6 +443,18 @@ describe('signing out', () => {
     expect([readCredentials().token, auth.ownerKey]).toEqual([token, owner])
     // Whoever asked tells, once the outcome is known.
     expect(toasts).toEqual([])
+  })
+
+  it.each([
+    ['has expired', notTaken, null],
+    ['may be good, which a lost line leaves open', unanswered, ADA],
+  ])('no deletion is sent with a sign-in that %s', async (_name, info, token) => {
+    const service = serve({ '/user/info': info })
+    await store(ADA)
+    const auth = useAuthStore()
+    await expect(auth.deleteAccountWithVerifyCode('phone', '0000')).rejects.toThrow(/Network Error|401/)
+    expect(service.paths()).toEqual(['/user/info'])
+    expect([readCredentials().token, auth.ownerKey]).toEqual([token, 'global:7'])
   })
 })
 

@@ -48,13 +48,13 @@ async function requireService(): Promise<void> {
 async function deleteAccount(body: DeletionProof, commit: string): Promise<void> {
   const askedAt = Date.now()
   const isRecent = (): boolean => Date.now() - askedAt < DELETION_KNOWN_WITHIN_MS
-  const asOwner = { authCommitContext: commit, accountContextSnapshot: null, showError: false }
-  const user = await UserApi.getCurrentUser(asOwner).catch(() => null)
+  // When this fails, nothing is deleted: what became of it could not be found out.
+  await UserApi.getCurrentUser({ authCommitContext: commit, accountContextSnapshot: null, showError: false })
   const owner = readCredentials()
   try {
     await UserApi.deleteAccountWithVerifyCode(body, commit)
   } catch (error) {
-    if (!user || outcomeOf(error) === 'refused') throw error
+    if (outcomeOf(error) === 'refused') throw error
     const ask = () => UserApi.getCurrentUser(signedAs(owner, commit))
     const refusal: unknown = await untilAnswered(ask, () => {}, isRecent).catch((reason: unknown) => reason)
     if (describeFailure(refusal).status !== 401 || !isRecent()) throw error
