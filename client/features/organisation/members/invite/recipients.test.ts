@@ -51,6 +51,13 @@ it.each([
   ['Bo <bo@b.co> ann@b.co', 'bo@b.co', 'ann@b.co'],
   ['ann@b.co 13800138000', 'ann@b.co', '13800138000'],
   ['13800138000 Bo <bo@b.co>', '13800138000', 'bo@b.co'],
+  ['"bo@b.co"', 'bo@b.co'],
+  ['“bo@b.co”', 'bo@b.co'],
+  ['["bo@b.co"', 'bo@b.co'],
+  ['(bo@b.co).', 'bo@b.co'],
+  ['• _bo+1@b.co', '_bo+1@b.co'],
+  ['\u202Abo@b\u200B.co\u202C', 'bo@b.co'],
+  ['"ann@b.co" "bo@b.co"', 'ann@b.co', 'bo@b.co'],
 ])('takes %j as %s', (entry, ...recipients) => {
   expect(classifyInviteRecipients([entry], [], true)).toEqual({
     accepted: recipients,
@@ -60,7 +67,16 @@ it.each([
 })
 
 it('makes no address of a part of one', () => {
-  const entries = ['bo lind@b.co', 'ann@b.co bo@b', 'ann@b.c o', 'Lee, Ann']
+  const entries = [
+    'bo lind@b.co',
+    'ann@b.co bo@b',
+    'ann@b.c o',
+    'Lee, Ann',
+    'bo@',
+    '{"to":"bo@b.co"}',
+    'bo@b.co?subject=Hi',
+    '@',
+  ]
   expect(classifyInviteRecipients(entries, [], false)).toEqual({
     accepted: [],
     duplicates: [],
@@ -69,13 +85,14 @@ it('makes no address of a part of one', () => {
 })
 
 it('sorts entries whatever their case, and is not held up by a hostile one', () => {
-  const hostile = `a@${'.'.repeat(400_000)}@`
+  const dots = '.'.repeat(400_000)
+  const hostile = [`a@${dots}@`, dots, `a${dots} b`]
   expect(
-    classifyInviteRecipients([' New@b.co', 'OLD@b.co', 'new@B.co', '', hostile], ['old@B.co'], false),
+    classifyInviteRecipients([' New@b.co', 'OLD@b.co', 'new@B.co', '', ...hostile], ['old@B.co'], false),
   ).toEqual({
     accepted: ['New@b.co'],
     duplicates: ['OLD@b.co', 'new@B.co'],
-    invalid: [hostile],
+    invalid: hostile,
   })
 })
 

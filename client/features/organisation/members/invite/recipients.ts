@@ -24,7 +24,7 @@ export const RECIPIENT_SEPARATORS = /[\n\r\t,;，；]+/
 /** A name in quotes may hold the separators too. */
 export const TYPED_RECIPIENTS = /(?:"[^"]*"|[^\n\r\t,;，；])+/g
 
-const ADDRESS = /^[^\s\u0085@,;，；]+@([^\s\u0085@,;，；]+)$/
+const ADDRESS = /^[^\s\u0085@,;，；:"()<>[\]\\]+@([\p{L}\p{M}\p{N}.-]+)$/u
 const MAINLAND_MOBILE = /^1[3-9]\d{9}$/
 
 export function isValidInviteRecipient(text: string, allowPhone: boolean): boolean {
@@ -36,8 +36,13 @@ export function isValidInviteRecipient(text: string, allowPhone: boolean): boole
 /** What mail programs copy: "Lee, Ann" <ann@example.com> */
 const NAMED_ADDRESS = /(?:"[^"]*"\s*)?<([^<>@]*@[^<>@]*)>/
 
-/** Without what marks it as a link, or as the name of its own address. */
-const bareRecipient = (entry: string): string => entry.trim().replace(/^mailto:|^'|'$/gi, '')
+/** Quotation marks and brackets of any script, and a list's dots. Most other signs may begin an address. */
+const BEFORE_RECIPIENT = /^(?:mailto:|[\p{Ps}\p{Pe}\p{Pi}\p{Pf}\s<"'`.•])+/iu
+const UP_TO_LAST_LETTER = /^.*[\p{L}\p{M}\p{N}]/su
+
+/** Without what stands around it in a sentence, in code or in a link. */
+const bareRecipient = (entry: string): string =>
+  UP_TO_LAST_LETTER.exec(entry.replace(BEFORE_RECIPIENT, ''))?.[0] ?? ''
 
 /** Headings, names and remarks of a list were never meant as an address or, where one would do, a number. */
 export const isMistypedRecipient = (invalid: string, allowPhone: boolean): boolean =>
@@ -61,7 +66,7 @@ function splitRecipients(text: string): string[] {
 
 function splitAtSpaces(entry: string): string[] {
   const words = entry.trim().split(/\s+/)
-  return words.every((word) => isValidInviteRecipient(word, true)) ? words : [entry]
+  return words.every((word) => isValidInviteRecipient(bareRecipient(word), true)) ? words : [entry]
 }
 
 function delimiterOf(firstLine: string): string {
@@ -94,13 +99,16 @@ export function classifyInviteRecipients(
 ): Record<'accepted' | 'invalid' | 'duplicates', string[]> {
   const known = new Set(selected.map(recipientKey))
   const sorted = { accepted: [] as string[], invalid: [] as string[], duplicates: [] as string[] }
-  const people = entries.flatMap(splitRecipients).flatMap(splitAtSpaces).map(bareRecipient)
-  for (const entry of people.filter(Boolean)) {
-    if (!isValidInviteRecipient(entry, allowPhone)) sorted.invalid.push(entry)
-    else if (known.has(recipientKey(entry))) sorted.duplicates.push(entry)
+  // Web pages and chats add signs that nobody sees.
+  const visible = entries.map((entry) => entry.replace(/\p{Cf}/gu, ''))
+  for (const entry of visible.flatMap(splitRecipients).flatMap(splitAtSpaces)) {
+    const recipient = bareRecipient(entry)
+    if (!entry.trim()) continue
+    if (!isValidInviteRecipient(recipient, allowPhone)) sorted.invalid.push(entry.trim())
+    else if (known.has(recipientKey(recipient))) sorted.duplicates.push(recipient)
     else {
-      sorted.accepted.push(entry)
-      known.add(recipientKey(entry))
+      sorted.accepted.push(recipient)
+      known.add(recipientKey(recipient))
     }
   }
   return sorted
