@@ -188,6 +188,10 @@ it('leads to the records and back to where the panel was left', async () => {
 it('deletes the account with the right code only, and starts anew without it', async () => {
   createOrganisation(stage.service.world, userId(), 'Harbour Works')
   await arrive()
+  const other = await page.context().newPage()
+  await other.goto(`${stage.client.url}/global/trans-task`)
+  await other.getByRole('region', { name: 'Original' }).getByRole('button', { name: 'Edit' }).click()
+  await other.getByRole('textbox', { name: 'Original 00:00' }).fill('Never saved')
   await openSettings(page)
   await button('Delete account').click()
   const code = page.getByRole('textbox', { name: 'Verification code' })
@@ -215,6 +219,8 @@ it('deletes the account with the right code only, and starts anew without it', a
   await button('Sign Up/In').waitFor()
   expect(signedCalls).toEqual([])
   expect(stage.service.world.users.has(userId())).toBe(false)
+  await other.getByRole('button', { name: 'Sign Up/In' }).waitFor()
+  expect(await other.getByText(/^Login expired|^Your unsaved changes/).count()).toBe(0)
 
   await signIn(page, { again: true })
   await openSettings(page)

@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { useAuthStore } from '../account/authStore'
 import { tokenOf } from '../http/testing/fakeService'
-import { type Changes, openDraft, removeOldDrafts } from './draft'
+import { type Changes, forgetDrafts, openDraft, removeOldDrafts } from './draft'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
@@ -98,6 +98,15 @@ it('goes once it is saved or taken back, but not with what another window has ty
   vi.runAllTimers()
   discarded.clear()
   expect(earlier()).toEqual(typed({ a: 'first', c: 'meanwhile' }))
+})
+
+it('outlives a sign-out, but not its account', () => {
+  const draft = openDraft('record:1')
+  type(draft, { a: 'mine' })
+  signInAs(null)
+  expect(draft.isKept()).toBe(true)
+  forgetDrafts('global:7')
+  expect(draft.isKept()).toBe(false)
 })
 
 it.each(['full', 'denied'])('lasts as long as the page while the storage is %s', (state) => {

@@ -28,6 +28,8 @@ export interface Draft {
   keep(changes: Changes): void
   /** Once it is saved or given up. */
   clear(): void
+  /** Another window may have deleted it with its account. */
+  isKept(): boolean
 }
 
 const waiting = new Map<() => void, ReturnType<typeof setTimeout>>()
@@ -60,7 +62,7 @@ const changesOf = (fields: StoredFields): Changes =>
  */
 export function openDraft(thing: string, { isForTab = false } = {}): Draft {
   const owner = useAuthStore().identityKey
-  if (!owner) return { earlier: null, keep: () => {}, clear: () => {} }
+  if (!owner) return { earlier: null, keep: () => {}, clear: () => {}, isKept: () => false }
 
   // What was typed here a moment ago may not have been written yet.
   writeAll()
@@ -97,6 +99,7 @@ export function openDraft(thing: string, { isForTab = false } = {}): Draft {
       fields = {}
       writeNow(write)
     },
+    isKept: () => waiting.has(write) || readDrafts().some((one) => one.key.startsWith(prefix)),
   }
 }
 

@@ -171,6 +171,7 @@ export function useRecordEditing({ content, speakers, filters }: Edited) {
     isRecordGone,
     hasChanges,
     isUnsaved: computed(() => Object.keys(changes.value).length > 0),
+    isKept: draft.isKept,
     offer,
     discardOffer,
     focusRequest,
