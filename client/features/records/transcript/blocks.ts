@@ -17,3 +17,11 @@ export function blocksBetween(list: Element, top: number, bottom: number): Eleme
     })
   return reaching(list).flatMap(reaching)
 }
+
+/** The first element of a kind that begins in view. */
+export function firstInView<Found extends HTMLElement>(view: HTMLElement, kind: string): Found | undefined {
+  const { top, bottom } = view.getBoundingClientRect()
+  return blocksBetween(view.firstElementChild!, top, bottom)
+    .flatMap((block) => [...block.querySelectorAll<Found>(kind)])
+    .find((one) => one.getBoundingClientRect().top >= top)
+}

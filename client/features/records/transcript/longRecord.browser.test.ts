@@ -155,12 +155,18 @@ it('shows readings and fields only near the view, and keeps the field being type
   expect(copied()).toMatch(/^Speaker 1\s+00:00\s+New text 0: [^]*\nSecond\n/)
 })
 
-it('stays where somebody has scrolled to when an edit begins and is given up', async () => {
+it('begins an edit where somebody has scrolled to, and stays there when it is given up', async () => {
   await isWhole()
   await scrollTo(200_000)
   const watched = rowAt(0.5)!
+  const first = Number(rowAt(0.01)!.dataset.row)
   await page.getByRole('button', { name: 'Edit' }).click()
-  await expect.element(page.getByRole('textbox', { name: 'Original 00:00' })).toHaveFocus()
+  await expect.poll(() => document.activeElement!.matches('textarea')).toBe(true)
+  await userEvent.keyboard('New ')
+  const field = document.activeElement as HTMLTextAreaElement
+  expect(field.value).toMatch(/^New /)
+  await expect.element(page.elementLocator(field)).toBeInViewport({ ratio: 1 })
+  expect(Number(field.closest<HTMLElement>('[data-row]')!.dataset.row) - first).toBeLessThan(2)
   await expect.element(page.elementLocator(watched)).toBeInViewport()
   await page.getByRole('button', { name: 'Cancel' }).click()
   await painted()
