@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { nextTick } from 'vue'
+import { h, nextTick, ref } from 'vue'
 import { useUiStore } from '@/core/ui'
 import { connectPort } from '@/core/port'
 import { presentationPort, type ShareSession } from '../ports'
@@ -13,6 +13,7 @@ vi.mock(import('@/realtime/task'), async (original) => ({
 }))
 
 let screen: Screen
+const hasRecord = ref(false)
 const text = (): string => (screen.find('.task-dialog')?.textContent ?? '').replace(/\s+/g, ' ').trim()
 
 async function open(): Promise<void> {
@@ -23,7 +24,8 @@ async function open(): Promise<void> {
 beforeEach(async () => {
   resetTask()
   Object.assign(fakeTask, { taskStatus: 'running', currentTaskId: 'task', totalElapsedTime: 1500 })
-  screen = await draw(StopTransConfirmDialog)
+  hasRecord.value = false
+  screen = await draw(() => h(StopTransConfirmDialog, { hasRecord: hasRecord.value }))
 })
 afterEach(() => {
   connectPort(presentationPort, { fetchSession: async () => null })
@@ -43,7 +45,11 @@ it('ends a plain task once, without a word about sharing, and stays until the ta
   end()
   await settle()
   expect(useUiStore().showStopTransConfirmModal).toBe(false)
-  await vi.waitFor(() => expect(screen.find('[role=status]')?.textContent).toMatch(/has ended/))
+  await vi.waitFor(() => expect(screen.find('.task-dialog')).toBeNull())
+  const said = () => screen.find('[role=status]')?.textContent
+  expect(said()).toBe('')
+  hasRecord.value = true
+  await vi.waitFor(() => expect(said()).toMatch(/has ended/))
 })
 
 it('fades out with the figures it had', async () => {

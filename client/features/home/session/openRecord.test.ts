@@ -120,7 +120,8 @@ it('keeps the workspace of a record that can’t be left yet, whatever another w
 it('keeps what was said in an organisation that the person has left, and leaves its record for it', async () => {
   resetTask()
   setUpRouter()
-  const screen = await draw({ setup: () => (keepTextWithoutRecord(), () => null) })
+  let hasRecord!: ReturnType<typeof keepTextWithoutRecord>
+  const screen = await draw({ setup: () => ((hasRecord = keepTextWithoutRecord()), () => null) })
   onTestFinished(screen.close)
   useAuthStore().syncCredentials({ version: 1, token: tokenOf({ id: 7 }), userId: '7', region: 'global' })
   const account = useAccountContextStore()
@@ -140,6 +141,7 @@ it('keeps what was said in an organisation that the person has left, and leaves 
   fakeTask.sentenceList = [{ source: { text: 'Good morning' }, target: { text: 'Guten Morgen' } }]
   moveTo('idle')
   fakeTask.sentenceList = []
+  expect(hasRecord.value).toBe(false)
   const opening = router.push('/global/records?from=translation-end')
   await arrive()
   await opening
@@ -150,4 +152,12 @@ it('keeps what was said in an organisation that the person has left, and leaves 
     text: 'Good morning\nGuten Morgen',
     isOnlyCopy: true,
   })
+  expect(hasRecord.value).toBe(false)
+
+  account.switchToPersonal()
+  moveTo('running')
+  fakeTask.sentenceList = [{ source: { text: 'Good evening' } }]
+  moveTo('idle')
+  await settle()
+  expect(hasRecord.value).toBe(true)
 })

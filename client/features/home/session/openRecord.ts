@@ -1,5 +1,5 @@
 /** What follows on the screen when a task has ended: its record, or its text where that can't be had. */
-import { nextTick, watch } from 'vue'
+import { nextTick, type Ref, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { isSameId, useAccountContextStore } from '@/core/account'
 import { useUserConfigStore } from '@/core/deviceSettings'
@@ -102,17 +102,23 @@ export function useRecordAfterTask(): TaskStep {
 const textOf = ({ source, target, targets }: SentenceRecord): string =>
   [source, ...(targets ? Object.values(targets) : [target])].flatMap((side) => side?.text || []).join('\n')
 
-/** Keeps what was said in a task whose record can't be had. */
-export function keepTextWithoutRecord(): void {
+/**
+ * Keeps what was said in a task whose record can't be had. Answers whether the record of the last task can be had,
+ * which the service may have to be asked about.
+ */
+export function keepTextWithoutRecord(): Readonly<Ref<boolean>> {
   const router = useRouter()
   const task = useTransRecordStore()
   const texts = useTextWithoutRecordStore()
+  const hasRecord = ref(false)
   let origin = texts.originOfMeeting()
 
   async function keepText(): Promise<void> {
     const { currentTaskId, sentenceList } = task
-    if (sentenceList.length === 0) return
-    const isKept = await texts.keep(origin, currentTaskId, () => sentenceList.map(textOf).join('\n\n'))
+    const isKept =
+      sentenceList.length > 0 &&
+      (await texts.keep(origin, currentTaskId, () => sentenceList.map(textOf).join('\n\n')))
+    hasRecord.value = !isKept
     const { name, query } = router.currentRoute.value
     // Calls off the way to the record, or comes back from there.
     if (isKept && (name === RouteName.HOME || query.from === AFTER_TASK))
@@ -123,9 +129,13 @@ export function keepTextWithoutRecord(): void {
   watch(
     () => task.taskStatus,
     (status, before) => {
-      if (before === 'idle') origin = texts.originOfMeeting()
+      if (before === 'idle') {
+        origin = texts.originOfMeeting()
+        hasRecord.value = false
+      }
       if (status === 'idle') void keepText()
     },
     { flush: 'sync' },
   )
+  return hasRecord
 }
