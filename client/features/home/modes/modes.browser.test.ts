@@ -1,7 +1,8 @@
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, onTestFinished } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { h, reactive } from 'vue'
+import { h, nextTick, reactive } from 'vue'
 import { focused, put, type Stage, still } from '@/kit/testing/stage'
+import { chooseLocale, SUPPORTED_LOCALES } from '@/locales'
 import DesktopModeSwitcher from './DesktopModeSwitcher.vue'
 import MeetingModePopover from './MeetingModePopover.vue'
 
@@ -63,4 +64,17 @@ it('a mode explains itself under its button, to a pointer and to the keyboard', 
   await userEvent.keyboard('{Tab}')
   await untilShown('.mode-guide')
   expect(left('.mode-guide') - left('.mode-segments')).toBeCloseTo(3, 0)
+})
+
+it('the mode that is on has the word that it shows in its name, in every language', async () => {
+  onTestFinished(async () => void (await chooseLocale('en-US')))
+  stage = put(() => h(DesktopModeSwitcher))
+  const on = document.querySelector('[aria-pressed=true]')!
+  for (const locale of SUPPORTED_LOCALES) {
+    await chooseLocale(locale)
+    await nextTick()
+    const name = new Intl.Segmenter(locale, { granularity: 'word' }).segment(on.ariaLabel!.toLowerCase())
+    const words = Array.from(name, ({ segment }) => segment)
+    expect(words, locale).toContain(on.textContent.trim().toLowerCase())
+  }
 })
