@@ -22,6 +22,19 @@ const open = (fields: Partial<TransTask> = {}) =>
   openView(normaliseOwnedTaskDetail(storedTask({ diarizationEnabled: false, ...fields })))
 const streams = (text: string) => FakeSocket.last.says({ action: 'ai_result', data: { text } })
 
+function show(view: ReturnType<typeof open>): HTMLElement {
+  const host = document.createElement('div')
+  const app = createApp({
+    setup() {
+      provideRecordView(view)
+      return () => h(SummaryPane, { isDeleted: false })
+    },
+  })
+  app.mount(host)
+  onTestFinished(() => app.unmount())
+  return host
+}
+
 async function connected(starting: Promise<unknown>): Promise<void> {
   FakeSocket.last.opens()
   await starting
@@ -47,15 +60,7 @@ it.each([
 
 it('offers a summary as soon as the answer to a correction says that the meeting is over', async () => {
   const view = open({ status: TransTaskStatus.RUNNING })
-  const host = document.createElement('div')
-  const app = createApp({
-    setup() {
-      provideRecordView(view)
-      return () => h(SummaryPane, { isDeleted: false })
-    },
-  })
-  app.mount(host)
-  onTestFinished(() => app.unmount())
+  const host = show(view)
   await vi.waitFor(() => expect(host.textContent).toContain('once the meeting has ended'))
   view.content.takeAnswer(storedTask())
   await nextTick()
@@ -143,6 +148,19 @@ describe('a streamed summary', () => {
     FakeSocket.last.says({ action: 'finish' })
     FakeSocket.last.closes(1006)
     expect([summary.isCutOff.value, ...notices]).toEqual([false, 'success: Summary Completed'])
+  })
+
+  it('says to everybody that its line was lost, and only under its own language', async () => {
+    const view = open()
+    const host = show(view)
+    await connected(view.summary.startRecordSummary())
+    FakeSocket.last.closes(1006)
+    await nextTick()
+    expect(host.querySelector('[role=status]')?.textContent).toContain('Connection failed')
+    await view.summary.chooseLanguage('de')
+    await nextTick()
+    expect(host.textContent).toContain('Start Summary')
+    expect(host.textContent).not.toContain('Connection failed')
   })
 
   it('goes on through a long pause, and counts as unfinished once the line is dead', async () => {

@@ -23,7 +23,8 @@ export function useRecordSummary(detail: RecordDetail, actions: RecordActions) {
 
   const isIdle = computed(() => task.taskStatus.value === 'idle')
   /** A summary goes on being written in its own language when the user chooses another. */
-  const streamed = computed(() => (task.currentLang.value === language.value ? task.aiResult.value : ''))
+  const isOfTask = computed(() => task.currentLang.value === language.value)
+  const streamed = computed(() => (isOfTask.value ? task.aiResult.value : ''))
   const text = computed(() =>
     normalizeNfc(convertSummaryChineseScript(streamed.value || stored.text.value, language.value)),
   )
@@ -94,7 +95,7 @@ export function useRecordSummary(detail: RecordDetail, actions: RecordActions) {
     isBusy: computed(() => !isIdle.value || isHostGenerating.value || stored.isBeingWritten.value),
     isStreaming: computed(() => streamed.value !== '' && !isIdle.value),
     isCutOff: computed(() => streamed.value !== '' && isIdle.value && !task.isFinished.value),
-    hasLostLine: task.hasLostLine,
+    hasLostLine: computed(() => isOfTask.value && task.hasLostLine.value),
     open,
     chooseLanguage,
     startRecordSummary,
