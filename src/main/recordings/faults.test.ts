@@ -180,6 +180,32 @@ it('takes a chunk again that the disk has taken only in part', async () => {
   expect(await storage.peaks(SCOPE, id)).toHaveLength(2)
 })
 
+it.each<[string, (meeting: Awaited<ReturnType<typeof meet>>) => unknown, true | undefined]>([
+  ['sound', ({ speak }) => expect(speak(2)).rejects.toThrow('EIO'), true],
+  ['no sound, but its header', () => undefined, undefined],
+  [
+    'sound for a while',
+    async ({ storage, speak, finish }) => {
+      await expect(speak(2)).rejects.toThrow('EIO')
+      await expect(finish()).rejects.toThrow('EIO')
+      setFaults(() => undefined)
+      const again = await storage.sessions.begin(SCOPE, 7, OWNER, { resuming: true })
+      await storage.sessions.append(again, sound(1600, 2), OWNER)
+    },
+    undefined,
+  ],
+])('knows at the next start whether its end is missing: refused was %s', async (_what, go, incomplete) => {
+  const meeting = await meet()
+  await meeting.speak(1)
+  setFaults((call, path) => (call === 'write' && path.endsWith('.wav') ? 'EIO' : undefined))
+  await go(meeting)
+  await meeting.storage.sessions.finishOwner()
+  setFaults(() => undefined)
+  const later = meeting.restart()
+  await later.markTaskEnded(SCOPE, 7)
+  expect((await later.list(SCOPE)).map((row) => row.incomplete)).toEqual([incomplete])
+})
+
 it('lists, plays and deletes on a full disk', async () => {
   const { speak, restart, id, files } = await meet()
   await speak(1)

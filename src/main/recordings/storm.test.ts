@@ -82,6 +82,7 @@ it.each(Array.from({ length: 8 }, (_, at) => at + 1))(
       void Promise.allSettled([work, storage.list(SCOPE)])
       for (let ticks = random() * 30; ticks > 0; ticks--) await new Promise(setImmediate)
       await program.kill()
+      vi.clearAllTimers() // its checkpoints end with it
       open = null
       program = startProgram()
       storage = start()

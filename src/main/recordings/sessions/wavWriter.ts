@@ -111,6 +111,8 @@ export class WavWriter {
       else await writeWavHeader(file, row.bytes)
       await file.close()
     } catch (error) {
+      // The shell may end before the next use, and must know later that the sound was refused.
+      await library.keep(row)
       await abandon(library, row.id, file, error)
       throw error
     }
