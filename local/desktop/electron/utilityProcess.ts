@@ -4,11 +4,15 @@ import { EventEmitter } from 'node:events'
 import type { ForkOptions, UtilityProcess as ElectronProcess } from 'electron'
 import type { Members } from './settings'
 
-const createParentPort = () => ({
-  on: (_event: 'message', listener: (event: { data: unknown }) => void) =>
-    void process.on('message', (data) => listener({ data })),
-  postMessage: (message: unknown): void => void process.send?.(message),
-})
+const createParentPort = () => {
+  // It ends with the shell, whatever it is doing. Its script may have taken over `process.exit`.
+  process.once('disconnect', () => process.kill(process.pid))
+  return {
+    on: (_event: 'message', listener: (event: { data: unknown }) => void) =>
+      void process.on('message', (data) => listener({ data })),
+    postMessage: (message: unknown): void => void process.send?.(message),
+  }
+}
 export type ParentPort = ReturnType<typeof createParentPort>
 
 /** Runs in the new process before its script. */
