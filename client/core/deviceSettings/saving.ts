@@ -1,7 +1,7 @@
 import { type Ref, toRaw, watch } from 'vue'
 import { isRecord } from '@shared/util/record'
 import { readStoredConfig, readStoredText, writeStoredConfig } from './storage'
-import type { UserConfig } from './types'
+import type { GlobalConfig, UserConfig } from './types'
 
 const SECTIONS = ['panels', 'global', 'meta', 'modeSelections', 'audioSource'] as const
 
@@ -26,8 +26,11 @@ function layChangesOver(stored: unknown, before: unknown, now: unknown): unknown
  *
  * Sliders run through here at every step. So each section is watched by itself, since a change makes its
  * watcher go through all that it watches, and the plain record is serialised, not its reactive view.
+ *
+ * Answers with what takes over settings that another window has saved. They aren't written again: this window may have
+ * slept, and would undo a newer choice.
  */
-export function saveChanges(config: Ref<UserConfig>): void {
+export function saveChanges(config: Ref<UserConfig>): (settings: Partial<GlobalConfig>) => void {
   const serialize = (): string => JSON.stringify(toRaw(config.value))
   let saved = serialize()
   /** The record in the storage, for as long as nothing in it is another window's. */
@@ -49,5 +52,10 @@ export function saveChanges(config: Ref<UserConfig>): void {
   watch(() => ({ ...config.value }), saveIfChanged, { flush: 'sync' })
   for (const section of SECTIONS) {
     watch(() => config.value[section], saveIfChanged, { deep: true, flush: 'sync' })
+  }
+  return (settings) => {
+    const known = JSON.parse(saved) as UserConfig
+    saved = JSON.stringify({ ...known, global: { ...known.global, ...settings } })
+    config.value.global = { ...toRaw(config.value).global, ...settings }
   }
 }

@@ -233,7 +233,7 @@ describe('saving', () => {
     })
   })
 
-  it('reaches other windows at once where it holds for the whole client', async () => {
+  it('reaches other windows at once where it holds for the whole client, and they write nothing', async () => {
     const here = await start()
     setActivePinia((pinia = createPinia()))
     const there = await start()
@@ -242,6 +242,7 @@ describe('saving', () => {
     there.setAutoOpenRecordsAfterTask(false)
     there.config.panels[0].languagePair = 'de-fr'
     const { languagePair } = here.config.panels[0]
+    const write = watchWrites()
     window.dispatchEvent(new StorageEvent('storage', { key: KEY }))
     expect(here.config.global).toMatchObject({
       showChinesePinyin: true,
@@ -249,6 +250,7 @@ describe('saving', () => {
       autoOpenRecordsAfterTask: false,
     })
     expect([here.config.panels[0].languagePair, saved()]).toEqual([languagePair, there.config])
+    expect(write).not.toHaveBeenCalled()
   })
 
   it('leaves the old record when the storage is full, and catches up later', async () => {

@@ -42,12 +42,12 @@ function load(): UserConfig {
 /** What the user has set on this device. It stays when people sign in and out. */
 export const useUserConfigStore = defineStore('userConfig', () => {
   const config = ref(load())
-  saveChanges(config)
+  const takeOver = saveChanges(config)
   // What holds for the whole client reaches every window. Languages, panels and sound stay each window's own.
   useEventListener('storage', ({ key }) => {
     if (key !== STORAGE_KEY) return
     const { showChinesePinyin, transcriptFontMode, autoOpenRecordsAfterTask } = load().global
-    Object.assign(config.value.global, { showChinesePinyin, transcriptFontMode, autoOpenRecordsAfterTask })
+    takeOver({ showChinesePinyin, transcriptFontMode, autoOpenRecordsAfterTask })
   })
 
   /** Remembers that the user chose a model, and which one for these languages. */
