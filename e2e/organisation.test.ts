@@ -101,7 +101,16 @@ it('takes a colleague from the invitation through a task to the removal', { time
   await press(ada, 'Remove these')
   await press(ada, 'Next (2)')
   await press(ada, 'Confirm Invitation')
+  await ada.getByRole('textbox', { name: 'Search account or display name' }).fill('example')
+  let saveName!: () => void
+  const isDue = new Promise<void>((resolve) => (saveName = resolve))
+  await ada.route('**/member/display_name', (route) => isDue.then(() => route.continue()))
+  await row(ada, 'ada@example.com').getByRole('button', { name: 'Set display name' }).click()
+  await ada.keyboard.type('Example')
+  await ada.keyboard.press('Enter')
   await act(ada, 'cy@example.com', 'Cancel Invitation')
+  // A name that is saved late reads the rows anew, and leaves the dialog about somebody else alone.
+  await Promise.all([ada.waitForResponse('**/member/page*'), saveName()])
   await press(dialog(ada, 'Cancel Invitation'), 'Cancel Invitation')
   await ada.getByText('Invitation cancelled').waitFor()
 
