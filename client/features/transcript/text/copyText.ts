@@ -18,13 +18,15 @@ export function copyTextWithoutPinyin(event: ClipboardEvent): void {
 }
 
 function toPlainText(part: DocumentFragment): string {
-  let text = ''
+  // To ask a growing text for its end takes minutes with a long meeting.
+  const pieces: string[] = []
   let breakWanted = false
   const write = (piece: string): void => {
     if (!piece) return
-    if (breakWanted && text && !text.endsWith('\n') && !piece.startsWith('\n')) text += '\n'
+    const before = pieces.at(-1)
+    if (breakWanted && before && !before.endsWith('\n') && !piece.startsWith('\n')) pieces.push('\n')
     breakWanted = false
-    text += piece
+    pieces.push(piece)
   }
   const visit = (node: Node): void => {
     if (node instanceof Text) return write(node.data)
@@ -35,5 +37,5 @@ function toPlainText(part: DocumentFragment): string {
     if (isBlock) breakWanted = true
   }
   visit(part)
-  return text
+  return pieces.join('')
 }
