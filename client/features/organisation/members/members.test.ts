@@ -4,6 +4,8 @@ import { effectScope, nextTick, ref } from 'vue'
 import { type FakeAnswer, fakeService, ok, refused } from '@/core/http/testing/fakeService'
 import { EnterpriseMemberRole } from '@shared/service/organisation'
 import { enterpriseApi } from '../enterpriseApi'
+import { costsApi } from '../report/costsApi'
+import { loadOnReturn, useReport } from '../report/useReport'
 import { useLimitForm } from './dialogs/useLimitForm'
 import { mayViewUsage, memberInitials, removalOf, roleChoices } from './memberRules'
 import { useNameEditor } from './table/useNameEditor'
@@ -113,6 +115,20 @@ it('learns the usual limit once the service can be reached', async () => {
   await new Promise((resolve) => setTimeout(resolve))
   window.dispatchEvent(new Event('online'))
   await vi.waitFor(() => expect(hours.value).toBe(90))
+})
+
+it('asks once for what the service refuses, and not at each return to the page', async () => {
+  const service = fakeService(refused(403, 'Only the owner may see this'))
+  const alert = scope.run(() => {
+    useDefaultLimit(() => 7)
+    const report = useReport('', costsApi.getBalanceAlertConfig)
+    loadOnReturn(() => report.mayComeLater.value, report.load)
+    return report
+  })!
+  await alert.load()
+  document.dispatchEvent(new Event('visibilitychange'))
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect([alert.state.value, service.calls.length]).toEqual(['error', 2])
 })
 
 it('saves a name of twenty characters, no more, and keeps it over a failure', async () => {

@@ -1,6 +1,7 @@
 import { onScopeDispose, ref, watch } from 'vue'
 import { USAGE_LIMIT_HOURS } from '@shared/service/organisation'
 import { createLatest } from '@shared/util/latest'
+import { outcomeOf } from '@/core/http'
 import { enterpriseApi, type EnterpriseId } from '../enterpriseApi'
 import { loadOnReturn } from '../report/useReport'
 
@@ -10,12 +11,12 @@ export const fetchDefaultLimit = async (): Promise<number> =>
 /** The hours that a member without a limit of their own may use; null while they aren't known. */
 export function useDefaultLimit(enterpriseId: () => EnterpriseId | null) {
   const hours = ref<number | null>(null)
-  const hasFailed = ref(false)
+  const mayComeLater = ref(false)
   const latest = createLatest()
 
   async function load(): Promise<void> {
     const isCurrent = latest.begin()
-    hasFailed.value = false
+    mayComeLater.value = false
     if (enterpriseId() === null) return
     try {
       const answer = await fetchDefaultLimit()
@@ -24,7 +25,7 @@ export function useDefaultLimit(enterpriseId: () => EnterpriseId | null) {
       if (!isCurrent()) return
       console.error('Failed to fetch usage limit:', error)
       hours.value = null
-      hasFailed.value = true
+      mayComeLater.value = outcomeOf(error) !== 'refused'
     }
   }
 
@@ -36,7 +37,7 @@ export function useDefaultLimit(enterpriseId: () => EnterpriseId | null) {
     },
     { immediate: true },
   )
-  loadOnReturn(() => hasFailed.value, load)
+  loadOnReturn(() => mayComeLater.value, load)
   onScopeDispose(latest.cancel)
   return { hours, load }
 }

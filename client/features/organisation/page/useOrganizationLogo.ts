@@ -1,4 +1,5 @@
 import { ref, watch } from 'vue'
+import { outcomeOf } from '@/core/http'
 import { useUiStore } from '@/core/ui'
 import { createLatest } from '@shared/util/latest'
 import { enterpriseApi, type EnterpriseId } from '../enterpriseApi'
@@ -8,26 +9,26 @@ import { loadOnReturn } from '../report/useReport'
 export function useOrganizationLogo(enterpriseId: () => EnterpriseId | null) {
   const ui = useUiStore()
   const logoUrl = ref<string | null>(null)
-  const hasFailed = ref(false)
+  const mayComeLater = ref(false)
   const latest = createLatest()
 
   async function loadOrganizationLogo(id: EnterpriseId | null): Promise<void> {
     const isCurrent = latest.begin()
     logoUrl.value = null
-    hasFailed.value = false
+    mayComeLater.value = false
     if (id === null) return
     try {
       const info = await enterpriseApi.getEnterpriseInfo(id)
       if (isCurrent()) logoUrl.value = info.logoUrl || null
     } catch (error) {
       console.error('Failed to load enterprise info:', error)
-      if (isCurrent()) hasFailed.value = true
+      if (isCurrent()) mayComeLater.value = outcomeOf(error) !== 'refused'
     }
   }
 
   watch(enterpriseId, loadOrganizationLogo, { immediate: true })
   loadOnReturn(
-    () => hasFailed.value,
+    () => mayComeLater.value,
     () => loadOrganizationLogo(enterpriseId()),
   )
   watch(
@@ -35,7 +36,7 @@ export function useOrganizationLogo(enterpriseId: () => EnterpriseId | null) {
     (time) => {
       if (time <= 0) return
       latest.cancel()
-      hasFailed.value = false
+      mayComeLater.value = false
       logoUrl.value = ui.enterpriseLogoUrl
     },
   )

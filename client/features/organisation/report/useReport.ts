@@ -1,6 +1,6 @@
 /** Loading what a card or table shows. Only the answer to the latest question is ever kept. */
 import { computed, onScopeDispose, type Ref, ref, shallowRef, watch, type WatchSource } from 'vue'
-import { watchServiceReturn } from '@/core/http'
+import { outcomeOf, watchServiceReturn } from '@/core/http'
 import type { EnterpriseRecordPage } from '@shared/service/organisation'
 import { type LoadState, SEARCH_DELAY_MS } from '../widgets/loadState'
 import { isTouchClient } from '../widgets/touchClient'
@@ -15,6 +15,8 @@ interface Reloadable {
 export function useReport<Data>(failureLine: string, fetchData: (signal: AbortSignal) => Promise<Data>) {
   const data = shallowRef<Data | null>(null)
   const state = ref<LoadState>('loading')
+  /** It failed without the service's refusal, which would only come again, with another notice. */
+  const mayComeLater = ref(false)
   let running: AbortController | undefined
 
   /** Drops what is on its way, and leaves what is shown. */
@@ -24,6 +26,7 @@ export function useReport<Data>(failureLine: string, fetchData: (signal: AbortSi
     cancel()
     data.value = null
     state.value = 'loading'
+    mayComeLater.value = false
   }
 
   async function load(): Promise<void> {
@@ -38,11 +41,12 @@ export function useReport<Data>(failureLine: string, fetchData: (signal: AbortSi
       if (signal.aborted) return
       console.error(failureLine, error)
       state.value = 'error'
+      mayComeLater.value = outcomeOf(error) !== 'refused'
     }
   }
 
   onScopeDispose(cancel)
-  return { data, state, cancel, reset, load }
+  return { data, state, mayComeLater, cancel, reset, load }
 }
 
 /** The same for records in pages: numbered ones, or on a touch client an endless list. */
