@@ -59,12 +59,13 @@ describe('all toasts', () => {
     expect(found).toEqual([{ first: 148 }, { first: 36 }, { first: 148 }])
   })
 
-  it('leave the buttons beside a title free, of the page or of the dialog that covers it', async () => {
+  it('leave the buttons of a head free, of the page or of the dialog that covers it', async () => {
     const head = (top: number) =>
-      h('div', { style: `position: fixed; inset: ${top}px 0 auto; height: 40px` }, [
-        h('h2', 'Usage'),
-        h('button', { style: 'position: absolute; inset: 0' }, 'Close'),
-      ])
+      h(
+        'div',
+        { 'data-above-toasts': 'controls', style: `position: fixed; inset: ${top}px 0 auto; height: 40px` },
+        [h('button', { style: 'position: absolute; inset: 0' }, 'Close')],
+      )
     const page = put(() => head(20))
     toast.info({ message: 'first', ...lasting })
     await still()

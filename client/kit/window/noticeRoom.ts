@@ -1,14 +1,8 @@
 /**
- * What no passing notice may cover: the buttons beside a title, and what is marked (heads with controls, banners, open
- * menus, a notice's buttons). Of a head with a clock in its middle, "controls" keeps only the logo and the buttons clear.
+ * Marks what no passing notice may cover: heads with controls, banners, open menus, a notice's buttons. Of a head whose
+ * middle is free or has only a clock, "controls" keeps the logo and the buttons clear.
  */
-const KEPT_CLEAR = [
-  'button:has(~ :is(h1, h2))',
-  ':is(h1, h2) ~ button',
-  ':is(h1, h2) ~ * > button',
-  '[data-above-toasts=""]',
-  '[data-above-toasts="controls"] :is(.product-logo, button)',
-].join()
+const KEPT_CLEAR = '[data-above-toasts=""], [data-above-toasts="controls"] :is(.product-logo, button)'
 
 /** Marks a view in which people read what is being said, from its first child to its last one. */
 const LIVE_TEXT = '[data-live-text]'
