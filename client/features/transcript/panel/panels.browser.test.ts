@@ -191,6 +191,29 @@ test('before the first sentence, a split pane gives up its placeholder for final
     .toEqual(['nǐ', 'hǎo'])
 })
 
+/** How dark the darkest point of an element is on the screen: 0 is white. */
+async function darkest(element: Element): Promise<number> {
+  const picture = new Image()
+  picture.src = `data:image/png;base64,${await page.screenshot({ element, save: false })}`
+  await picture.decode()
+  const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!
+  context.drawImage(picture, 0, 0)
+  return 255 - context.getImageData(0, 0, picture.width, picture.height).data.reduce((a, b) => Math.min(a, b))
+}
+
+test('the readings of a new translation stay covered as long as its characters', async () => {
+  config.setShowChinesePinyin(true)
+  await say({ target: '早。' })
+  await expect.poll(() => view().querySelectorAll('rt')).toHaveLength(1)
+  // Long enough to be seen at its beginning.
+  host.style.setProperty('--rv-time-base', '10000s')
+  const newest = (): Element => [...view().querySelectorAll('.target-text')].at(-1)!
+
+  await say({ target: '你好。' })
+  expect(newest().querySelectorAll('rt')).toHaveLength(2)
+  expect(await darkest(newest())).toBeLessThan(10)
+})
+
 test.each([
   {
     reason: 'marked words',
