@@ -91,7 +91,10 @@ it.each([
 ])('ends a %s that runs in another tab, and whoever takes part reads it', async (_what, begin, words) => {
   const visitor = await arrive()
   const other = await begin(visitor)
-  const tab = await logOutInOtherTab(visitor)
+  const [tab] = await Promise.all([
+    logOutInOtherTab(visitor),
+    visitor.page.getByText('You logged out in another window').waitFor(),
+  ])
   await other.getByText(words).first().waitFor(BACK_WITHIN)
   for (const page of [tab, visitor.page]) await button(page, 'Sign Up/In').waitFor(BACK_WITHIN)
   // A record that opened now would ask for the sign-in.

@@ -1,6 +1,6 @@
 /** Everything that installs itself at start-up, from the ground up. A new area adds one line. */
 import { installAudio } from '@/audio/install'
-import { accountPort, useAuthStore } from '@/core/account'
+import { accountPort, useAuthStore, whenSignedOut } from '@/core/account'
 import { deferSetup } from '@/core/deferredSetup'
 import { followSignOuts } from '@/core/ending'
 import { installCore } from '@/core/install'
@@ -21,10 +21,15 @@ import { installSignIn } from '@/features/signin/install'
 import { installSpeech } from '@/features/speech/install'
 import { fetchAhead } from '@/kit/fetchAhead'
 import { installKit } from '@/kit/install'
-import { loadLocale, SUPPORTED_LOCALES } from '@/locales'
+import { toast } from '@/kit/toast'
+import { loadLocale, SUPPORTED_LOCALES, t } from '@/locales'
 import { installRealtime } from '@/realtime/install'
 import { returnAfterSignIn } from './links/returnAfterSignIn'
 import { addRoutes, router } from './router'
+
+async function tellOfSignOut(): Promise<void> {
+  if (await whenSignedOut()) toast.info(t('auth.signedOutElsewhere'))
+}
 
 function installApp(): void {
   connectPort(accountPort, {
@@ -37,7 +42,7 @@ function installApp(): void {
   addRoutes()
   returnAfterSignIn(router)
   deferSetup('the mark of a meeting', async () => announceMeeting())
-  deferSetup('the end of a meeting with a sign-out', async () => followSignOuts())
+  deferSetup('the end of a meeting with a sign-out', async () => followSignOuts(tellOfSignOut))
   deferSetup('a sign-out without a line', async () => useAuthStore().finishSignOut())
   deferSetup('old drafts', async () => (await import('@/core/drafts')).removeOldDrafts())
   deferSetup('the keyboard', async () => (await import('./keyboard')).installKeyboard(router))

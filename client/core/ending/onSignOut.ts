@@ -26,11 +26,16 @@ function endHere(): Promise<void> {
   return ending
 }
 
-/** Lets a sign-out in another window end the meeting of this one. */
-export function followSignOuts(): void {
+/** Lets a sign-out in another window end the meeting of this one, and tells of it. */
+export function followSignOuts(onCutOff: () => void): void {
   holdMarkOf(() => (meetingPort.isInMeeting() ? OWN_MEETING : null))
   // Missing in old phone shells, which have one window only.
-  if ('BroadcastChannel' in globalThis) new BroadcastChannel(CHANNEL).onmessage = endHere
+  if (!('BroadcastChannel' in globalThis)) return
+  new BroadcastChannel(CHANNEL).onmessage = () => {
+    // The window that signs out hears its own call, but is ending its meeting by then.
+    if (ending === null && meetingPort.isInMeeting()) onCutOff()
+    void endHere()
+  }
 }
 
 /** Resolves once nothing of one's own runs in any window, or after the time limit. */
