@@ -56,6 +56,10 @@ it.each([
   ['["bo@b.co"', 'bo@b.co'],
   ['(bo@b.co).', 'bo@b.co'],
   ['• _bo+1@b.co', '_bo+1@b.co'],
+  ['{bo}@b.co', '{bo}@b.co'],
+  ["'bo'@b.co", "'bo'@b.co"],
+  ["['bo@b.co']", 'bo@b.co'],
+  ['**bo@b.co**', 'bo@b.co'],
   ['\u202Abo@b\u200B.co\u202C', 'bo@b.co'],
   ['"ann@b.co" "bo@b.co"', 'ann@b.co', 'bo@b.co'],
 ])('takes %j as %s', (entry, ...recipients) => {
@@ -75,6 +79,7 @@ it('makes no address of a part of one', () => {
     'bo@',
     '{"to":"bo@b.co"}',
     'bo@b.co?subject=Hi',
+    'j\uFFFDrg@b.co',
     '@',
   ]
   expect(classifyInviteRecipients(entries, [], false)).toEqual({
@@ -98,8 +103,16 @@ it('sorts entries whatever their case, and is not held up by a hostile one', () 
 
 it.each([
   ['an address', false, ['bo@b', 'cy.b.co']],
-  ['an address or a number', true, ['bo@b', 'cy.b.co', '1380013800']],
+  ['an address or a number', true, ['bo@b', 'cy.b.co', '1380013800', '+86 138-0013 8001']],
 ])('keeps for correction what was meant as %s, and drops the rest of a list', (_what, allowPhone, kept) => {
-  const invalid = ['Cy Young', 'bo@b', 'E-Mail', 'cy.b.co', '1380013800', 'Sales, 2nd floor']
+  const invalid = [
+    'Cy Young',
+    'bo@b',
+    'E-Mail',
+    'cy.b.co',
+    '1380013800',
+    '+86 138-0013 8001',
+    'Sales, 2nd floor',
+  ]
   expect(invalid.filter((entry) => isMistypedRecipient(entry, allowPhone))).toEqual(kept)
 })

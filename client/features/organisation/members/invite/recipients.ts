@@ -24,7 +24,7 @@ export const RECIPIENT_SEPARATORS = /[\n\r\t,;，；]+/
 /** A name in quotes may hold the separators too. */
 export const TYPED_RECIPIENTS = /(?:"[^"]*"|[^\n\r\t,;，；])+/g
 
-const ADDRESS = /^[^\s\u0085@,;，；:"()<>[\]\\]+@([\p{L}\p{M}\p{N}.-]+)$/u
+const ADDRESS = /^[^\s\u0085\uFFFD@,;，；:"()<>[\]\\]+@([\p{L}\p{M}\p{N}.-]+)$/u
 const MAINLAND_MOBILE = /^1[3-9]\d{9}$/
 
 export function isValidInviteRecipient(text: string, allowPhone: boolean): boolean {
@@ -36,17 +36,25 @@ export function isValidInviteRecipient(text: string, allowPhone: boolean): boole
 /** What mail programs copy: "Lee, Ann" <ann@example.com> */
 const NAMED_ADDRESS = /(?:"[^"]*"\s*)?<([^<>@]*@[^<>@]*)>/
 
-/** Quotation marks and brackets of any script, and a list's dots. Most other signs may begin an address. */
-const BEFORE_RECIPIENT = /^(?:mailto:|[\p{Ps}\p{Pe}\p{Pi}\p{Pf}\s<"'`.•])+/iu
+/** Quotation marks and brackets of any script, and a list's dots: no address begins with them. */
+const BEFORE_RECIPIENT = /^(?:mailto:|(?!\{)[\p{Ps}\p{Pe}\p{Pi}\p{Pf}\s<".•])+/iu
 const UP_TO_LAST_LETTER = /^.*[\p{L}\p{M}\p{N}]/su
+/** With these one may begin. They belong to it unless they are closed behind it. */
+const OPENING = /^(['`*_{])\1*/
 
 /** Without what stands around it in a sentence, in code or in a link. */
-const bareRecipient = (entry: string): string =>
-  UP_TO_LAST_LETTER.exec(entry.replace(BEFORE_RECIPIENT, ''))?.[0] ?? ''
+function bareRecipient(entry: string): string {
+  const text = entry.replace(BEFORE_RECIPIENT, '')
+  const [bare = ''] = UP_TO_LAST_LETTER.exec(text) ?? []
+  const after = text.slice(bare.length)
+  return bare.replace(OPENING, (signs, sign: string) =>
+    after.includes(sign === '{' ? '}' : sign) ? '' : signs,
+  )
+}
 
 /** Headings, names and remarks of a list were never meant as an address or, where one would do, a number. */
 export const isMistypedRecipient = (invalid: string, allowPhone: boolean): boolean =>
-  /@|\.\w/.test(invalid) || (allowPhone && /\d{5}/.test(invalid))
+  /@|\.\w/.test(invalid) || (allowPhone && /\d(?:[\s-]?\d){4}/.test(invalid))
 
 /** Names may hold the separators too: what stands before an address, and is none itself, belongs to its name. */
 function splitRecipients(text: string): string[] {
