@@ -28,4 +28,9 @@ it('opens the guide by itself, but not over a meeting that has begun', async () 
   isInMeeting.value = false
   await vi.advanceTimersByTimeAsync(1000)
   expect(showWelcomeGuide.value).toBe(true)
+
+  // The press on Start came first.
+  isInMeeting.value = true
+  await vi.advanceTimersByTimeAsync(0)
+  expect(showWelcomeGuide.value).toBe(false)
 })

@@ -54,7 +54,8 @@ export function useFirstDialogs() {
   )
 
   // The guide is about the main screen, so it waits until that has stood free for a moment.
-  const guide = useTimeoutFn(useWelcomeGuide().initWelcomeGuide, GUIDE_AFTER_MS, { immediate: false })
+  const { initWelcomeGuide, showWelcomeGuide } = useWelcomeGuide()
+  const guide = useTimeoutFn(initWelcomeGuide, GUIDE_AFTER_MS, { immediate: false })
   const hasOwnIntroduction = (): boolean => isApp() && onboarding.featureEnabled === true
   const isScreenFree = (): boolean =>
     onboarding.initialized && !onboarding.isBusy && !hasOpenOverlay.value && !meetingPort.isInMeeting()
@@ -62,6 +63,11 @@ export function useFirstDialogs() {
     () => isScreenFree() && !hasOwnIntroduction(),
     (isFree) => (isFree ? guide.start() : guide.stop()),
     { immediate: true },
+  )
+  // It may have come just after the press on Start, and comes again later.
+  watch(
+    () => meetingPort.isInMeeting(),
+    (isInMeeting) => isInMeeting && (showWelcomeGuide.value = false),
   )
 
   Promise.all([openPendingLogin(), checkPrivacy()]).catch((error: unknown) =>

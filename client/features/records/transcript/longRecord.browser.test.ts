@@ -173,6 +173,15 @@ it('begins an edit where somebody has scrolled to, and stays there when it is gi
   expect(rowAt(0.5)).toBe(watched)
 })
 
+it('begins an edit also where nothing is drawn yet', async () => {
+  view().scrollTop = view().scrollHeight
+  expect(row(LENGTH - 1)).toBeNull()
+  const edit = page.getByRole('button', { name: 'Edit' }).element() as HTMLElement
+  edit.click()
+  await expect.poll(() => document.activeElement!.matches('textarea')).toBe(true)
+  await expect.element(page.elementLocator(document.activeElement!)).toBeInViewport()
+})
+
 it('goes to a far field that cannot be saved, and drops the edit with the record', async () => {
   await isWhole()
   await page.getByRole('button', { name: 'Edit' }).click()

@@ -37,7 +37,7 @@ export function useNearBlocks(view: ElementRef, list: ElementRef) {
   useEventListener(view, 'scroll', look, { passive: true })
   useResizeObserver([view, list], look)
 
-  return near
+  return { near, look }
 }
 
-export const NEAR_BLOCKS: InjectionKey<ReturnType<typeof useNearBlocks>> = Symbol('nearBlocks')
+export const NEAR_BLOCKS: InjectionKey<ReturnType<typeof useNearBlocks>['near']> = Symbol('nearBlocks')
