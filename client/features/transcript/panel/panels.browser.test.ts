@@ -40,6 +40,7 @@ beforeEach(async () => {
     render: () =>
       h(TranslatePanelsContainer, {
         langPairs: task.channelInfoList.map(({ langPair }) => langPair),
+        isSingleChannel: task.isSingleChannel,
         ...viewer.value,
       }),
   })
@@ -151,6 +152,21 @@ test('another display mode starts at the newest text, a new task with an empty p
   task.sentenceList = []
   await painted()
   expect(source!.textContent).toContain('Source Language')
+})
+
+test('a panel goes on following while the other one stands alone with larger text, and afterwards', async () => {
+  for (let id = 0; id < 10; id++) {
+    await say({ target: '安装队已经确认，下周三可以进场。' })
+    await say({ pair: 'zh-en', target: 'The crew has confirmed that they can be on site next Wednesday.' })
+  }
+  config.updatePanelFontSize(0, 32, false)
+  for (const choice of ['Single Panel', 'Dual Panel']) {
+    await page.getByRole('button', { name: 'More' }).first().click()
+    await page.getByRole('button', { name: choice }).click()
+    await say({ target: '还有更多。' })
+    await say({ pair: 'zh-en', target: 'And more.' })
+    await expect.poll(() => [isAtEnd(view(0)), isAtEnd(view(1))], { message: choice }).toEqual([true, true])
+  }
 })
 
 test('what an empty panel says stays whole and at its beginning in the largest size', async () => {

@@ -101,6 +101,8 @@ export function useTranscriptViewport(
   /** Drawn paragraphs whose height may not be the known one. */
   const unmeasured = new Set<TranscriptParagraph>()
   let viewHeight = FIRST_VIEW_HEIGHT_PX
+  /** As `viewSize` last heard of it. */
+  let viewWidth = 0
   let placement: Placement | undefined
   let hand: HandScroll | undefined
   let takeViewMove: (() => number) | undefined
@@ -236,6 +238,7 @@ export function useTranscriptViewport(
   })
 
   const viewSize = new ResizeObserver(([entry]) => {
+    viewWidth = view.value!.clientWidth
     record(ScrollAction.CONTAINER_RESIZED, entry?.contentRect.width, entry?.contentRect.height)
     placement?.forgetEnd()
     placement?.viewMoved(takeViewMove?.() ?? 0)
@@ -263,7 +266,8 @@ export function useTranscriptViewport(
   function onScroll(): void {
     if (!placement || !isUiForeground.value) return
     // Laid out for a new size, the text was moved by the browser. `viewSize` hears of it next and puts it right.
-    if (view.value!.clientHeight !== viewHeight) return
+    const { clientWidth, clientHeight } = view.value!
+    if (clientWidth !== viewWidth || clientHeight !== viewHeight) return
     if (placement.wasMovedByReader() && now() >= glideUntil) {
       placement.remember()
       if (userScrolling()) {
@@ -346,6 +350,7 @@ export function useTranscriptViewport(
     element.addEventListener('scroll', onScroll, { passive: true })
     document.addEventListener('selectionchange', onSelection)
     window.addEventListener('copy', onCopy, { capture: true })
+    viewWidth = element.clientWidth
     viewSize.observe(element)
     placement.placeSpacers()
     settle()
