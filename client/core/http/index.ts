@@ -5,6 +5,7 @@ export { BusinessError, describeFailure, isGone, outcomeOf, SESSION_IDENTITY_CHA
 export { failureText, serviceWords } from './failureText'
 export { askAgainSoon, SHORT_LIMITS_MS } from './patience'
 export { expiredLoginPort, loadingPort, toastPort } from './ports'
+export { loadOnReturn } from './loadOnReturn'
 export { isServiceLost, watchServiceReturn } from './serviceReturn'
 export type { RequestOptions } from './types'
 export { untilAnswered } from './untilAnswered'

@@ -3,7 +3,7 @@ import { computed, inject, type InjectionKey, onScopeDispose, ref, watch } from 
 import type { InvoiceAccountType } from '@shared/service/invoices'
 import { createLatest } from '@shared/util/latest'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
-import { watchServiceReturn } from '@/core/http'
+import { loadOnReturn } from '@/core/http'
 import { createApplication } from './application'
 import { invoiceApi } from './invoiceApi'
 import { createPagedList } from './pagedList'
@@ -82,12 +82,7 @@ export function useInvoiceApply(props: Readonly<InvoiceApplyProps>) {
   })
 
   // Without orders nothing can have been begun that would be lost. Otherwise the person says when.
-  watch(
-    () => props.modelValue && hasFailed.value && orders.rows.value.length === 0,
-    (isEmptyHanded, _before, onCleanup) => {
-      if (isEmptyHanded) onCleanup(watchServiceReturn(() => void reloadAll()))
-    },
-  )
+  loadOnReturn(() => props.modelValue && hasFailed.value && orders.rows.value.length === 0, reloadAll)
 
   watch(() => props.modelValue, restart, { immediate: true })
   watch(

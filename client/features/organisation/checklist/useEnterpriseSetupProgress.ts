@@ -1,7 +1,7 @@
 import { type Ref, ref, shallowReadonly, shallowRef, watch } from 'vue'
 import type { EnterpriseAccountId } from '@/core/account'
+import { loadOnReturn } from '@/core/http'
 import type { EnterpriseSetupTask } from '@/kit'
-import { loadOnReturn } from '../report/useReport'
 import type { LoadState } from '../widgets/loadState'
 import { enterpriseSetupProgressApi, SETUP_TASKS } from './setupTasks'
 

@@ -1,9 +1,8 @@
 import { onScopeDispose, ref, watch } from 'vue'
 import { USAGE_LIMIT_HOURS } from '@shared/service/organisation'
 import { createLatest } from '@shared/util/latest'
-import { outcomeOf } from '@/core/http'
+import { loadOnReturn, outcomeOf } from '@/core/http'
 import { enterpriseApi, type EnterpriseId } from '../enterpriseApi'
-import { loadOnReturn } from '../report/useReport'
 
 export const fetchDefaultLimit = async (): Promise<number> =>
   (await enterpriseApi.getUsageLimit())?.memberMonthlyUsageLimit ?? USAGE_LIMIT_HOURS.usual

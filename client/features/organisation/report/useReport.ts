@@ -1,6 +1,6 @@
 /** Loading what a card or table shows. Only the answer to the latest question is ever kept. */
 import { computed, onScopeDispose, type Ref, ref, shallowRef, watch, type WatchSource } from 'vue'
-import { outcomeOf, watchServiceReturn } from '@/core/http'
+import { outcomeOf } from '@/core/http'
 import type { EnterpriseRecordPage } from '@shared/service/organisation'
 import { type LoadState, SEARCH_DELAY_MS } from '../widgets/loadState'
 import { isTouchClient } from '../widgets/touchClient'
@@ -102,13 +102,6 @@ export function loadWhenChanged(
     },
     { immediate: true },
   )
-}
-
-/** For what has no button beside it to load it again: it comes once the service can be reached. */
-export function loadOnReturn(hasFailed: () => boolean, load: () => unknown): void {
-  watch(hasFailed, (failed, _before, onCleanup) => {
-    if (failed) onCleanup(watchServiceReturn(() => void load()))
-  })
 }
 
 /** True until a report loads for the second time: only what is shown first comes in with a motion. */

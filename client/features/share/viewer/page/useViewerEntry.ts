@@ -3,7 +3,7 @@ import { useTimeoutFn } from '@vueuse/core'
 import { computed, onScopeDispose, type Ref, ref, watch } from 'vue'
 import { useAudioStreamStore } from '@/audio'
 import { useAuthStore } from '@/core/account'
-import { watchServiceReturn } from '@/core/http'
+import { loadOnReturn } from '@/core/http'
 import { useUiStore } from '@/core/ui'
 import { useVersionStore } from '@/core/versions'
 import { usePhoneModeStore } from '@/features/call'
@@ -84,12 +84,7 @@ export function useViewerEntry({ viewer, shareCode, goHome }: ViewerEntryOptions
   }
 
   watch([shareCode, () => auth.ownerKey, () => auth.identityKey], follow, { immediate: true })
-  watch(
-    () => phase.value === 'failed' && !viewer.invalidShare.value,
-    (mayComeYet, _before, onCleanup) => {
-      if (mayComeYet) onCleanup(watchServiceReturn(() => void start()))
-    },
-  )
+  loadOnReturn(() => phase.value === 'failed' && !viewer.invalidShare.value, start)
   onScopeDispose(registerBrowserAppHandoffHandler(leaveForApp))
   // The page only plays sound, and has no use for the microphone.
   void audio.setIdleMicrophoneRecoveryBlocked(true)
