@@ -1,8 +1,9 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { cpSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page, Request, Route } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { CLIENT_DIST } from '../tools/clientBuild'
+import { serveClient } from '../tools/clientServer'
 import { FIRST_SCREEN_LIMIT_KB, weighFirstScreen } from '../tools/firstScreenScript'
 import { expectAccessible } from './support/accessibility'
 import { comeBack, endTask, openSettings, readUntil, signIn, startButton } from './support/journey'
@@ -121,8 +122,8 @@ it('says in its place that a section could not be loaded, and brings it once som
   const settings = await openSettings(page, 'Usage')
   await settings.getByRole('alert').getByText('Failed to load').waitFor()
   await expectAccessible(page, 'a section that could not be loaded')
-  line.mend()
   await settings.getByRole('button', { name: 'Retry' }).click()
+  line.mend()
   await settings.getByRole('heading', { name: 'Daily usage' }).waitFor()
 })
 
@@ -152,8 +153,8 @@ it('says in the place of call mode that it could not be loaded, and brings it on
   const place = page.getByRole('main')
   await place.getByText('Failed to load').waitFor()
   await expectAccessible(page, 'a mode that could not be loaded')
-  line.mend()
   await place.getByRole('button', { name: 'Retry' }).click()
+  line.mend()
   await place.getByRole('button', { name: 'Start call' }).waitFor()
 })
 
@@ -205,4 +206,32 @@ it.each<[string, (route: Route) => Promise<void>]>([
   await page.unroute('**/assets/*')
   await reload.click()
   await page.getByRole('heading', { name: 'Meeting Records' }).waitFor()
+})
+
+it('runs a whole task in a window that is older than the release, and then offers to reload it', async () => {
+  const served = join(stage.folder, 'client')
+  cpSync(CLIENT_DIST, served, { recursive: true })
+  const client = await serveClient(0, stage.service.url, served)
+  const hasWorklet = page.waitForEvent('requestfinished', (request) =>
+    request.url().includes('CaptureProcessor'),
+  )
+  const hasWorker = page.waitForEvent('worker', (worker) => worker.url().includes('WebsocketWorker'))
+  await comeBack(page, stage, { url: client.url })
+  await Promise.all([hasWorklet, hasWorker])
+  rmSync(join(served, 'assets'), { recursive: true })
+
+  await startButton(page).click()
+  await readUntil(page, 0, 'Good morning')
+  await page.getByRole('button', { name: 'End Translation' }).click()
+  await page
+    .getByRole('dialog', { name: 'End Translation' })
+    .getByRole('button', { name: 'End', exact: true })
+    .click()
+  const sign = page.getByRole('dialog', { name: 'Loading' })
+  await sign.getByRole('button', { name: 'Reload' }).waitFor()
+  await sign.click({ position: { x: 8, y: 8 } })
+  cpSync(CLIENT_DIST, served, { recursive: true })
+  await sign.getByRole('button', { name: 'Reload' }).click()
+  await page.getByRole('heading', { name: 'Meeting Records' }).waitFor()
+  await client.close()
 })

@@ -1,4 +1,8 @@
+import { fetchAhead } from '@/kit/fetchAhead'
 import { default as processorUrl } from './realtimePcmCaptureProcessor.ts?worker&url'
+
+// Into the browser's cache: a new release may take it off the server.
+fetchAhead(() => fetch(processorUrl))
 
 const loads = new WeakMap<BaseAudioContext, Promise<void>>()
 

@@ -333,7 +333,7 @@ export class CoreTransWorkerTransport {
   }
 }
 
-/** The one transport of the client. The worker starts with the first message. */
+/** The one transport of the client. */
 export const coreTransWorkerTransport = new CoreTransWorkerTransport(
   () =>
     new Worker(new URL('../worker/coreTransWebsocketWorker.ts', import.meta.url), {
