@@ -61,6 +61,9 @@ function usePlayer(given: PlayerOptions): TtsSound {
     ...useOptionChanges(settings, playback, notices),
     ttsOptions: options,
     isPlaying,
+    isAudible: computed(
+      () => isAllowed.value && volume.value > 0 && exposed.lastPlayStatus.value !== 'error',
+    ),
     playbackHealth: output.health,
     ttsQueue: queue.ready,
     ttsBacklogCount: queue.backlog,

@@ -21,7 +21,16 @@ export function createPlayback({ settings, output, notices, isServerSpeaking }: 
   let clearings = 0
 
   const gate = createPlaybackGate(() => settings.delaySeconds.value, advance)
-  const synthesizer = createSynthesizer({ queue, settings, notices, onSettled: advance, requeue })
+  const synthesizer = createSynthesizer({
+    queue,
+    settings,
+    notices,
+    requeue,
+    onSettled(hasFailed) {
+      if (hasFailed) loop.exposed.lastPlayStatus.value = 'error'
+      advance()
+    },
+  })
   const loop = createPlaybackLoop({
     queue,
     output,

@@ -223,14 +223,16 @@ describe('synthesis', () => {
   })
 
   it('tells of failures and of a backup voice once an incident', async () => {
-    const { say, fail, answer, said } = await createPlayerFixture()
+    const { player, say, fail, answer, said } = await createPlayerFixture()
     await say(...sentences(6))
     await fail()
     await fail()
+    expect(player.isAudible.value).toBe(false)
     const backup = { fallbackApplied: true, fallbackReason: 'region_outage', requestedProvider: 'fish' }
     for (const result of [backup, backup, { fallbackApplied: false }, backup]) await answer(0, result)
     const told = t('tts.providerFallbackApplied')
     expect(said()).toEqual([t('tts.playbackTemporarilyUnavailable'), told, told])
+    expect(player.isAudible.value).toBe(true)
   })
 
   it.each([

@@ -29,7 +29,7 @@ export interface SynthesizerOptions {
   settings: PlayerSettings
   notices: PlayerNotices
   /** A sentence has become audio or has failed. */
-  onSettled(): void
+  onSettled(hasFailed: boolean): void
   /** The voice has changed: everything unheard is to be synthesised again. */
   requeue(): void
 }
@@ -104,9 +104,10 @@ export function createSynthesizer({ queue, settings, notices, onSettled, requeue
     // Choosing may have corrected the voice, and so queued this sentence anew.
     if (signal.aborted) return
     const clip = voice && (await request(synthesis, voice))
+    const hasFailed = !clip && !signal.aborted
     if (clip) queue.completeSynthesis(synthesis, clip)
     else queue.failSynthesis(synthesis)
-    onSettled()
+    onSettled(hasFailed)
   }
 
   function refill(): void {

@@ -7,6 +7,7 @@ export type PanelIndex = 0 | 1
 /** The speech player of a viewer, as far as a panel shows and rules it. */
 export interface ViewerPlaybackController {
   readonly isPlaying: boolean
+  readonly isAudible: boolean
   readonly isPlaybackInterruptible: boolean
   readonly ttsBehindLatest: boolean
   readonly ttsBacklogCount: number

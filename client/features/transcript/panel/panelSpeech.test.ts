@@ -27,6 +27,7 @@ const createPanel = (props: Partial<PanelProps> = {}) =>
 function watchAsViewer() {
   const controller = reactive({
     isPlaying: false,
+    isAudible: true,
     isPlaybackInterruptible: true,
     ttsBehindLatest: false,
     ttsBacklogCount: 15,

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { type App, createApp, h, shallowRef } from 'vue'
+import { type App, createApp, h, reactive, shallowRef } from 'vue'
 import '@/kit/styles/tokens.css'
 import '@/kit/styles/base.css'
 import '@/kit/styles/controls.css'
@@ -13,7 +13,7 @@ import { markSentenceChanged } from '@/realtime/results'
 import { useTransRecordStore } from '@/realtime/task'
 import { createSentence, type SentenceWords } from '../testing/sentences'
 import { painted } from '../viewport/testing/liveList'
-import type { PanelsProps } from './panelProps'
+import type { PanelsProps, ViewerPlaybackController } from './panelProps'
 import TranslatePanelsContainer from './TranslatePanelsContainer.vue'
 
 let app: App
@@ -387,13 +387,15 @@ test('a screen reader hears each sentence once, when it stands, in the language 
   expect(heard).toEqual(['Good morning.', 'Fine.', 'We begin.', 'We end.'])
 })
 
-test('a screen reader says to a viewer what their own volume keeps silent', async () => {
+test('a screen reader says to a viewer what their own player keeps silent', async () => {
+  const player = reactive({ isAudible: true, currentPlayingSentenceKeys: [] })
   viewer.value = {
     langPairs: ['zh-en', ''],
     isSingleChannel: true,
     singleChannelIndex: 0,
     viewerReadonly: true,
     viewerTtsEnabled: true,
+    viewerTtsPlaybackController: player as unknown as ViewerPlaybackController,
     viewerSelectedTargetLang: 'en',
   }
   await say({ pair: 'zh-en', source: '早。', target: 'Good morning.' })
@@ -402,7 +404,7 @@ test('a screen reader says to a viewer what their own volume keeps silent', asyn
   task.getTtsSound(0).setTtsOptions({ volume: 0 })
   await say({ pair: 'zh-en', source: '好。', target: 'This is spoken aloud.' })
   task.getTtsSound(0).setTtsOptions({ volume: 1 })
-  viewer.value = { ...viewer.value, viewerTtsVolume: 0 }
+  player.isAudible = false
   await say({ pair: 'zh-en', source: '再见。', target: 'This is not.' })
   observer.disconnect()
   expect(heard).toEqual(['This is not.'])

@@ -18,6 +18,7 @@ let config: ReturnType<typeof useUserConfigStore>
 const position = { source: 'clip', currentTime: 0, duration: 10 }
 const player = reactive({
   isPlaying: false,
+  isAudible: true,
   isPlaybackInterruptible: false,
   ttsBehindLatest: false,
   ttsBacklogCount: 0,

@@ -68,6 +68,8 @@ export interface TtsSound {
   /** Read it from the player each time: the record is replaced when the players have loaded. */
   ttsOptions: TtsOptions
   isPlaying: Readonly<Ref<boolean>>
+  /** What it is to speak can be heard, as far as is known. */
+  isAudible: Readonly<Ref<boolean>>
   isBroadcasting: Readonly<Ref<boolean>>
   playbackHealth: Readonly<Ref<TtsPlaybackHealth>>
   lastPlayStatus: Readonly<Ref<'success' | 'error' | null>>

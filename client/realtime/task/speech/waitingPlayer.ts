@@ -54,6 +54,7 @@ export function createWaitingPlayer({ langPair, panel, config, isServerSpeaking 
   const player: TtsSound = {
     ttsOptions,
     isPlaying: ref(false),
+    isAudible: computed(() => isWanted.value && ttsOptions.volume > 0),
     playbackHealth: ref({
       state: 'idle',
       audioContextState: 'unavailable',

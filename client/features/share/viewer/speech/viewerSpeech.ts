@@ -30,6 +30,7 @@ const isViewerTtsSupported = (lang: string): boolean =>
 const toViewerPlaybackController = (sound: TtsSound): ViewerPlaybackController =>
   reactive({
     isPlaying: sound.isPlaying,
+    isAudible: sound.isAudible,
     isPlaybackInterruptible: sound.isPlaybackInterruptible,
     ttsBehindLatest: sound.ttsBehindLatest,
     ttsBacklogCount: sound.ttsBacklogCount,
