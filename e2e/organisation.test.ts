@@ -335,7 +335,7 @@ async function removeByOwner({ sample, noah }: Awaited<ReturnType<typeof interpr
   await client.call('POST', '/api/enterprise/member/remove', { token, headers, body })
 }
 
-const OUT_OF_REACH = 'You can no longer open the record of one of your meetings.'
+const OUT_OF_REACH = 'an organization that you no longer belong to'
 
 async function copyKeptText(page: Page): Promise<void> {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])

@@ -148,11 +148,8 @@ it('keeps what was said when the login is revoked during a task, and leads to th
   await page.getByRole('button', { name: 'Meeting Records' }).click()
   await page.locator('.detail-pane').getByText('Good morning').first().waitFor()
   await page.locator('[data-records-route-surface] > header').getByRole('button', { name: 'Close' }).click()
-  await startButton(page).click()
-  await page.getByRole('button', { name: 'End Translation' }).waitFor()
-  await notice.waitFor()
-  await page.getByRole('status').getByRole('button', { name: 'Close' }).click()
-  await notice.waitFor({ state: 'detached' })
+  await startButton(page).waitFor()
+  expect(await notice.count()).toBe(0)
 })
 
 it.each<[string, Faults]>([

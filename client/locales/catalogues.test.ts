@@ -17,7 +17,6 @@ const LEFT_OUT: Record<string, { names: string[]; locales: string[] }> = {
 const KEPT_OPEN: Record<string, readonly string[]> = {
   'language.languagesCompact.az': translated,
   'language.languagesCompact.zhHant': translated,
-  'language.languages.auto': ['zh-TW', 'ja-JP'],
 }
 /** The keywords file has the same columns everywhere. */
 const SAME_EVERYWHERE = ['structuredKeywords.csvHotWordHeader', 'structuredKeywords.csvTargetWordHeader']

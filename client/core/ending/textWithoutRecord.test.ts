@@ -1,6 +1,7 @@
 import { createPinia, disposePinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { sleep } from '@shared/util/time'
 import { useAuthStore } from '../account/authStore'
 import { useAccountContextStore } from '../account/contextStore'
 import type { AccountContext } from '../account/types'
@@ -22,9 +23,16 @@ function signInAs(id: number, ...organisations: number[]): void {
 const stay = (): void => signInAs(7, 1, 2)
 const leave = (): void => signInAs(7, 2)
 const giveWay = (): void => signInAs(8, 3)
+const loseLine = (): unknown =>
+  vi.mocked(useAccountContextStore().fetchAccountContexts).mockRejectedValueOnce(new Error('offline'))
+async function returnToLine(): Promise<void> {
+  window.dispatchEvent(new Event('online'))
+  await sleep(0)
+}
 
 let origin: MeetingOrigin
 const end = (): unknown => useTextWithoutRecordStore().keep(origin, 55, () => 'Good morning')
+const goOn = (): void => useTextWithoutRecordStore().closeIfInRecord('55')
 
 beforeEach(() => {
   const pinia = createPinia()
@@ -39,9 +47,15 @@ beforeEach(() => {
 it.each<[string, 'only copy' | 'has a record' | null, (() => unknown)[]]>([
   ['in an organisation that is still open', null, [end, leave]],
   ['in an organisation that was left', 'only copy', [leave, end]],
+  [
+    'in an organisation that was left, as is known only later',
+    'only copy',
+    [loseLine, () => void end(), leave, returnToLine],
+  ],
   ['in an organisation that was left, and whose session expires', 'only copy', [leave, end, expire, leave]],
   ['whose session expired', 'has a record', [expire, end]],
   ['whose session expired, and whose owner is back', 'has a record', [expire, end, stay]],
+  ['whose session expired, and which goes on', null, [expire, end, stay, goOn]],
   ['whose session expired before the organisation was left', 'only copy', [expire, end, leave]],
   ['whose owner made way for another account', null, [giveWay, end]],
   ['whose owner makes way for another account at its end', null, [leave, () => void end(), giveWay]],

@@ -9,6 +9,7 @@ import { useAuthStore } from '../account/authStore'
 import { useAccountContextStore } from '../account/contextStore'
 import type { EnterpriseAccountId } from '../account/types'
 import { isSameId } from '../account/workspace'
+import { untilAnswered } from '../http/untilAnswered'
 
 /** For whom and in which workspace a meeting began. By its end both may have changed. */
 export interface MeetingOrigin {
@@ -38,6 +39,10 @@ export const useTextWithoutRecordStore = defineStore('textWithoutRecord', () => 
   function close(): void {
     kept.value = null
   }
+  /** For a meeting that goes on, and for a record that is open. */
+  function closeIfInRecord(taskId: KeptText['taskId']): void {
+    if (taskId !== null && !kept.value?.isOnlyCopy && isSameId(kept.value?.taskId, taskId)) close()
+  }
   watch(() => auth.ownerKey, close, { flush: 'sync' })
   // Whose session expired may find after the next sign-in that the organisation is gone.
   watch(
@@ -52,6 +57,7 @@ export const useTextWithoutRecordStore = defineStore('textWithoutRecord', () => 
     kept,
     hasOnlyCopy: computed(() => kept.value?.isOnlyCopy === true),
     close,
+    closeIfInRecord,
     originOfMeeting: (): MeetingOrigin => ({
       owner: auth.ownerKey,
       accountId: account.isEnterpriseContext ? account.currentEnterpriseAccountId : null,
@@ -64,10 +70,12 @@ export const useTextWithoutRecordStore = defineStore('textWithoutRecord', () => 
     ): Promise<boolean> {
       const isOwn = (): boolean => owner !== null && owner === auth.ownerKey
       if (isOwn() && auth.isAuthenticated && accountId !== null) {
-        // In the organisation's name this would be refused to whom it concerns.
-        await account
-          .fetchAccountContexts({ accountContextSnapshot: null })
-          .catch((error: unknown) => console.warn('[meeting] the workspaces were not loaded:', error))
+        await untilAnswered(
+          // In the organisation's name this would be refused to whom it concerns.
+          () => account.fetchAccountContexts({ accountContextSnapshot: null, showError: false }),
+          () => {},
+          () => isOwn() && auth.isAuthenticated,
+        ).catch((error: unknown) => console.warn('[meeting] the workspaces were not loaded:', error))
       }
       const isOnlyCopy = isOutOfReach(accountId)
       if (!isOwn() || (auth.isAuthenticated && !isOnlyCopy)) return false

@@ -50,7 +50,7 @@ export default {
     endedWithLogin:
       'Sie wurden auf diesem Gerät abgemeldet, dadurch wurde die Übersetzung unterbrochen. Der Text steht in Ihren Meeting-Protokollen.',
     recordOutOfReach:
-      'Das Protokoll eines Ihrer Meetings ist nicht mehr zugänglich. Kopieren Sie den Text, wenn Sie ihn noch brauchen.',
+      'Das Protokoll eines Ihrer Meetings liegt in einer Organisation, der Sie nicht mehr angehören. Kopieren Sie den Text, wenn Sie ihn noch brauchen.',
     onlyCopyGoes:
       'Der Text Ihres letzten Meetings steht nur noch auf dem Bildschirm und geht verloren. Kopieren Sie ihn vorher, wenn Sie ihn noch brauchen.',
     recordElsewhere:

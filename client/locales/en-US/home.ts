@@ -45,7 +45,7 @@ export default {
     endedWithLogin:
       'You were logged out on this device, which interrupted the translation. Its text is in your meeting records.',
     recordOutOfReach:
-      'You can no longer open the record of one of your meetings. Copy its text if you still need it.',
+      'The record of one of your meetings is in an organization that you no longer belong to. Copy its text if you still need it.',
     onlyCopyGoes:
       'The text of your last meeting is only on the screen and will be lost if you continue. Copy it first if you still need it.',
     recordElsewhere: 'The record of this meeting is in “{name}”. Switched to that workspace.',

@@ -48,7 +48,7 @@ export default {
     endedWithLogin:
       'Se cerró tu sesión en este dispositivo y la traducción se interrumpió. El texto está en tus registros de reuniones.',
     recordOutOfReach:
-      'Ya no se puede abrir el registro de una de tus reuniones. Copia el texto si todavía lo necesitas.',
+      'El registro de una de tus reuniones está en una organización a la que ya no perteneces. Copia el texto si todavía lo necesitas.',
     onlyCopyGoes:
       'El texto de tu última reunión solo está en la pantalla y se perderá. Cópialo antes si todavía lo necesitas.',
     recordElsewhere: 'El registro de esta reunión está en «{name}». Ahora estás en ese espacio de trabajo.',

@@ -49,7 +49,7 @@ export default {
     endedWithLogin:
       'Vous avez été déconnecté sur cet appareil et la traduction a été interrompue. Le texte se trouve dans vos comptes rendus.',
     recordOutOfReach:
-      'Le compte rendu d’une de vos réunions n’est plus accessible. Copiez son texte si vous en avez encore besoin.',
+      'Le compte rendu d’une de vos réunions se trouve dans une organisation dont vous n’êtes plus membre. Copiez son texte si vous en avez encore besoin.',
     onlyCopyGoes:
       'Le texte de votre dernière réunion n’existe plus qu’à l’écran et sera perdu. Copiez-le d’abord si vous en avez encore besoin.',
     recordElsewhere:

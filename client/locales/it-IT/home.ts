@@ -49,7 +49,7 @@ export default {
     endedWithLogin:
       'L’accesso su questo dispositivo è venuto meno e la sessione si è interrotta. Il testo è nei tuoi resoconti.',
     recordOutOfReach:
-      'Il resoconto di una delle tue riunioni non è più accessibile. Copia il testo, se ti serve ancora.',
+      'Il resoconto di una delle tue riunioni si trova in un’organizzazione di cui non fai più parte. Copia il testo, se ti serve ancora.',
     onlyCopyGoes:
       'Il testo della tua ultima riunione è solo sullo schermo e andrà perso. Copialo prima, se ti serve ancora.',
     recordElsewhere: 'Il resoconto di questa riunione è in «{name}». Ora sei in quello spazio di lavoro.',

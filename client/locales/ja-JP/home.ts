@@ -44,7 +44,8 @@ export default {
     endedWithPage: 'ページが閉じられたため、翻訳は終了しました。テキストは会議の記録にあります。',
     endedWithLogin:
       'このデバイスでログアウトされたため、タスクが中断されました。テキストは会議の記録にあります。',
-    recordOutOfReach: '開けなくなった会議の記録があります。必要な場合は、テキストをコピーしてください。',
+    recordOutOfReach:
+      '所属しなくなった組織に、会議の記録が残っています。必要な場合は、テキストをコピーしてください。',
     onlyCopyGoes:
       '前回の会議のテキストは画面上にしか残っていないため、続けると失われます。必要な場合は、先にコピーしてください。',
     recordElsewhere: 'この会議の記録は「{name}」にあります。そのワークスペースに切り替えました。',
@@ -145,6 +146,7 @@ export default {
     notBidirectionalSwitchToDualChannel:
       'この言語の組み合わせは一方向にしか翻訳できないため、2 パネルに切り替えました',
     languages: {
+      auto: '自動',
       zh: '中国語',
       en: '英語',
       ja: '日本語',

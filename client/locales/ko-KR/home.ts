@@ -42,7 +42,7 @@ export default {
     ended: '번역이 종료되었습니다. 텍스트는 회의 기록에 있습니다.',
     endedWithPage: '페이지가 닫혀 번역이 종료되었습니다. 텍스트는 회의 기록에 있습니다.',
     endedWithLogin: '이 기기에서 로그아웃되어 작업이 중단되었습니다. 텍스트는 회의 기록에 있습니다.',
-    recordOutOfReach: '더 이상 열 수 없는 회의 기록이 있습니다. 필요하면 텍스트를 복사하세요.',
+    recordOutOfReach: '더 이상 멤버가 아닌 조직에 회의 기록이 있습니다. 필요하면 텍스트를 복사하세요.',
     onlyCopyGoes: '지난 회의의 텍스트는 화면에만 남아 있어 계속하면 사라집니다. 필요하면 먼저 복사하세요.',
     recordElsewhere: '이 회의의 기록은 “{name}”에 있습니다. 해당 워크스페이스로 전환했습니다.',
     discardTextTitle: '텍스트를 버릴까요?',

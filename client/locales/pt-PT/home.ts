@@ -47,7 +47,7 @@ export default {
     endedWithLogin:
       'A sessão iniciada neste dispositivo terminou e a tradução foi interrompida. O texto está nos seus registos de reuniões.',
     recordOutOfReach:
-      'O registo de uma das suas reuniões já não está acessível. Copie o texto, se ainda precisar dele.',
+      'O registo de uma das suas reuniões está numa organização à qual já não pertence. Copie o texto, se ainda precisar dele.',
     onlyCopyGoes:
       'O texto da sua última reunião só está no ecrã e vai perder-se. Copie-o antes, se ainda precisar dele.',
     recordElsewhere: 'O registo desta reunião está em «{name}». Está agora nesse espaço de trabalho.',

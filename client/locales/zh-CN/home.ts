@@ -40,7 +40,7 @@ export default {
     ended: '翻译已结束。文字保存在会议记录中。',
     endedWithPage: '页面关闭时翻译已结束。文字保存在会议记录中。',
     endedWithLogin: '由于此设备的登录失效，任务已中断。文字保存在会议记录中。',
-    recordOutOfReach: '有一场会议的记录已无法打开。如果还需要文字，请复制下来。',
+    recordOutOfReach: '有一场会议的记录在某个组织中，而你已不是该组织的成员。如果还需要文字，请复制下来。',
     onlyCopyGoes: '上次会议的文字只留在屏幕上，继续操作就会丢失。如果还需要，请先复制下来。',
     recordElsewhere: '本次会议的记录在“{name}”中，已切换到该工作空间',
     discardTextTitle: '放弃这些文字？',

@@ -40,7 +40,7 @@ export default {
     ended: '翻譯已結束。文字已儲存在會議紀錄中。',
     endedWithPage: '頁面關閉時翻譯已結束。文字已儲存在會議紀錄中。',
     endedWithLogin: '由於這台裝置的登入失效，任務已中斷。文字已儲存在會議紀錄中。',
-    recordOutOfReach: '有一場會議的紀錄已無法開啟。如果還需要文字，請複製下來。',
+    recordOutOfReach: '有一場會議的紀錄在某個組織中，而你已不是該組織的成員。如果還需要文字，請複製下來。',
     onlyCopyGoes: '上次會議的文字只留在畫面上，繼續操作就會遺失。如果還需要，請先複製下來。',
     recordElsewhere: '這場會議的紀錄在「{name}」中，已切換到該工作區',
     discardTextTitle: '要捨棄這些文字嗎？',
@@ -136,6 +136,7 @@ export default {
     channelsMustUseSameModelTip: '兩欄必須使用相同的模型，已調整另一欄',
     notBidirectionalSwitchToDualChannel: '這個語言組合只能單向翻譯，已切換為雙欄',
     languages: {
+      auto: '自動偵測',
       zh: '中文',
       en: '英文',
       ja: '日文',

@@ -87,6 +87,7 @@ function followWithText(host: HostState) {
     if (knownCode === callCode) origin.accountId = accountId || null
     else writeTabMark(ORIGIN_KEY, `${callCode}/${origin.accountId ?? ''}`)
   })
+  watch(() => runtime.taskId, texts.closeIfInRecord)
   host.during(['ended'], () => {
     const visit = createLatest()
     void findRecord(visit.hold())

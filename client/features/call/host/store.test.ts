@@ -634,7 +634,7 @@ describe('the text of a call that the host did not end, or whose record is lost'
     const { service } = await talk(5)
     vi.spyOn(UserApi, 'getAccountContexts').mockImplementation(async () => {
       expireSession()
-      throw new Error('unauthorized')
+      throw Object.assign(new Error('unauthorized'), { response: { status: 401 } })
     })
     service.end()
     await pass(300)

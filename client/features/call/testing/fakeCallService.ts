@@ -10,7 +10,6 @@ import { ANSWER_LIMIT_MS, callLinkApi } from '../api/callLinkApi'
 
 const { ENDED, SEAT_TAKEN, ACTIVE_EXISTS } = CallLinkBusinessCode
 const LATENCY_MS = 20
-const TASK_ID = 1001
 
 const voice = (key: string) => ({ key, voiceId: `${key}-id`, provider: 'fish', displayName: key })
 const target = {
@@ -59,6 +58,7 @@ export function installFakeCallService() {
   let held: (() => void)[] | null = null
   let call = { ...createCall('none'), status: 'ended' as CallLinkSession['status'] }
   let calls = 0
+  const taskId = (): number => 1000 + calls
 
   const pass = (run: () => void): unknown => (held ? held.push(run) : run())
 
@@ -71,7 +71,7 @@ export function installFakeCallService() {
   function greet(): void {
     const state = call.host && call.guest ? 'connected' : 'peer_left'
     for (const socket of [call.host, call.guest]) tell(socket, 'call_state', { state })
-    if (state === 'connected') tell(call.guest, 'start_response', { taskId: TASK_ID })
+    if (state === 'connected') tell(call.guest, 'start_response', { taskId: taskId() })
   }
 
   function leave(socket: FakeSocket): void {
@@ -95,7 +95,7 @@ export function installFakeCallService() {
     Object.assign(call, { status: 'active', host: socket })
     // One device at a time. Why its line ends, the other isn't told.
     if (before !== socket && before?.readyState === FakeSocket.OPEN) before.closes(1000)
-    if (!faults.omitsStartAnswer) tell(socket, 'start_response', { taskId: TASK_ID })
+    if (!faults.omitsStartAnswer) tell(socket, 'start_response', { taskId: taskId() })
     greet()
   }
 
@@ -146,7 +146,7 @@ export function installFakeCallService() {
     guestName: 'Li',
     guestJoined: !call.isSeatFree,
     guestOnline: call.guest !== null,
-    taskId: call.status === 'active' ? TASK_ID : undefined,
+    taskId: call.status === 'active' ? taskId() : undefined,
   })
 
   function requireCall(code: string): void {

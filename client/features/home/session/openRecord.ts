@@ -132,6 +132,7 @@ export function keepTextWithoutRecord(): Readonly<Ref<boolean>> {
       if (before === 'idle') {
         origin = texts.originOfMeeting()
         hasRecord.value = false
+        texts.closeIfInRecord(task.currentTaskId)
       }
       if (status === 'idle') void keepText()
     },

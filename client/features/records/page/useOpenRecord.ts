@@ -1,5 +1,6 @@
 /** The record that the page shows: choosing one, its title, and what follows its deletion. */
 import { computed, onScopeDispose, ref, type ShallowRef, shallowRef, watch } from 'vue'
+import { useTextWithoutRecordStore } from '@/core/ending'
 import { isGone, outcomeOf, serviceWords } from '@/core/http'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
@@ -16,6 +17,7 @@ const NO_SELECTION = { selectedTaskId: null, selectedSharedGrantId: null }
 export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
   const tasks = useTransTaskStore()
   const shared = useSharedRecordStore()
+  const texts = useTextWithoutRecordStore()
   const loader = useRecordDetail()
   const { detail, loading } = loader
   const locator = shallowRef<RecordLocator | null>(null)
@@ -40,6 +42,7 @@ export function useOpenRecord(edit: Readonly<ShallowRef<WatchedEdit | null>>) {
     if (kept.has(loaded)) return
     kept.add(loaded)
     if (loaded.accessType === 'owned_task') {
+      texts.closeIfInRecord(loaded.taskId)
       // The store is for lists: it would hold on to every transcript that was ever opened.
       return tasks.upsertTasks([{ ...loaded.ownedTask, paragraphList: [], multiTargetParagraphList: [] }])
     }
