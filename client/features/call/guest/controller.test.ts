@@ -145,6 +145,20 @@ it.each([
       return guest
     },
   ],
+  [
+    'the guest, whose line was lost for long',
+    async ({ openLoadedTab, join, service }: CallFixture) => {
+      const guest = await openLoadedTab()
+      await join(guest)
+      service.faults.isOffline = true
+      service.cut('guest')
+      await pass(31_000)
+      service.call().isSeatFree = true
+      service.faults.isOffline = false
+      await pass(5000)
+      return guest
+    },
+  ],
 ])('asks for a seat that was left by %s', async (_whom, leaveSeat) => {
   const fixture = createCallFixture()
   void fixture.host.createCall()
@@ -153,6 +167,7 @@ it.each([
   await pass(100)
   await fixture.join(guest)
   expect([guest.pageState.value, guest.errorKey.value]).toEqual(['waiting', ''])
+  expect(fixture.service.call().guest).not.toBeNull()
 })
 
 it('declines an invitation that somebody else has asked to join and left', async () => {

@@ -45,13 +45,13 @@ export function createJoining(guest: GuestState, guestName: () => string) {
     const [lost, own] = [open, seat.readGuestSeat()]
     if (!lost) return call.guestEpoch
     if (own?.attempt !== lost.id) throw seatTakenError()
-    const { seatTaken, guestEpoch } = await guest.resolve()
+    // A free seat is still this guest's, who was only away for too long.
+    const { guestEpoch } = await guest.resolve()
     // It has been answered meanwhile.
     if (!open) return call.guestEpoch
     const now = seat.requireOwnSeat()
     const isStillOurs = now?.attempt === lost.id && now.secret === own.secret
-    if (!isStillOurs || !seatTaken || ![lost.epoch, lost.epoch + 1].includes(guestEpoch))
-      throw seatTakenError()
+    if (!isStillOurs || ![lost.epoch, lost.epoch + 1].includes(guestEpoch)) throw seatTakenError()
     return guestEpoch
   }
 
@@ -84,6 +84,8 @@ export function createJoining(guest: GuestState, guestName: () => string) {
       // The join before this one may have arrived late, just ahead of it.
       const isOvertaken = isSecond && code === CallLinkBusinessCode.SEAT_TAKEN
       const isUncertain = own !== null && (code === undefined || isOvertaken)
+      // If so, it has raised the epoch. Otherwise the seat is somebody else's.
+      if (isOvertaken) join.epoch += 1
       if (isNewest()) open = isUncertain ? { ...join, isOnItsWay: false } : null
       throw isOvertaken ? new Error('join_overtaken') : error
     } finally {
