@@ -4,7 +4,7 @@ import { useUserConfigStore } from '@/core/deviceSettings'
 import { openStores } from '../../testing/stores'
 import { useVisitSettings } from './useVisitSettings'
 
-it('undoes a visit’s settings, but brings back neither the small picture’s nor a former account’s voice', () => {
+it('undoes a visit’s settings, but not the small picture’s, another window’s or a former account’s voice', () => {
   openStores()
   const settings = useUserConfigStore()
   settings.config.global.voiceClone.hasClone = true
@@ -13,10 +13,12 @@ it('undoes a visit’s settings, but brings back neither the small picture’s n
   settings.ensureSpeechShareViewerTtsPlaybackConfig().volume = 0.1
   settings.updatePipConfig({ autoEnter: false })
   settings.clearVoiceCloneState()
+  settings.setShowChinesePinyin(true)
   page.unmount()
   expect(settings.config.global).toMatchObject({
     speechShareViewerTtsPlayback: { volume: 0.7 },
     pip: { autoEnter: false },
     voiceClone: { hasClone: false },
+    showChinesePinyin: true,
   })
 })

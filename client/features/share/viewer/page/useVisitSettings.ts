@@ -4,7 +4,8 @@ import { type UserConfig, useUserConfigStore } from '@/core/deviceSettings'
 
 /**
  * What a viewer changes on the page lasts for the visit, except the settings of the small picture. What is
- * known of the cloned voice belongs to whoever is signed in by then, and stays too.
+ * known of the cloned voice belongs to whoever is signed in by then, and stays too. So does what only another window
+ * can have changed.
  */
 export function useVisitSettings(): void {
   const userConfig = useUserConfigStore()
@@ -14,9 +15,11 @@ export function useVisitSettings(): void {
     const before = JSON.parse(saved) as UserConfig
     const { global, modeSelections } = userConfig.config
     const { pip, voiceClone, speechShareVoiceCloneEnabled } = global
+    const { showChinesePinyin, transcriptFontMode, autoOpenRecordsAfterTask } = global
     Object.assign(
       before.global,
       JSON.parse(JSON.stringify({ pip, voiceClone, speechShareVoiceCloneEnabled })),
+      { showChinesePinyin, transcriptFontMode, autoOpenRecordsAfterTask },
     )
     before.modeSelections.multiTarget.voiceCloneEnabled = modeSelections.multiTarget.voiceCloneEnabled
     userConfig.config = before
