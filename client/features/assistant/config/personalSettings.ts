@@ -21,6 +21,8 @@ export function createPersonalSettings(user: () => string | null) {
   const settings = reactive({ ...DEFAULTS })
   /** What the service had when it last answered. */
   const seen = shallowRef(DEFAULTS)
+  /** What it may have instead: the answer to a save can be lost. */
+  let sentContext: string | undefined
   /** What has been written elsewhere into a context that is being edited here too. */
   const newerContext = ref<string | null>(null)
   let draft: Draft | undefined
@@ -46,7 +48,8 @@ export function createPersonalSettings(user: () => string | null) {
   function adopt({ isActivated, context }: Settings): void {
     const own = changesSince(seen.value, settings)
     // A text that holds all of the other's words may replace it.
-    const isDisputed = context !== seen.value.context && own.context?.includes(context) === false
+    const isKnown = context === seen.value.context || context === sentContext
+    const isDisputed = !isKnown && own.context?.includes(context) === false
     newerContext.value = isDisputed ? context : null
     seen.value = { isActivated, context: isDisputed ? seen.value.context : context }
     Object.assign(settings, { ...seen.value, ...own })
@@ -81,6 +84,7 @@ export function createPersonalSettings(user: () => string | null) {
     }
     if (isGone()) return false
     const changes = unsavedChanges()
+    sentContext = changes.context ?? sentContext
     if (Object.keys(changes).length > 0) await aiConfigApi.patch(changes)
     if (!isGone()) seen.value = { ...seen.value, ...changes }
     return newerContext.value === null
@@ -102,6 +106,7 @@ export function createPersonalSettings(user: () => string | null) {
     // First, so that it keeps what the end of the session takes off the screen.
     draft = undefined
     seen.value = DEFAULTS
+    sentContext = undefined
     newerContext.value = null
     Object.assign(settings, DEFAULTS)
   }

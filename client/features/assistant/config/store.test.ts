@@ -288,12 +288,12 @@ it.each([
   })
   config.context = 'Sales of cranes'
   await config.saveAiConfigToServer()
-  config.context += ' and lorries'
+  config.context = 'Cranes and lorries'
   answers[PATCH] = save
   await look(config)
   await pass()
   await config.saveAiConfigToServer()
-  expect([config.newerContext, record.context]).toEqual([null, 'Sales of cranes and lorries'])
+  expect([config.newerContext, record.context]).toEqual([null, 'Cranes and lorries'])
 })
 
 it('asks about a context written elsewhere also when the page has just been hidden', async () => {
