@@ -1,3 +1,4 @@
+import { AxiosError } from 'axios'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, reactive, ref } from 'vue'
@@ -113,4 +114,10 @@ it('reports the success and stays where it is when the workspaces cannot be load
   await submit()
   expect([workspace(), isOpen.value, visited]).toEqual([null, false, []])
   expect(toasts).toEqual([t('createOrg.createSuccess')])
+})
+
+it('lists an organisation that was created without an answer', async () => {
+  fakeService(() => Promise.reject(new AxiosError('', AxiosError.ERR_NETWORK)), LISTED)
+  await submit()
+  await expect.poll(() => useAccountContextStore().enterpriseContexts.length).toBe(1)
 })

@@ -4,6 +4,7 @@ import { CaptchaError, type CaptchaOutcome } from '@/kit/captcha'
 import { toast } from '@/kit/toast'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { credentialIdentityKey } from '@/core/credentials'
+import { outcomeOf, untilAnswered } from '@/core/http'
 import { getCurrentRegion } from '@/core/region'
 import { RouteName } from '@/core/routes'
 import { t } from '@/locales'
@@ -41,6 +42,16 @@ export function useCreateOrganisation({ isOpen, verify, onCreated }: CreateOrgan
     void router.push({ name: RouteName.ORGANIZATION, params: { region: getCurrentRegion() } })
   }
 
+  /** The organisation may have been created without an answer. */
+  function readWorkspaces(): void {
+    const user = auth.identityKey
+    untilAnswered(
+      () => account.fetchAccountContexts({ showError: false }),
+      () => {},
+      () => auth.identityKey === user,
+    ).catch((error: unknown) => console.warn('[CreateOrganization] the workspaces were not loaded:', error))
+  }
+
   async function create(name: string, signal: AbortSignal): Promise<void> {
     const startedFor = owner()
     const isCurrent = (): boolean => !signal.aborted && owner() === startedFor
@@ -61,6 +72,7 @@ export function useCreateOrganisation({ isOpen, verify, onCreated }: CreateOrgan
     try {
       await create(name, signal)
     } catch (error) {
+      if (creating.value && outcomeOf(error) !== 'refused') readWorkspaces()
       if (signal.aborted) return
       console.error('[CreateOrganization] the organisation was not created:', error)
       toast.error(t(error instanceof CaptchaError ? 'createOrg.captchaFailed' : 'createOrg.createFailed'))

@@ -1,3 +1,4 @@
+import { AxiosError } from 'axios'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
@@ -175,4 +176,13 @@ it('saves nothing of the first member for a second whose limit could not be read
   await vi.waitUntil(() => form.error.value)
   await form.save(() => enterpriseApi.setMemberUsageLimit(6, 120))
   expect(service.calls).toHaveLength(2)
+})
+
+it('reads the members again when a limit may have been saved without an answer', async () => {
+  const [isOpen, onSaved] = [ref(true), vi.fn<() => void>()]
+  const form = scope.run(() => useLimitForm({ isOpen, fetch: async () => {}, fill() {}, onSaved }))!
+  await vi.waitUntil(() => form.isLoaded.value)
+  await form.save(() => Promise.reject(new AxiosError('', AxiosError.ERR_NETWORK)))
+  isOpen.value = false
+  await vi.waitUntil(() => onSaved.mock.calls.length === 1)
 })

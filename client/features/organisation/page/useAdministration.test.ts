@@ -29,17 +29,22 @@ it('asks a guest to sign in first', async () => {
 it.each([
   ['the first organisation', 'the personal workspace', null, 5],
   ['the organisation that was chosen', 'a workspace whose details are not loaded yet', 6, 6],
-])('shows %s to whoever comes from %s', async (_shown, _from, chosen, shown) => {
+  ['the new name', 'an organisation that a colleague has renamed', 6, 6, 'Alder'],
+])('shows %s to whoever comes from %s', async (_shown, _from, chosen, shown, formerName?: string) => {
   useAuthStore().syncCredentials({ version: 1, token: tokenOf({ id: 7 }), userId: '7', region: 'global' })
   const account = useAccountContextStore()
   if (chosen) account.switchToEnterprise(chosen)
   const role = EnterpriseMemberRole.ADMIN
   const organisations = [5, 6].map((id) => ({
-    contextType: 'enterprise',
+    contextType: 'enterprise' as const,
     enterpriseAccountId: id,
     enterpriseId: id,
+    enterpriseName: 'Birch',
     role,
   }))
+  if (formerName) {
+    account.contexts = [{ ...organisations[1]!, enterpriseName: formerName, current: true }]
+  }
   const contexts = [{ contextType: 'personal' }, ...organisations]
   fakeService(ok({ currentContextType: 'personal', hasEnterpriseAccount: true, contexts }))
   let administration!: ReturnType<typeof useAdministration>
@@ -50,5 +55,6 @@ it.each([
   app.mount(document.createElement('div'))
   await vi.waitUntil(() => administration.pageReady.value)
   expect(administration.enterpriseId.value).toBe(shown)
+  await expect.poll(() => administration.enterpriseName.value).toBe('Birch')
   app.unmount()
 })

@@ -48,6 +48,8 @@ export function useAdministration() {
     // Asking the service would tell a guest that their login has expired.
     if (!auth.isAuthenticated) return turnAway('auth.pleaseLoginFirst')
     if (!account.isEnterpriseContext || !account.currentContext) await enterFirstOrganisation()
+    // A colleague may have renamed it since. Until that can be read, the former name stays.
+    else account.fetchAccountContexts({ showError: false }).catch(() => {})
     if (isGone) return
     if (mayAdminister.value) pageReady.value = true
     else turnAway('organization.noAdminPermission')

@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, nextTick } from 'vue'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { type FakeAnswer, fakeService, ok, tokenOf } from '@/core/http/testing/fakeService'
 import { toast } from '@/kit/toast'
@@ -65,3 +65,12 @@ it.each([
     expect([again.name.value, again.resumedFrom.value !== null]).toEqual(kept)
   },
 )
+
+it('leaves what two windows have typed to each when the saved name changes', async () => {
+  const [first, second] = [openField(), openField()]
+  first.name.value = 'Aspen'
+  second.name.value = 'Birch'
+  useAccountContextStore().contexts = contextsNamed('Cedar')
+  await nextTick()
+  expect([first.name.value, second.name.value]).toEqual(['Aspen', 'Birch'])
+})

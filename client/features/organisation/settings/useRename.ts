@@ -65,14 +65,18 @@ export function useRename(
     resumedFrom.value = null
   }
 
-  // By its text, so that a reload of the workspaces doesn't wipe what is being typed.
   watch(
     [enterpriseId, () => account.currentContext?.enterpriseName ?? ''] as const,
-    ([id, current]) => {
-      draft = id === null ? undefined : openDraft(`organisation-name:${id}`)
+    ([id, current], [formerId]) => {
+      // Whoever types goes on with their own text, whatever another window has typed or saved.
+      const isTyped = id === formerId && isChanged.value
       savedName.value = current
-      name.value = draft?.earlier?.changes.name?.to ?? current
-      resumedFrom.value = isChanged.value ? (draft?.earlier?.changedAt ?? null) : null
+      if (id !== formerId) {
+        draft = id === null ? undefined : openDraft(`organisation-name:${id}`)
+        name.value = draft?.earlier?.changes.name?.to ?? current
+        resumedFrom.value = draft?.earlier?.changedAt ?? null
+      } else if (!isTyped) name.value = current
+      if (!isChanged.value) resumedFrom.value = null
       // One that has been saved after all goes.
       keepDraft()
     },

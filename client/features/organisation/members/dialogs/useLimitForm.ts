@@ -1,4 +1,6 @@
+import { until } from '@vueuse/core'
 import { onScopeDispose, type Ref, ref, watch } from 'vue'
+import { outcomeOf } from '@/core/http'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { createLatest } from '@shared/util/latest'
@@ -9,6 +11,7 @@ export interface LimitFormOptions<Limit> {
   obstacle?(): string | undefined
   fetch(): Promise<Limit>
   fill(limit: Limit): void
+  /** Also after a dialog that may have saved it without an answer. */
   onSaved(): void
 }
 
@@ -52,7 +55,9 @@ export function useLimitForm<Limit>({ isOpen, obstacle, fetch, fill, onSaved }: 
       onSaved()
     } catch (failure) {
       console.error('Failed to set usage limit:', failure)
-      if (isCurrent()) error.value = t('organization.memberUsageLimit.saveFailed')
+      if (!isCurrent()) return
+      error.value = t('organization.memberUsageLimit.saveFailed')
+      if (outcomeOf(failure) !== 'refused') void until(isOpen).toBe(false).then(onSaved)
     } finally {
       if (isCurrent()) isSaving.value = false
     }

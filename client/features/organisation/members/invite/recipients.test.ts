@@ -80,6 +80,8 @@ it('makes no address of a part of one', () => {
     '{"to":"bo@b.co"}',
     'bo@b.co?subject=Hi',
     'j\uFFFDrg@b.co',
+    '田中（bo@b.co）',
+    '邮箱：bo@b.co',
     '@',
   ]
   expect(classifyInviteRecipients(entries, [], false)).toEqual({
