@@ -75,13 +75,12 @@ async function translation(): Promise<void> {
   await dialogPicture(page, 'img_welcome5')
   await dialog(page, 'AI Assistant').getByRole('button', { name: 'Close' }).click()
 
+  const whole = { x: 0, y: 0, ...WINDOW }
+  const start = await boxOf(startButton(page))
+  await picture('img_welcome3', closeUp(await shoot(page), { ...whole, width: 600, height: 100 }, 0.7, start))
   await startButton(page).click()
   await page.locator('.source-text [data-anchor]').nth(3).waitFor()
-  const shot = await shoot(page)
-  const whole = { x: 0, y: 0, ...WINDOW }
-  const pause = await boxOf(button(page, 'Pause Translation'))
-  await picture('img_welcome3', closeUp(shot, { ...whole, width: 600, height: 100 }, 0.7, pause))
-  await cover('translation', closeUp(shot, { ...whole, width: 400, height: 100 }, 0.8))
+  await cover('translation', closeUp(await shoot(page), { ...whole, width: 400, height: 100 }, 0.8))
   await openSpeechSettings(page)
   await pictureOf(page, 'img_welcome4', POPUP, 0.58, OPEN_TRIGGER)
   await page.keyboard.press('Escape')
