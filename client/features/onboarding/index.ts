@@ -7,8 +7,8 @@ export const AiDataConsentDialog = loadDialog(() => import('./consent/AiDataCons
 export const OnboardingFollowUp = loadLater(() => import('./host/OnboardingFollowUp.vue'))
 export const OnboardingView = loadLater(() => import('./host/OnboardingView.vue'))
 
-export const CallModeTutorialDialog = loadLater(() => import('./guides/CallModeTutorialDialog.vue'))
-export const SpeechShareFeatureGuideDialog = loadLater(
+export const CallModeTutorialDialog = loadDialog(() => import('./guides/CallModeTutorialDialog.vue'))
+export const SpeechShareFeatureGuideDialog = loadDialog(
   () => import('./guides/SpeechShareFeatureGuideDialog.vue'),
 )
-export const WelcomeGuideDialog = loadLater(() => import('./guides/WelcomeGuideDialog.vue'))
+export const WelcomeGuideDialog = loadDialog(() => import('./guides/WelcomeGuideDialog.vue'))
