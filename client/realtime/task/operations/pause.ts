@@ -58,10 +58,10 @@ export function createPause(
     cancelAutoReconnect()
     sound.loss.endOutage()
     const answer = answerTo('pause', task.taskStatus.value)
-    if (answer === 'done') return true
-    if (answer !== 'go') throw taskError(TransErrorType.STATE_ERROR, answer)
+    if (answer !== 'go' && answer !== 'done') throw taskError(TransErrorType.STATE_ERROR, answer)
     if (request.reason === SOURCE_SWITCH) keywords.suspend()
     else keywords.endInteraction()
+    if (answer === 'done') return true
     if (request.reason) connection.reportTaskPauseReason(request.reason, request.properties)
     if (phone.isActive()) return await pauseOnPhone()
     if (!connection.isConnected()) return pauseWithoutConnection()
