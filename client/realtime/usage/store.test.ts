@@ -1,26 +1,27 @@
+import { AxiosError } from 'axios'
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { request } from '@/core/http'
 import { tokenOf } from '@/core/http/testing/fakeService'
 import { useUserTimeCreditStore } from './store'
 
-it('loads what failed without a network once the network is back', async () => {
+it('loads what failed during an outage, which the browser may not notice, once that is over', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const get = vi
-    .spyOn(request, 'get')
-    .mockRejectedValueOnce(new Error('offline'))
+  const offline = new AxiosError('Network Error', AxiosError.ERR_NETWORK)
+  vi.spyOn(request, 'get')
+    .mockRejectedValueOnce(offline)
+    .mockRejectedValueOnce(offline)
     .mockResolvedValue({ totalUsedTime: 7 })
   setActivePinia(createPinia())
   const usage = useUserTimeCreditStore()
   await usage.getUserCreditStatistics()
   expect(usage.loadFailed).toBe(true)
-
-  window.dispatchEvent(new Event('online'))
-  await expect.poll(() => usage.creditStatistics.totalUsedTime).toBe(7)
-  window.dispatchEvent(new Event('online'))
-  expect(get).toHaveBeenCalledTimes(2)
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(usage.creditStatistics.totalUsedTime).toBe(7)
 })
 
 it('asks anew what is left when another account or workspace takes over', async () => {

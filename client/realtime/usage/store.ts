@@ -1,9 +1,9 @@
-import { useEventListener } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { watch } from 'vue'
 import { getCreditStatistics } from '@shared/service/usage'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
-import { callService, type RequestOptions } from '@/core/http'
+import { callService, loadOnReturn, type RequestOptions } from '@/core/http'
+import { meetingPort } from '@/core/meeting'
 import { createAccountUsage } from './accountUsage'
 
 export const userTimeCreditApi = {
@@ -30,9 +30,11 @@ export const useUserTimeCreditStore = defineStore('userTimeCredit', () => {
   // Each workspace has time of its own, and an answer for another one is dropped.
   watch([() => auth.identityKey, getWorkspace], ([user]) => user && void usage.getUserCreditStatistics())
   // Whoever shows the figures would else wait for them until the next task has ended.
-  useEventListener(window, 'online', () => {
+  loadOnReturn(
+    // A meeting reads them each minute, and tells of a lost line itself.
+    () => usage.loadFailed.value && !meetingPort.isInMeeting(),
     // Auxiliary, since a refusal must not cost a running meeting its sign-in or workspace.
-    if (usage.loadFailed.value) void usage.getUserCreditStatistics({ auxiliaryRequest: true })
-  })
+    () => usage.getUserCreditStatistics({ auxiliaryRequest: true }),
+  )
   return usage
 })
