@@ -15,6 +15,8 @@ const LOUD = 8000
 const FRAME_MS = 128
 /** The service answers the first piece with half a sentence, and the second with all of it. */
 const PIECES_FRAMES = [10, 30]
+/** End stands where Start was, and takes no press until a double click is over. */
+const DOUBLE_CLICK_MS = 700
 /** Notices and fading dialogs are gone by then. */
 const SETTLE_MS = 5000
 /** A sentence is a record with two sides, and has a place in a panel: not many times what a plain one takes. */
@@ -61,6 +63,7 @@ async function beginTask(page: Page, { world }: LocalService): Promise<LiveTask>
   const id = world.nextTaskId
   await button(page, 'Start Translation').click()
   await button(page, 'Pause Translation').waitFor()
+  await sleep(DOUBLE_CLICK_MS)
   return world.tasks.get(id)!
 }
 
