@@ -13,7 +13,7 @@ const CHINESE = ['zh-CN', 'zh-TW']
 const LEFT_OUT: Record<string, { names: string[]; locales: string[] }> = {
   'structuredKeywords.limitExceededBy': { names: ['max'], locales: [...CHINESE, 'ja-JP', 'it-IT'] },
 }
-/** Screens ask whether these exist, or rely on the English text. */
+/** Screens ask whether these exist. */
 const KEPT_OPEN: Record<string, readonly string[]> = {
   'language.languagesCompact.az': translated,
   'language.languagesCompact.zhHant': translated,

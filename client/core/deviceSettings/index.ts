@@ -7,4 +7,4 @@ export {
 } from './modelPreferences'
 export { catalogPort } from './ports'
 export type * from './types'
-export { useUserConfigStore } from './userConfigStore'
+export { pickSharedSettings, useUserConfigStore } from './userConfigStore'

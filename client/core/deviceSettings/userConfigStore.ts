@@ -39,15 +39,19 @@ function load(): UserConfig {
   })
 }
 
+/** What holds for the whole client reaches every window. Languages, panels and sound stay each window's own. */
+export const pickSharedSettings = ({
+  showChinesePinyin,
+  transcriptFontMode,
+  autoOpenRecordsAfterTask,
+}: UserConfig['global']) => ({ showChinesePinyin, transcriptFontMode, autoOpenRecordsAfterTask })
+
 /** What the user has set on this device. It stays when people sign in and out. */
 export const useUserConfigStore = defineStore('userConfig', () => {
   const config = ref(load())
   const takeOver = saveChanges(config)
-  // What holds for the whole client reaches every window. Languages, panels and sound stay each window's own.
   useEventListener('storage', ({ key }) => {
-    if (key !== STORAGE_KEY) return
-    const { showChinesePinyin, transcriptFontMode, autoOpenRecordsAfterTask } = load().global
-    takeOver({ showChinesePinyin, transcriptFontMode, autoOpenRecordsAfterTask })
+    if (key === STORAGE_KEY) takeOver(pickSharedSettings(load().global))
   })
 
   /** Remembers that the user chose a model, and which one for these languages. */

@@ -178,11 +178,14 @@ it('saves nothing of the first member for a second whose limit could not be read
   expect(service.calls).toHaveLength(2)
 })
 
-it('reads the members again when a limit may have been saved without an answer', async () => {
-  const [isOpen, onSaved] = [ref(true), vi.fn<() => void>()]
-  const form = scope.run(() => useLimitForm({ isOpen, fetch: async () => {}, fill() {}, onSaved }))!
+it('tells, once it is closed, that a limit may have been saved without an answer', async () => {
+  const [isOpen, onUnsure] = [ref(true), vi.fn<() => void>()]
+  const options = { isOpen, fetch: async () => {}, fill() {}, onSaved() {}, onUnsure }
+  const form = scope.run(() => useLimitForm(options))!
   await vi.waitUntil(() => form.isLoaded.value)
   await form.save(() => Promise.reject(new AxiosError('', AxiosError.ERR_NETWORK)))
+  expect(onUnsure).not.toHaveBeenCalled()
   isOpen.value = false
-  await vi.waitUntil(() => onSaved.mock.calls.length === 1)
+  await nextTick()
+  expect(onUnsure).toHaveBeenCalledOnce()
 })

@@ -56,7 +56,7 @@ export function useMemberDirectory(enterpriseId: () => EnterpriseId | null) {
     }
   }
 
-  /** Somebody may have joined while the page was out of sight. What is shown stays until it is known. */
+  /** Something may have changed unseen. What is shown stays until it is known. */
   async function refresh(): Promise<void> {
     const id = enterpriseId()
     if (id === null || state.value !== 'ready') return
@@ -118,5 +118,17 @@ export function useMemberDirectory(enterpriseId: () => EnterpriseId | null) {
   )
   onScopeDispose(stop)
 
-  return { search, state, members, total, page, load, goTo, searchFor, clearSearch, saveMemberDisplayName }
+  return {
+    search,
+    state,
+    members,
+    total,
+    page,
+    load,
+    refresh,
+    goTo,
+    searchFor,
+    clearSearch,
+    saveMemberDisplayName,
+  }
 }

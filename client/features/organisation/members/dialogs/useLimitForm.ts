@@ -1,4 +1,3 @@
-import { until } from '@vueuse/core'
 import { onScopeDispose, type Ref, ref, watch } from 'vue'
 import { outcomeOf } from '@/core/http'
 import { toast } from '@/kit/toast'
@@ -11,21 +10,24 @@ export interface LimitFormOptions<Limit> {
   obstacle?(): string | undefined
   fetch(): Promise<Limit>
   fill(limit: Limit): void
-  /** Also after a dialog that may have saved it without an answer. */
   onSaved(): void
+  /** The dialog is closed, and may have saved a limit without an answer. */
+  onUnsure?(): void
 }
 
 /** What both limit dialogs do: load at every opening, and save nothing until that has succeeded. */
-export function useLimitForm<Limit>({ isOpen, obstacle, fetch, fill, onSaved }: LimitFormOptions<Limit>) {
+export function useLimitForm<Limit>(options: LimitFormOptions<Limit>) {
+  const { isOpen, obstacle, fetch, fill, onSaved, onUnsure } = options
   const isLoading = ref(false)
   const isLoaded = ref(false)
   const isSaving = ref(false)
   const error = ref('')
   const latest = createLatest()
+  let isUnsure = false
 
   async function load(): Promise<void> {
     const isCurrent = latest.begin()
-    isLoaded.value = isSaving.value = false
+    isLoaded.value = isSaving.value = isUnsure = false
     error.value = obstacle?.() ?? ''
     isLoading.value = !error.value
     if (error.value) return
@@ -57,13 +59,18 @@ export function useLimitForm<Limit>({ isOpen, obstacle, fetch, fill, onSaved }: 
       console.error('Failed to set usage limit:', failure)
       if (!isCurrent()) return
       error.value = t('organization.memberUsageLimit.saveFailed')
-      if (outcomeOf(failure) !== 'refused') void until(isOpen).toBe(false).then(onSaved)
+      isUnsure ||= outcomeOf(failure) !== 'refused'
     } finally {
       if (isCurrent()) isSaving.value = false
     }
   }
 
-  watch(isOpen, (open) => (open ? load() : latest.cancel()), { immediate: true })
+  function leave(): void {
+    latest.cancel()
+    if (isUnsure) onUnsure?.()
+  }
+
+  watch(isOpen, (open) => (open ? load() : leave()), { immediate: true })
   onScopeDispose(latest.cancel)
   return { isLoading, isLoaded, isSaving, error, load, save }
 }

@@ -1,6 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { onUnmounted } from 'vue'
-import { type UserConfig, useUserConfigStore } from '@/core/deviceSettings'
+import { pickSharedSettings, type UserConfig, useUserConfigStore } from '@/core/deviceSettings'
 
 /**
  * What a viewer changes on the page lasts for the visit, except the settings of the small picture. What is
@@ -15,11 +15,10 @@ export function useVisitSettings(): void {
     const before = JSON.parse(saved) as UserConfig
     const { global, modeSelections } = userConfig.config
     const { pip, voiceClone, speechShareVoiceCloneEnabled } = global
-    const { showChinesePinyin, transcriptFontMode, autoOpenRecordsAfterTask } = global
     Object.assign(
       before.global,
       JSON.parse(JSON.stringify({ pip, voiceClone, speechShareVoiceCloneEnabled })),
-      { showChinesePinyin, transcriptFontMode, autoOpenRecordsAfterTask },
+      pickSharedSettings(global),
     )
     before.modeSelections.multiTarget.voiceCloneEnabled = modeSelections.multiTarget.voiceCloneEnabled
     userConfig.config = before
