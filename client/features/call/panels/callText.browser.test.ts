@@ -1,20 +1,24 @@
 import { createPinia } from 'pinia'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { type App, createApp, h, reactive } from 'vue'
 import '@/kit/styles/tokens.css'
 import '@/kit/styles/base.css'
 import '@/kit/styles/controls.css'
+import type { Region } from '@/core/region'
 import { loadLocale } from '@/locales'
+import { callLinkApi } from '../api/callLinkApi'
 import { EMPTY_TRANSCRIPT, reduceTranscript, type TranscriptEvent } from '../runtime/lines'
 import type { CallLinkRuntime } from '../runtime/runtime'
 import { createCallState } from '../runtime/state'
+import { loadCallLinkTtsCatalog } from '../voices/catalog'
 import CallLinkDualPanels from './CallLinkDualPanels.vue'
 
 let app: App
 let host: HTMLElement
 let transcript = EMPTY_TRANSCRIPT
 let call: ReturnType<typeof createCallState>
+let place: { region: Region }
 
 beforeEach(async () => {
   localStorage.clear()
@@ -24,7 +28,9 @@ beforeEach(async () => {
   host = document.body.appendChild(document.createElement('div'))
   host.style.cssText = 'display: flex; flex-direction: column; width: 700px; height: 500px'
   const runtime = call as unknown as CallLinkRuntime
-  app = createApp(() => h(CallLinkDualPanels, { runtime, selfLang: 'en', peerLang: 'de', peerName: 'Li' }))
+  place = reactive({ region: 'global' })
+  const people = { selfLang: 'en', peerLang: 'de', peerName: 'Li' }
+  app = createApp(() => h(CallLinkDualPanels, { runtime, ...people, ...place }))
   app.use(createPinia()).mount(host)
 })
 afterEach(() => {
@@ -151,6 +157,21 @@ test('a screen reader says who speaks, and only what nobody hears or has said', 
   hear('translation', 4, 'Good.', true)
   await painted()
   expect(said()).toBe('Or on Tuesday.Li: Good.')
+})
+
+test('a screen reader says what comes in a language without voices, unless the other side’s own is heard', async () => {
+  const said = () => host.querySelector('[aria-live=polite]')?.textContent.trim()
+  vi.spyOn(callLinkApi, 'getTtsCatalog').mockResolvedValue({ scope: 'call_link', targets: {}, voices: {} })
+  place.region = 'cn'
+  await loadCallLinkTtsCatalog('cn')
+  hear('recognition', 1, 'Die Lieferung kommt am Montag.')
+  hear('translation', 1, 'The goods will come on Monday.')
+  await painted()
+  call.peerCloneState = 'ready'
+  hear('recognition', 2, 'Oder am Dienstag.')
+  hear('translation', 2, 'Or on Tuesday.')
+  await painted()
+  expect(said()).toBe('Li: The goods will come on Monday.')
 })
 
 test.each([
