@@ -81,6 +81,7 @@ it('makes no address of a part of one', () => {
     'bo@b.co?subject=Hi',
     'j\uFFFDrg@b.co',
     '田中（bo@b.co）',
+    '田中「bo@b.co」',
     '邮箱：bo@b.co',
     '@',
   ]

@@ -24,7 +24,7 @@ export const RECIPIENT_SEPARATORS = /[\n\r\t,;，；]+/
 /** A name in quotes may hold the separators too. */
 export const TYPED_RECIPIENTS = /(?:"[^"]*"|[^\n\r\t,;，；])+/g
 
-const ADDRESS = /^[^\s\u0085\uFFFD@,;，；:："()（）<>＜＞[\]［］【】\\]+@([\p{L}\p{M}\p{N}.-]+)$/u
+const ADDRESS = /^[^\s\u0085\uFFFD@,;，；:："()（）<>＜＞[\]［］〈-】\\]+@([\p{L}\p{M}\p{N}.-]+)$/u
 const MAINLAND_MOBILE = /^1[3-9]\d{9}$/
 
 export function isValidInviteRecipient(text: string, allowPhone: boolean): boolean {
