@@ -353,43 +353,49 @@ async function endAsRemovedMember({
   await press(dialog(page, 'End Translation'), 'End')
 }
 
-it.each(['a removed member’s task ends', 'a removed member ends their task'])(
-  'keeps the text on the screen when %s',
-  { timeout: 120_000 },
-  async (how) => {
-    const task = await interpretForNorthlight()
-    const { page } = task
-    if (how.endsWith('ends')) await removeByOwner(task)
-    else await endAsRemovedMember(task)
+async function endPausedTask(task: Awaited<ReturnType<typeof interpretForNorthlight>>) {
+  await press(task.page, 'Pause Translation')
+  await button(task.page, 'Resume Translation').waitFor()
+  await removeByOwner(task)
+  await endAsRemovedMember(task)
+}
 
-    const notice = page.getByText(OUT_OF_REACH)
-    await notice.waitFor()
-    await startButton(page).waitFor()
-    const text = page.getByText('Good morning').first()
-    await text.waitFor()
-    await expectAccessible(page, 'the kept text')
-    await copyKeptText(page)
-    const question = page.waitForEvent('dialog')
-    await page.evaluate(() => void setTimeout(() => location.reload()))
-    await (await question).dismiss()
-    // A sign-out doesn't take it unasked, and the next task not at all.
-    await openSettings(page)
-    await press(page, 'Log out')
-    const logout = dialog(page, 'Logout')
-    await logout.getByText('The text of your last meeting is only on the screen').waitFor()
-    await expectAccessible(page, 'a sign-out that loses the text')
-    await press(logout, 'Cancel')
-    await press(dialog(page, 'Settings'), 'Close')
-    await text.waitFor()
-    await startButton(page).click()
-    await readUntil(page, 0, 'Good morning')
-    await copyKeptText(page)
-    await endTask(page)
-    await text.waitFor()
-    await press(page, 'Close')
-    await notice.waitFor({ state: 'detached' })
-  },
-)
+it.each([
+  ['a removed member’s task ends', removeByOwner],
+  ['a removed member ends their task', endAsRemovedMember],
+  ['a removed member ends a task that was paused', endPausedTask],
+])('keeps the text on the screen when %s', { timeout: 120_000 }, async (_how, end) => {
+  const task = await interpretForNorthlight()
+  const { page } = task
+  await end(task)
+
+  const notice = page.getByText(OUT_OF_REACH)
+  await notice.waitFor()
+  await startButton(page).waitFor()
+  const text = page.getByText('Good morning').first()
+  await text.waitFor()
+  await expectAccessible(page, 'the kept text')
+  await copyKeptText(page)
+  const question = page.waitForEvent('dialog')
+  await page.evaluate(() => void setTimeout(() => location.reload()))
+  await (await question).dismiss()
+  // A sign-out doesn't take it unasked, and the next task not at all.
+  await openSettings(page)
+  await press(page, 'Log out')
+  const logout = dialog(page, 'Logout')
+  await logout.getByText('The text of your last meeting is only on the screen').waitFor()
+  await expectAccessible(page, 'a sign-out that loses the text')
+  await press(logout, 'Cancel')
+  await press(dialog(page, 'Settings'), 'Close')
+  await text.waitFor()
+  await startButton(page).click()
+  await readUntil(page, 0, 'Good morning')
+  await copyKeptText(page)
+  await endTask(page)
+  await text.waitFor()
+  await press(page, 'Close')
+  await notice.waitFor({ state: 'detached' })
+})
 
 it(
   'keeps that text for its own account when the session expires, until they sign out in any window',

@@ -1,6 +1,6 @@
 /** The workspace that a call acts in, and the service's refusals that concern it. */
 import { t } from '@/locales'
-import { BusinessError } from './errors'
+import { BusinessError, describeFailure } from './errors'
 import { accountContextPort } from './ports'
 import type { PreparedCall } from './types'
 
@@ -8,6 +8,10 @@ const ACCOUNT_CONTEXT = 'X-Account-Context'
 
 export const ENTERPRISE_ACCOUNT_NOT_FOUND = 5010
 const NO_PERMISSION = 5013
+
+/** The person doesn't belong to the organisation any more that the call was to act in. */
+export const hasLeftOrganisation = (error: unknown): boolean =>
+  describeFailure(error).businessCode === ENTERPRISE_ACCOUNT_NOT_FOUND
 
 export function addWorkspace({ headers, authMode, accountContextSnapshot }: PreparedCall): void {
   // A call with a sign-in of its own acts in the workspace that it names, never in the one on the screen.
@@ -35,12 +39,12 @@ export function refuseWorkspace(call: PreparedCall, code?: number, words?: strin
   if (code === ENTERPRISE_ACCOUNT_NOT_FOUND) {
     const message = words || t('utils.request.enterpriseAccountNotFound')
     if (!isLeft(call)) accountContextPort.handleEnterpriseAccountNotFound(message)
-    return new BusinessError(message)
+    return new BusinessError(message, { businessCode: code })
   }
   if (code === NO_PERMISSION) {
     const message = words || t('utils.request.noPermission')
     if (!isLeft(call)) accountContextPort.handleNoPermission(message)
-    return new BusinessError(message)
+    return new BusinessError(message, { businessCode: code })
   }
   return null
 }

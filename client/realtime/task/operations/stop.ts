@@ -11,7 +11,7 @@ import { stopOptions, stopTask } from '@shared/service/task'
 import { awaitDeferredSetup } from '@/core/deferredSetup'
 import { createUnsentEnds, unsentEnd } from '@/core/ending'
 import { eventBus, type WebsocketClosePayload } from '@/core/events'
-import { callService, describeFailure } from '@/core/http'
+import { callService, describeFailure, hasLeftOrganisation } from '@/core/http'
 import { taskError, TransError, TransErrorType } from '../../notices/transError'
 import { WsAction } from '@shared/service/socketActions'
 import type { TaskObserver } from '../diagnostics/observedOperations'
@@ -107,6 +107,8 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
     tellService: ({ id, stop }, request) =>
       callService(stopTask, { path: { id }, body: stop }, { showError: false, ...request }),
     async isOver({ id, accountId }, refusal) {
+      // Else they would be stuck with a task that they may neither resume nor end.
+      if (hasLeftOrganisation(refusal)) return task.currentTaskId.value === id
       const { businessCode, status = businessCode } = describeFailure(refusal)
       if (status === 401 || status === 403) return false
       // Of a page that has just been loaded, the records may not be there yet.
