@@ -1,6 +1,7 @@
 /** What holds for every way into another workspace. */
 import { toast } from '@/kit/toast'
-import { type EnterpriseAccountId, useAccountContextStore } from '@/core/account'
+import { type EnterpriseAccountId, useAccountContextStore, useAuthStore } from '@/core/account'
+import { outcomeOf, untilAnswered } from '@/core/http'
 import { usePhoneModeStore } from '@/features/call'
 import { t } from '@/locales'
 import { useTransRecordStore } from '@/realtime/task'
@@ -30,4 +31,16 @@ export async function findAccountIn(enterpriseId: string | number): Promise<Ente
     console.warn('[Organisation] the workspaces could not be loaded:', error)
     return null
   }
+}
+
+/** For an organisation that may have been created or renamed without an answer. */
+export function readWorkspacesUnlessRefused(failure: unknown): void {
+  if (outcomeOf(failure) === 'refused') return
+  const [account, auth] = [useAccountContextStore(), useAuthStore()]
+  const user = auth.identityKey
+  untilAnswered(
+    () => account.fetchAccountContexts({ showError: false }),
+    () => {},
+    () => auth.identityKey === user,
+  ).catch((error: unknown) => console.warn('[Organisation] the workspaces could not be loaded:', error))
 }

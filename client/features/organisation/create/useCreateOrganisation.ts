@@ -4,12 +4,11 @@ import { CaptchaError, type CaptchaOutcome } from '@/kit/captcha'
 import { toast } from '@/kit/toast'
 import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { credentialIdentityKey } from '@/core/credentials'
-import { outcomeOf, untilAnswered } from '@/core/http'
 import { getCurrentRegion } from '@/core/region'
 import { RouteName } from '@/core/routes'
 import { t } from '@/locales'
 import { enterpriseApi } from '../enterpriseApi'
-import { findAccountIn, isWorkspaceBusy, refuseWhileBusy } from '../workspaces'
+import { findAccountIn, isWorkspaceBusy, readWorkspacesUnlessRefused, refuseWhileBusy } from '../workspaces'
 
 export interface CreateOrganisationOptions {
   isOpen: Ref<boolean>
@@ -42,16 +41,6 @@ export function useCreateOrganisation({ isOpen, verify, onCreated }: CreateOrgan
     void router.push({ name: RouteName.ORGANIZATION, params: { region: getCurrentRegion() } })
   }
 
-  /** The organisation may have been created without an answer. */
-  function readWorkspaces(): void {
-    const user = auth.identityKey
-    untilAnswered(
-      () => account.fetchAccountContexts({ showError: false }),
-      () => {},
-      () => auth.identityKey === user,
-    ).catch((error: unknown) => console.warn('[CreateOrganization] the workspaces were not loaded:', error))
-  }
-
   async function create(name: string, signal: AbortSignal): Promise<void> {
     const startedFor = owner()
     const isCurrent = (): boolean => !signal.aborted && owner() === startedFor
@@ -72,7 +61,7 @@ export function useCreateOrganisation({ isOpen, verify, onCreated }: CreateOrgan
     try {
       await create(name, signal)
     } catch (error) {
-      if (creating.value && outcomeOf(error) !== 'refused') readWorkspaces()
+      if (creating.value) readWorkspacesUnlessRefused(error)
       if (signal.aborted) return
       console.error('[CreateOrganization] the organisation was not created:', error)
       toast.error(t(error instanceof CaptchaError ? 'createOrg.captchaFailed' : 'createOrg.createFailed'))

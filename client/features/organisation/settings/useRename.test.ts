@@ -1,3 +1,4 @@
+import { AxiosError } from 'axios'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
@@ -65,6 +66,18 @@ it.each([
     expect([again.name.value, again.resumedFrom.value !== null]).toEqual(kept)
   },
 )
+
+it('takes a name for saved that the service has, though its answer was lost', async () => {
+  useAccountContextStore().switchToEnterprise(70)
+  fakeService(
+    () => Promise.reject(new AxiosError('', AxiosError.ERR_NETWORK)),
+    ok({ hasEnterpriseAccount: true, contexts: contextsNamed('Birch') }),
+  )
+  const field = openField()
+  field.name.value = 'Birch'
+  await field.rename()
+  await expect.poll(() => field.isChanged.value).toBe(false)
+})
 
 it('leaves what two windows have typed to each when the saved name changes', async () => {
   const [first, second] = [openField(), openField()]

@@ -6,6 +6,7 @@ import { CaptchaError, type CaptchaOutcome } from '@/kit/captcha'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
 import { enterpriseApi, type EnterpriseId } from '../enterpriseApi'
+import { readWorkspacesUnlessRefused } from '../workspaces'
 
 /** The name field. A rename belongs to the workspace and region that it began in, and ends silently with them. */
 export function useRename(
@@ -50,6 +51,7 @@ export function useRename(
       await send(id, name.value.trim(), signal)
     } catch (error) {
       console.error('Failed to rename organization:', error)
+      readWorkspacesUnlessRefused(error)
       if (!signal.aborted && error instanceof CaptchaError) toast.error(t('createOrg.captchaFailed'))
     } finally {
       attempt = undefined
