@@ -86,7 +86,7 @@ export function createPersonalSettings(user: () => string | null) {
     const changes = unsavedChanges()
     sentContext = changes.context ?? sentContext
     if (Object.keys(changes).length > 0) await aiConfigApi.patch(changes)
-    sentContext = undefined
+    if ('context' in changes) sentContext = undefined
     if (!isGone()) seen.value = { ...seen.value, ...changes }
     return newerContext.value === null
   }

@@ -51,8 +51,8 @@ export function useRename(
       await send(id, name.value.trim(), signal)
     } catch (error) {
       console.error('Failed to rename organization:', error)
-      readWorkspacesUnlessRefused(error)
-      if (!signal.aborted && error instanceof CaptchaError) toast.error(t('createOrg.captchaFailed'))
+      if (!(error instanceof CaptchaError)) readWorkspacesUnlessRefused(error)
+      else if (!signal.aborted) toast.error(t('createOrg.captchaFailed'))
     } finally {
       attempt = undefined
       isRenaming.value = false

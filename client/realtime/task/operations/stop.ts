@@ -107,7 +107,7 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
     tellService: ({ id, stop }, request) =>
       callService(stopTask, { path: { id }, body: stop }, { showError: false, ...request }),
     async isOver({ id, accountId }, refusal) {
-      // Else they would be stuck with a task that they may neither resume nor end.
+      // Who was removed may neither resume nor end the task on the screen, and would be stuck with it.
       if (hasLeftOrganisation(refusal)) return task.currentTaskId.value === id
       const { businessCode, status = businessCode } = describeFailure(refusal)
       if (status === 401 || status === 403) return false
