@@ -164,7 +164,7 @@ it('leaves nothing of a deleted account, not even of the meeting that ends with 
   await page.waitForTimeout(1100)
   await button('Confirm').click()
   await button('Sign Up/In').waitFor({ timeout: 20_000 })
-  expect(await libraryFiles()).toEqual(['preferences.json'])
+  await expect.poll(libraryFiles).toEqual(['preferences.json'])
 })
 
 /** Ends at the new user's recordings, and notes whether any was drawn on the way, however briefly. */
