@@ -1,6 +1,6 @@
 import { AxiosError } from 'axios'
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import { loadOnReturn } from '@/core/http'
 import { type FakeAnswer, fakeService, ok, refused } from '@/core/http/testing/fakeService'
@@ -66,6 +66,21 @@ it('reads who has joined meanwhile on a return to the page, and keeps what it sh
   expect([directory.state.value, directory.members.value]).toEqual(['ready', [{ email: 'pending' }]])
   comeBack()
   await vi.waitUntil(() => directory.members.value[0]?.email === 'joined')
+})
+
+it('asks again who has changed once an outage is over that the browser didn’t notice', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  let [isLost, email] = [false, 'before']
+  fakeService(() => (isLost ? Promise.reject(new AxiosError('', AxiosError.ERR_NETWORK)) : pageOf(1, email)))
+  const directory = scope.run(() => useMemberDirectory(() => 7))!
+  await vi.advanceTimersByTimeAsync(10)
+  isLost = true
+  await directory.refresh()
+  await vi.advanceTimersByTimeAsync(10)
+  ;[isLost, email] = [false, 'after']
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(directory.members.value).toEqual([{ email: 'after' }])
 })
 
 it('keeps saying that a search finds nobody while it asks anew', async () => {

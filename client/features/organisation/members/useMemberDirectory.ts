@@ -1,5 +1,5 @@
 import { onScopeDispose, ref, watch } from 'vue'
-import type { ServiceCallOptions } from '@/core/http'
+import { loadOnReturn, type ServiceCallOptions } from '@/core/http'
 import { watchLineReturn } from '@/core/socket'
 import { toast } from '@/kit/toast'
 import { t } from '@/locales'
@@ -17,6 +17,8 @@ export function useMemberDirectory(enterpriseId: () => EnterpriseId | null) {
   const members = ref<EnterpriseMember[]>([])
   const total = ref(0)
   const page = ref(1)
+  /** The service couldn't be asked whether something has changed. */
+  const mayBeOutdated = ref(false)
   const latest = createLatest()
   let searchTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -61,13 +63,16 @@ export function useMemberDirectory(enterpriseId: () => EnterpriseId | null) {
     const id = enterpriseId()
     if (id === null || state.value !== 'ready') return
     const isCurrent = latest.hold()
+    mayBeOutdated.value = false
     const answer = await fetchPage(id, { showError: false }).catch(() => null)
+    mayBeOutdated.value = !answer
     if (!answer || !isCurrent() || state.value !== 'ready') return
     if (answer.records.length === 0 && page.value > 1) return load()
     members.value = answer.records
     total.value = answer.total
   }
   onScopeDispose(watchLineReturn(() => void refresh()))
+  loadOnReturn(() => mayBeOutdated.value, refresh)
 
   function stop(): void {
     clearTimeout(searchTimer)
