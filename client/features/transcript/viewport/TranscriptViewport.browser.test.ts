@@ -285,7 +285,8 @@ test('words that are marked over several screens stay marked, and can be copied 
   const from = list.rows()[3]!
   let to = from
   selection.collapse(from, 0)
-  for (let screen = 0; screen < 8; screen += 1) {
+  // More rows than the page holds of unmarked text, in whatever font this machine has.
+  while (ofRow(to) - ofRow(from) <= 40) {
     to = list.rows().at(-2)!
     selection.extend(to, 1)
     await painted()
@@ -293,7 +294,6 @@ test('words that are marked over several screens stay marked, and can be copied 
     await painted()
     await painted()
   }
-  expect(ofRow(to) - ofRow(from)).toBeGreaterThan(40)
   expect(await copiedRows()).toEqual(numbers(ofRow(from), ofRow(to)))
 
   selection.removeAllRanges()
