@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { watch } from 'vue'
 import { useAccountContextStore } from '@/core/account'
+import { BusinessError } from '@/core/http'
 import { connectPort } from '@/core/port'
 import { sleep } from '@shared/util/time'
 import { recordsPort } from './ports'
@@ -506,6 +507,36 @@ describe('a stop', () => {
     expect(store.taskStatus).toBe('paused')
     expect(store.currentTaskId).toBe(1001)
   })
+
+  it.each(['hears of it by that', 'has heard of it before', 'hears of it once the line is back'])(
+    'of a paused task leaves a member who was removed where they are, who %s',
+    async (how) => {
+      const account = useAccountContextStore()
+      const leave = (): void => void account.handleEnterpriseAccountNotFound('removed')
+      await stop(1000)
+      account.switchToEnterprise(5)
+      await fixture.start()
+      await pause()
+      if (how.startsWith('has')) leave()
+      let isOffline = how.endsWith('back')
+      fixture.http['/trans_task/stop_task'] = () => {
+        if (isOffline) throw new Error('offline')
+        if (account.isEnterpriseContext) leave()
+        throw new BusinessError('removed', { businessCode: 5010 })
+      }
+      const [entered, stopped] = [vi.fn(), vi.fn()]
+      watch(
+        () => account.currentEnterpriseAccountId,
+        (id) => id && entered(id),
+        { flush: 'sync' },
+      )
+      store.setOnTaskStopped(stopped)
+      await stop(1000)
+      isOffline = false
+      await fixture.run(11_000)
+      expect([store.taskStatus, entered.mock.calls, stopped.mock.calls]).toEqual(['idle', [], [[1002, 5]]])
+    },
+  )
 
   describe('without a line', () => {
     async function endOffline(): Promise<void> {

@@ -107,16 +107,21 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
     tellService: ({ id, stop }, request) =>
       callService(stopTask, { path: { id }, body: stop }, { showError: false, ...request }),
     async isOver({ id, accountId }, refusal) {
-      // Who was removed may neither resume nor end the task on the screen, and would be stuck with it.
-      if (hasLeftOrganisation(refusal)) return task.currentTaskId.value === id
+      if (hasLeftOrganisation(refusal)) {
+        // Who was removed may neither resume nor end the task on the screen, and would be stuck with it.
+        const isStuck = task.currentTaskId.value === id
+        // Its end would else lead them back into that organisation.
+        if (isStuck) workspace.releaseTaskAccountContext()
+        return isStuck
+      }
       const { businessCode, status = businessCode } = describeFailure(refusal)
       if (status === 401 || status === 403) return false
       // Of a page that has just been loaded, the records may not be there yet.
       await awaitDeferredSetup()
       return await records.hasEnded(id, accountId)
     },
-    onSent({ id, isPageClosed }) {
-      if (task.currentTaskId.value === id) return finish(ending.events.describe(id), false)
+    onSent({ id, accountId, isPageClosed }) {
+      if (task.currentTaskId.value === id) return finish({ ...ending.events.describe(id), accountId }, false)
       ending.events.refresh()
       // Else whoever loads the page anew finds it empty, and takes the text for lost.
       if (isPageClosed) notices.show(notices.text('transRecord.endedWithPage'), 'info', LONG_NOTICE)
@@ -159,7 +164,6 @@ export function createStop(parts: TaskParts, observer: TaskObserver, cancelAutoR
     sound.capture.stop()
     speech.pauseAll()
     connection.close('force_stop_rest_fallback')
-    workspace.enterTaskWorkspace()
     stage('rest_stop')
     await unsentEnds.tellService(end)
   }
