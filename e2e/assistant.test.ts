@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { assistantOf, type KeywordEntry } from '../local/service/keywords'
 import { expectAccessible } from './support/accessibility'
-import { comeBack, endTask, startButton } from './support/journey'
+import { comeBack, endTask, readUntil, startButton } from './support/journey'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 import { cause } from './support/tasks'
 
@@ -207,7 +207,8 @@ it.each([1200, 390])('shows every notice of a task in a place of its own, %i px 
 it.each([1200, 390])('covers no words of a young transcript with notices, %i px wide', async (width) => {
   await page.setViewportSize({ width, height: 844 })
   await startTask()
-  await page.locator('.transcript-row').first().waitFor()
+  // A press that comes sooner still counts as one of a double click on Start.
+  await readUntil(page, 0, 'Good morning, everyone')
   // The text stands still, so a covered row stays covered.
   await button('Pause Translation').click()
   await button('Resume Translation').waitFor()
