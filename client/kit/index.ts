@@ -11,7 +11,7 @@
  * - `dataDialog`: a dialog that waits for its content; `devices`: signed-in devices
  * - `nickname`: the user's name with the dialog that changes it; `rating`: asking for one in the store
  * - `settingsRoute`: from the settings panel to a page and back; `columns`: resizable table columns
- * - `captcha`, `support` (its address), `fileAccess` (what the store build may touch)
+ * - `captcha`, `support` (its address), `fileAccess` (downloads, and what the store build may touch)
  * - `banner`: a lasting warning above the content that it is about
  * - `qr`: the image of a QR code, copying and saving it, and reading one with a camera
  * - `appHandoff`: links from the browser into the phone app, and their banner

@@ -34,8 +34,9 @@ it.each([
 })
 
 describe('in a browser', () => {
-  it('asks for what the view shows, once in three seconds', async () => {
+  it('asks for what the view shows, once in three seconds, and keeps the file while the browser asks', async () => {
     vi.useFakeTimers()
+    const release = vi.spyOn(URL, 'revokeObjectURL')
     const { exporting, filters } = open()
     filters.toggleOriginal()
     await exporting.runRecordExport('pdf', 'original')
@@ -47,6 +48,7 @@ describe('in a browser', () => {
       { content: 'summary', format: 'md', summaryLang: 'en', summaryOnlyCurrentLang: true },
     ])
     expect(downloads).toEqual(['Weekly.pdf', 'Weekly-summary.md'])
+    expect(release).not.toHaveBeenCalled()
   })
 
   it.each([

@@ -1,6 +1,7 @@
 /** A file that the service made: its name, and its way to the user. */
 import type { TaskExportRequest } from '@shared/service/records'
 import { fieldsOf } from '@shared/util/record'
+import { downloadFile } from '@/kit/fileAccess'
 import { t } from '@/locales'
 
 export type ExportContent = TaskExportRequest['content']
@@ -71,17 +72,6 @@ async function shareThroughWebView(body: Blob, name: string): Promise<ShareOutco
   }
 }
 
-function download(body: Blob, name: string): void {
-  const address = URL.createObjectURL(body)
-  const link = Object.assign(document.createElement('a'), { href: address, download: name })
-  try {
-    document.body.appendChild(link).click()
-  } finally {
-    link.remove()
-    setTimeout(() => URL.revokeObjectURL(address))
-  }
-}
-
 export interface DeliveryOptions {
   useShareSheet?: boolean
   nativeShareFile?: (body: Blob, name: string) => Promise<ShareOutcome>
@@ -93,6 +83,6 @@ export async function deliverExportFile(
   { useShareSheet = false, nativeShareFile = shareThroughWebView }: DeliveryOptions = {},
 ): Promise<ShareOutcome | 'downloaded'> {
   if (useShareSheet) return nativeShareFile(body, name)
-  download(body, name)
+  downloadFile(body, name)
   return 'downloaded'
 }

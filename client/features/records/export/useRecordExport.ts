@@ -14,9 +14,8 @@ import {
   phonePlugin,
   shareFileNatively,
 } from '@/core/platform'
-import { hasMasFileAccess } from '@/kit/fileAccess'
+import { mayDownload } from '@/kit/fileAccess'
 import { toast } from '@/kit/toast'
-import { t } from '@/locales'
 import { failureText } from '../detail/failureText'
 import type { RecordActions } from '../detail/useRecordActions'
 import type { RecordDetail } from '../stores/recordDetail'
@@ -87,10 +86,7 @@ export function useRecordExport({ detail, exportRecord, title, choices }: Export
   }
 
   async function run(request: TaskExportRequest): Promise<void> {
-    if (!hasMasFileAccess('downloadsReadWrite')) {
-      toast.warning(t('transTaskPage.downloadRequiresUpgrade'))
-      return
-    }
+    if (!mayDownload()) return
     const { content, format } = request
     const { signal } = (controller = new AbortController())
     const log = createExportLog({ taskId: detail.taskId, content, format })
