@@ -1,6 +1,6 @@
 /** Draws a long list a little at a time, so that its first screen doesn't wait for the rest. */
 import { useEventListener } from '@vueuse/core'
-import { nextTick, onScopeDispose, ref, watch } from 'vue'
+import { getCurrentInstance, nextTick, onScopeDispose, ref, watch } from 'vue'
 import { whenIdle } from '@/kit/whenIdle'
 
 const SLICE_MS = 8
@@ -10,6 +10,7 @@ const TYPING_PAUSE_MS = 300
 const BETWEEN_FRAMES = { atLatestMs: 100, withoutIdleMs: 16 }
 
 export function useGradualCount(total: () => number) {
+  const owner = getCurrentInstance()!
   const drawn = ref(Math.min(1, total()))
   let callOff = (): void => {}
 
@@ -32,6 +33,8 @@ export function useGradualCount(total: () => number) {
   }
   function drawAll(): Promise<void> {
     drawn.value = total()
+    // Firefox prints the page before Vue's own update.
+    owner.update()
     return nextTick()
   }
 
