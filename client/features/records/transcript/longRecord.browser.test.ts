@@ -91,7 +91,6 @@ it('is searched, copied and printed as a whole, and keeps the mark on what was f
   detail.value = offlineDetail(storedTask({ paragraphList: longParagraphs(length) }))
   await nextTick()
   window.dispatchEvent(new Event('beforeprint'))
-  await nextTick()
   expect(row(length - 1)).not.toBeNull()
 
   await painted()
@@ -160,8 +159,11 @@ it('begins an edit where somebody has scrolled to, and stays there when it is gi
   await scrollTo(200_000)
   const watched = rowAt(0.5)!
   const first = Number(rowAt(0.01)!.dataset.row)
+  const place = watched.getBoundingClientRect().toJSON()
   await page.getByRole('button', { name: 'Edit' }).click()
   await expect.poll(() => document.activeElement!.matches('textarea')).toBe(true)
+  // Safari wouldn't hold the text still if its fields were higher than it.
+  expect(watched.getBoundingClientRect().toJSON()).toEqual(place)
   await userEvent.keyboard('New ')
   const field = document.activeElement as HTMLTextAreaElement
   expect(field.value).toMatch(/^New /)
