@@ -9,7 +9,12 @@ type ElementRef = Readonly<Ref<HTMLElement | null>>
 
 export function useRecordCopy(view: ElementRef, rest: ElementRef, drawAll: () => void): void {
   function drawSelected(): void {
-    if (rest.value && document.getSelection()?.containsNode(rest.value, true)) drawAll()
+    const element = view.value
+    if (!element || !rest.value || !document.getSelection()?.containsNode(rest.value, true)) return
+    drawAll()
+    // What comes in now would be skipped until the next frame, and Firefox copies nothing that it skips.
+    element.classList.add('is-copied')
+    requestAnimationFrame(() => element.classList.remove('is-copied'))
   }
   function copy(event: ClipboardEvent): void {
     const fields = [...(view.value?.querySelectorAll('textarea') ?? [])]
