@@ -112,6 +112,12 @@ test('a press beside an open form closes the form, the next one the list', async
   expect(isListOpen()).toEqual(['false', 'false'])
 })
 
+test('a double click on a name marks nothing, which would hold live text still', async () => {
+  await mountChips()
+  await userEvent.dblClick(chips()[0]!)
+  expect(String(document.getSelection())).toBe('')
+})
+
 test('in the phone app the list makes way for a dialog with the name ready to be replaced', async () => {
   window.Capacitor = { isNativePlatform: () => true, getPlatform: () => 'ios', Plugins: {} }
   await mountChips()
