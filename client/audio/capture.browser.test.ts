@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { sleep } from '@shared/util/time'
 import { useUserConfigStore } from '@/core/deviceSettings'
 import { AUDIO_CONFLICT_EVENT } from './health/conflict'
@@ -97,6 +97,27 @@ describe.each<RealtimePcmCaptureMode>(['legacy', 'stable_v1'])('capture with a %
 
     await store.resumeRecording()
     await expectLevel(QUIET_LEVEL)
+  })
+
+  it('leaves no source that nothing reads, since Safari keeps all that such a one hears', async () => {
+    const sources: MediaStreamAudioSourceNode[] = []
+    const { createMediaStreamSource } = AudioContext.prototype
+    const spy = vi.spyOn(AudioContext.prototype, 'createMediaStreamSource')
+    spy.mockImplementation(function (this: AudioContext, stream) {
+      const source = createMediaStreamSource.call(this, stream)
+      for (const method of ['connect', 'disconnect'] as const) vi.spyOn(source, method)
+      sources.push(source)
+      return source
+    })
+    onTestFinished(() => spy.mockRestore())
+    await record(store, mode)
+    store.pauseRecording()
+    await store.resumeRecording()
+    store.stopRecording()
+
+    const countReaders = ({ connect, disconnect }: AudioNode): number =>
+      vi.mocked(connect).mock.calls.length - vi.mocked(disconnect).mock.calls.length
+    expect(sources.filter(({ mediaStream }) => mediaStream.active).map(countReaders)).not.toContain(0)
   })
 })
 

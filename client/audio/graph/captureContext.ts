@@ -15,9 +15,24 @@ export function createCaptureContext(stream: MediaStream, options: CaptureContex
   return new AudioContext(options)
 }
 
+const sources = new WeakMap<MediaStream, MediaStreamAudioSourceNode>()
+
+/**
+ * The stream's one source in a graph. Whoever listens disconnects only themselves: Safari keeps all that a
+ * source hears while nothing reads it, for as long as the stream lives, so an analyser always does.
+ */
+export function sourceOf(context: AudioContext, stream: MediaStream): MediaStreamAudioSourceNode {
+  const known = sources.get(stream)
+  if (known?.context === context) return known
+  const source = context.createMediaStreamSource(stream)
+  source.connect(context.createAnalyser())
+  sources.set(stream, source)
+  return source
+}
+
 function takesStream(context: AudioContext, stream: MediaStream): boolean {
   try {
-    context.createMediaStreamSource(stream)
+    sourceOf(context, stream)
     return true
   } catch (error) {
     // Any other fault is the stream's own, and whoever connects it will hear of it.

@@ -13,6 +13,7 @@ import type {
   CaptureErrorListener,
   RealtimePcmCaptureMode,
 } from '../types'
+import { sourceOf } from './captureContext'
 
 /** Cuts a stream into frames until it is disposed. */
 export interface PcmCaptureNode {
@@ -45,7 +46,7 @@ export function createLegacyPcmCaptureNode({
   onPcm,
 }: LegacyPcmCaptureOptions): PcmCaptureNode {
   const isConverted = context.sampleRate !== PCM_SAMPLE_RATE
-  const source = context.createMediaStreamSource(stream)
+  const source = sourceOf(context, stream)
   const filters = isConverted ? createLowPass(context) : []
   const blockSamples = isConverted ? CONVERTED_BLOCK_SAMPLES : REALTIME_PCM_FRAME_SAMPLES
   const processor = context.createScriptProcessor(blockSamples, 1, 1)
@@ -71,7 +72,8 @@ export function createLegacyPcmCaptureNode({
   return {
     dispose() {
       processor.onaudioprocess = null
-      disconnect(source, ...filters, processor, silence)
+      source.disconnect(nodes[1]!)
+      disconnect(...filters, processor, silence)
     },
   }
 }
@@ -92,7 +94,7 @@ export async function createRealtimePcmCaptureNode(
   }
 
   await ensureRealtimePcmCaptureWorklet(context)
-  const source = context.createMediaStreamSource(stream)
+  const source = sourceOf(context, stream)
   const processor = new AudioWorkletNode(context, PROCESSOR_NAME, {
     numberOfInputs: 1,
     numberOfOutputs: 1,
@@ -130,7 +132,8 @@ export async function createRealtimePcmCaptureNode(
       workletOwnerPort.detachAudioWorkletPort(portId)
     }
     processor.onprocessorerror = null
-    disconnect(source, processor, silence)
+    source.disconnect(processor)
+    disconnect(processor, silence)
   }
 
   try {

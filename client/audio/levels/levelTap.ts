@@ -1,3 +1,4 @@
+import { sourceOf } from '../graph/captureContext'
 import { PCM_SAMPLE_RATE } from '../pcm/samples'
 
 const TRANSFORM_SIZE = 2048
@@ -13,7 +14,7 @@ export interface LevelTap {
 export function tapLevel(context: AudioContext, stream: MediaStream): LevelTap {
   const analyser = context.createAnalyser()
   analyser.fftSize = TRANSFORM_SIZE
-  const source = context.createMediaStreamSource(stream)
+  const source = sourceOf(context, stream)
   source.connect(analyser)
   const captured = Math.min(1, PCM_SAMPLE_RATE / context.sampleRate)
   const magnitudes = new Uint8Array(Math.round(analyser.frequencyBinCount * captured))
@@ -26,8 +27,7 @@ export function tapLevel(context: AudioContext, stream: MediaStream): LevelTap {
       return Math.min(100, Math.round((sum / magnitudes.length / MAX_MAGNITUDE) * 100))
     },
     release() {
-      source.disconnect()
-      analyser.disconnect()
+      source.disconnect(analyser)
     },
   }
 }
