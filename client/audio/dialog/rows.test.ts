@@ -21,7 +21,7 @@ it.each<[string, boolean, string, string, string | null]>([
 
 it('lists the default first and once, and nothing that could not or should not be chosen', () => {
   const ids = ['', 'one', 'default', 'Vavuze ZI System Audio', 'Vavuze ZI Translation Mic (Virtual)', 'two']
-  const devices = ids.map((deviceId) => ({ deviceId, label: deviceId }))
+  const devices = [...ids, 'one'].map((deviceId) => ({ deviceId, label: deviceId }))
   expect(withDefault(devices).map(({ deviceId }) => deviceId)).toEqual(['default', 'one', 'two'])
 })
 

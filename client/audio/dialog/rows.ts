@@ -21,13 +21,15 @@ type Device = Pick<AudioDeviceOption, 'deviceId' | 'label'>
 const isMadeByShell = ({ label }: Device): boolean =>
   [SYSTEM_AUDIO_NAME, TRANSLATION_MIC_NAME].some((name) => label.startsWith(name))
 
-/** Browsers hide the ids until a microphone was allowed; a device without one can't be chosen. */
-export const withDefault = (devices: readonly Device[]): Device[] => [
-  { deviceId: DEFAULT_DEVICE, label: '' },
-  ...devices.filter(
-    (device) => device.deviceId && device.deviceId !== DEFAULT_DEVICE && !isMadeByShell(device),
-  ),
-]
+/**
+ * Browsers hide the ids until a microphone was allowed; a device without one can't be chosen. In Firefox
+ * devices of one name share an id, and so a row.
+ */
+export function withDefault(devices: readonly Device[]): Device[] {
+  const choices = devices.filter((device) => device.deviceId && !isMadeByShell(device))
+  const rows = [{ deviceId: DEFAULT_DEVICE, label: '' }, ...choices]
+  return [...new Map(rows.map((row) => [row.deviceId, row])).values()]
+}
 
 export const isSameDevice = (one: string, other: string): boolean =>
   (one || DEFAULT_DEVICE) === (other || DEFAULT_DEVICE)
