@@ -165,6 +165,17 @@ describe('the microphone', () => {
     expect(devices.openTracks()).toEqual([])
   })
 
+  it('is woken after something has stopped it, and asked once a second while it doesn’t wake', async () => {
+    const { devices } = await openCall()
+    const capture = devices.openContexts(16_000)[0]!
+    capture.state = 'interrupted'
+    const resume = vi.spyOn(capture, 'resume').mockImplementation(async () => {
+      if (resume.mock.calls.length === 3) capture.state = 'running'
+    })
+    await pass(10_000)
+    expect([capture.state, resume.mock.calls.length]).toEqual(['running', 3])
+  })
+
   it('is the shell’s on a phone: muted it sends zeros, and speech goes to the shell too', async () => {
     let listener: MobileAudioCaptureListener | undefined
     const output = { append: vi.fn<() => Promise<object>>(async () => ({})), stop: async () => {} }
@@ -215,10 +226,10 @@ describe('the speaker', () => {
     ])
   })
 
-  it('drops clips that a suspended context has held up, but none that only waited for others', async () => {
+  it('drops clips that an interrupted context has held up, but none that only waited for others', async () => {
     const { say, context, devices } = await openCall()
     const clip = (size: number): void => say('tts_audio', { audioDataBase64: btoa('x'.repeat(size)) })
-    context.state = 'suspended'
+    context.state = 'interrupted'
     const resumed = new Promise<void>((resolve) => setTimeout(resolve, 20_000))
     void resumed.then(() => (context.state = 'running'))
     context.resume = () => resumed

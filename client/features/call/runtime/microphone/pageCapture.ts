@@ -7,6 +7,9 @@ import { shownInputLevel } from '../state'
 import type { Capture, CaptureNeeds } from './capture'
 import { type OpenedStream, openExactStream, openStream, stopTracks } from './openStream'
 
+/** An iPhone stops a context for a phone call, and may leave it to the page to start it again. */
+const WAKE_INTERVAL_MS = 1000
+
 const hasEnded = (stream: MediaStream): boolean =>
   stream.getTracks().some((track) => track.readyState === 'ended')
 
@@ -45,6 +48,7 @@ function capturePage(context: AudioContext, first: OpenedStream, needs: CaptureN
   const switches = createLatest()
   let isSwitching = false
   let tap = tapStream(context, first.stream, needs, recover)
+  const waking = setInterval(() => context.state === 'running' || wakeContext(context), WAKE_INTERVAL_MS)
   state.inputDeviceId = first.deviceId
 
   function install({ stream, deviceId }: OpenedStream): void {
@@ -109,6 +113,7 @@ function capturePage(context: AudioContext, first: OpenedStream, needs: CaptureN
     close() {
       navigator.mediaDevices.removeEventListener('devicechange', recoverReturned)
       switches.cancel()
+      clearInterval(waking)
       tap.close()
       closeContext(context)
     },

@@ -146,7 +146,7 @@ export function createClipPlayer({
   async function playInGraph(clip: Playing, graph: PlaybackGraph): Promise<void> {
     let stage = 'resume'
     try {
-      if (graph.context.state === 'suspended') {
+      if (graph.context.state !== 'running') {
         diagnostics.mark(stage)
         await graph.context.resume()
       }
