@@ -3,7 +3,7 @@ import { resolve } from 'node:path'
 import { playwright } from '@vitest/browser-playwright'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
-import { findBrowser } from './tools/browser.ts'
+import { findBrowser, hasSafari } from './tools/browser.ts'
 import { testCachePlugin } from './tools/testCache.ts'
 import { alias } from './vite.config.ts'
 
@@ -22,6 +22,9 @@ const real = { ...patience, retry: 2 }
 
 /** Journeys that listen to real sound or steer several windows break on a busy machine: few of them run at a time. */
 const soundTests = 'e2e/**/*.sound.test.ts'
+
+/** Journeys in the engine of Safari, which draws with all cores. */
+const safariTests = 'e2e/**/*.safari.test.ts'
 
 const cores = availableParallelism()
 
@@ -69,7 +72,12 @@ export default defineConfig({
       },
       {
         resolve: { alias },
-        test: { ...journeys, name: 'journeys', include: ['e2e/**/*.test.ts'], exclude: [soundTests] },
+        test: {
+          ...journeys,
+          name: 'journeys',
+          include: ['e2e/**/*.test.ts'],
+          exclude: [soundTests, safariTests],
+        },
       },
       {
         resolve: { alias },
@@ -79,6 +87,16 @@ export default defineConfig({
           include: [soundTests],
           maxWorkers: Math.max(1, Math.floor(cores * 0.4)),
           sequence: { groupOrder: 2 },
+        },
+      },
+      {
+        resolve: { alias },
+        test: {
+          ...journeys,
+          name: 'safari journeys',
+          include: hasSafari() ? [safariTests] : [],
+          maxWorkers: 2,
+          sequence: { groupOrder: 3 },
         },
       },
       {

@@ -6,12 +6,21 @@ import type { CallSide } from '../local/service/call/side'
 import { applyFaults } from '../local/service/faults'
 import { startService } from '../local/service/server'
 import { loudness, wavFile } from '../local/service/sound'
-import { readMark } from '../local/service/speech/markedTones'
 import { clientOf } from '../local/service/testing'
 import { CLIENT_DIST } from '../tools/clientBuild'
 import { serveClient } from '../tools/clientServer'
 import { expectAccessible } from './support/accessibility'
-import { askToJoin, button, hangUp, invite, latestCall, probeCall, slide } from './support/call'
+import {
+  askToJoin,
+  button,
+  expectFlowing,
+  hangUp,
+  hearVoice,
+  invite,
+  latestCall,
+  probeCall,
+  slide,
+} from './support/call'
 import { comeBack, readUntil, signIn } from './support/journey'
 import { putIntoPhone } from './support/phone'
 import { openStage, openVisitor, type Stage, type VisitorOptions, withMicrophone } from './support/stage'
@@ -47,23 +56,6 @@ async function openBoth() {
 
 const soundOf = ({ frames }: CallSide): Buffer => wavFile(Buffer.concat(frames.slice(0, 30)))
 
-/** Waits for a sentence in this voice, and answers all that was heard in it. */
-async function hearVoice(pitches: () => Promise<number[]>, voice: string): Promise<string> {
-  const heard = async (): Promise<string> => {
-    const marks = (await pitches()).map((hertz) => readMark(stage.service.world, hertz))
-    return [...new Set(marks.flatMap((mark) => (mark?.voice === voice ? mark.text : [])))].join('\n')
-  }
-  await expect.poll(heard, { timeout: 30_000 }).not.toBe('')
-  return heard()
-}
-
-async function expectFlowing(...sides: CallSide[]): Promise<void> {
-  const before = sides.map(({ frames }) => frames.length)
-  await expect
-    .poll(() => sides.every(({ frames }, at) => frames.length > before[at]! + 5), { timeout: 30_000 })
-    .toBe(true)
-}
-
 const seeHeading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true }).waitFor()
 
 it(
@@ -92,8 +84,10 @@ it(
 
     await readUntil(host.page, 0, 'We can hear you clearly in Ningbo.')
     await readUntil(guest.page, 0, '各位早上好')
-    expect(await hearVoice(host.pitches, 'Bruno')).toContain('We can hear you clearly in Ningbo.')
-    expect(await hearVoice(guest.pitches, 'Ava')).toContain('各位早上好')
+    expect(await hearVoice(stage.service, host.pitches, 'Bruno')).toContain(
+      'We can hear you clearly in Ningbo.',
+    )
+    expect(await hearVoice(stage.service, guest.pitches, 'Ava')).toContain('各位早上好')
     await expect.poll(() => Math.min(call.host.frames.length, call.guest.frames.length)).toBeGreaterThan(30)
     for (const side of [call.host, call.guest]) expect(compareSound(soundOf(side)).brokenEdges).toBe(0)
     expect(readTimeCode(soundOf(call.guest)).at(-1)).toBeGreaterThan(GUEST_FROM_SECONDS)
@@ -124,7 +118,7 @@ it('outlasts cut lines, a server move, a reload and a second tab', { timeout: LO
   await button(guest.page, 'Accept & Enable').click()
   await askToJoin(guest.page, 'Li')
   await button(host.page, 'Slide to answer').press('Enter')
-  await hearVoice(host.pitches, 'Clone')
+  await hearVoice(stage.service, host.pitches, 'Clone')
 
   const mishaps = [
     { side: 'host', drop: true },

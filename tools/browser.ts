@@ -41,12 +41,18 @@ function isProgram(path: string): boolean {
   }
 }
 
-/** The installed Chromium, Chrome or Edge; undefined when there is none. */
-export function findBrowser(): string | undefined {
-  const chosen = process.env[BROWSER_SETTING]
-  if (chosen) return chosen
+function findOnPath(names: string[]): string | undefined {
   const extension = process.platform === 'win32' ? '.exe' : ''
   const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
-  const candidates = NAMES.flatMap((name) => folders.map((folder) => join(folder, name + extension)))
-  return [...candidates, ...(USUAL_PLACES[process.platform] ?? [])].find(isProgram)
+  return names.flatMap((name) => folders.map((folder) => join(folder, name + extension))).find(isProgram)
 }
+
+/** The installed Chromium, Chrome or Edge; undefined when there is none. */
+export const findBrowser = (): string | undefined =>
+  process.env[BROWSER_SETTING] || findOnPath(NAMES) || USUAL_PLACES[process.platform]?.find(isProgram)
+
+/** Whether Safari can be driven here, or its engine on a screen of its own. */
+export const hasSafari = (): boolean =>
+  process.platform === 'darwin'
+    ? Boolean(findOnPath(['safaridriver']))
+    : Boolean(findOnPath(['WebKitWebDriver']) && findOnPath(['Xvfb']))

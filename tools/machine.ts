@@ -1,6 +1,6 @@
-import { execFileSync, spawnSync } from 'node:child_process'
+import { execFileSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { BROWSER_SETTING, findBrowser } from './browser'
+import { BROWSER_SETTING, findBrowser, hasSafari } from './browser'
 
 const isDebianRoot = (): boolean => existsSync('/etc/debian_version') && process.getuid?.() === 0
 
@@ -10,8 +10,6 @@ function aptInstall(packages: string[]): void {
   execFileSync('apt-get', ['update', '-qq'], options)
   execFileSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], options)
 }
-
-const has = (program: string): boolean => spawnSync('which', [program]).status === 0
 
 export const hasScreen = (): boolean =>
   process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
@@ -27,8 +25,9 @@ export function needBrowser(): string {
   return browser
 }
 
-/** A screen that nobody sees, for windows on a machine without one. */
-export function needHiddenScreen(): boolean {
-  if (!has('Xvfb') && isDebianRoot()) aptInstall(['xvfb'])
-  return has('Xvfb')
+/** For the journeys in Safari, or in its engine on a screen that nobody sees. */
+export function needSafari(): void {
+  if (!hasSafari() && isDebianRoot()) aptInstall(['webkit2gtk-driver', 'xvfb'])
+  if (!hasSafari())
+    console.log('The journeys in Safari’s engine are left out: there is no WebKitWebDriver and Xvfb.')
 }

@@ -2,11 +2,12 @@ import { spawn } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { needBrowser, needHiddenScreen } from './machine'
+import { needBrowser, needSafari } from './machine'
 
 /** Everything that guards the project: the checks of the sources beside all tests. */
+const chosen = process.argv.slice(2)
 needBrowser()
-needHiddenScreen()
+if (!chosen.length || chosen.some((word) => word.includes('safari'))) needSafari()
 
 const folder = mkdtempSync(join(tmpdir(), 'rovuze-test-'))
 const retriedList = join(folder, 'retried.txt')
@@ -19,7 +20,6 @@ const run = (args: string[]): Promise<number> =>
     spawn(process.execPath, args, { stdio: 'inherit' }).on('close', (code) => resolve(code ?? 1))
   })
 
-const chosen = process.argv.slice(2)
 const checks = chosen.length ? 0 : run(['--import', 'tsx', 'tools/check.ts'])
 const tests = run(['node_modules/vitest/vitest.mjs', 'run', ...REPORTERS, ...chosen])
 process.exitCode = Math.max(await checks, await tests)

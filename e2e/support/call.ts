@@ -1,6 +1,9 @@
 import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
 import { callsOf } from '../../local/service/call/call'
+import type { CallSide } from '../../local/service/call/side'
 import type { LocalService } from '../../local/service/server'
+import { readMark } from '../../local/service/speech/markedTones'
 
 /** What a page has opened and played. */
 export interface CallProbe {
@@ -13,7 +16,7 @@ export interface CallProbe {
 }
 
 /** Runs in the page, and so must bring everything along. */
-const PROBE = `
+export const CALL_PROBE = `
   window.callProbe = { tracks: [], asked: 0, pitches: [] }
   const openMicrophone = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
   navigator.mediaDevices.getUserMedia = async (constraints) => {
@@ -41,7 +44,7 @@ const PROBE = `
 export async function probeCall(page: Page): Promise<CallProbe> {
   const log: string[] = []
   page.on('console', (message) => log.push(message.text()))
-  await page.addInitScript(PROBE)
+  await page.addInitScript(CALL_PROBE)
   return {
     log,
     microphones: () =>
@@ -51,6 +54,27 @@ export async function probeCall(page: Page): Promise<CallProbe> {
       })`),
     pitches: () => page.evaluate('callProbe.pitches'),
   }
+}
+
+/** Waits for a sentence in this voice, and answers all that was heard in it. */
+export async function hearVoice(
+  { world }: LocalService,
+  pitches: () => Promise<number[]>,
+  voice: string,
+): Promise<string> {
+  const heard = async (): Promise<string> => {
+    const marks = (await pitches()).map((hertz) => readMark(world, hertz))
+    return [...new Set(marks.flatMap((mark) => (mark?.voice === voice ? mark.text : [])))].join('\n')
+  }
+  await expect.poll(heard, { timeout: 30_000 }).not.toBe('')
+  return heard()
+}
+
+export async function expectFlowing(...sides: CallSide[]): Promise<void> {
+  const before = sides.map(({ frames }) => frames.length)
+  await expect
+    .poll(() => sides.every(({ frames }, at) => frames.length > before[at]! + 5), { timeout: 30_000 })
+    .toBe(true)
 }
 
 export const latestCall = (service: LocalService) => [...callsOf(service.world).values()].at(-1)!

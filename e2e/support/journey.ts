@@ -4,30 +4,40 @@ import { LOCAL_SIGN_IN_CODE } from '../../local/service/areas/signIn'
 import { clientOf } from '../../local/service/testing'
 import type { Stage } from './stage'
 
-/**
- * Opens the client as somebody who has signed in on this device before. Journeys about the sign-in itself, or
- * about a first visit, walk through `signIn`.
- */
-export async function comeBack(
-  page: Page,
-  { service, client }: Stage,
-  { address = 'ada@example.com', url = client.url } = {},
-): Promise<void> {
+/** What a device keeps of somebody who has signed in on it. */
+export async function rememberSignIn(
+  { service }: Stage,
+  address = 'ada@example.com',
+): Promise<Record<string, string>> {
   const { signIn: enter, call } = clientOf(service)
   const token = await enter(address)
   const { data: user } = (await call('GET', '/api/user/info', { token })).envelope
   const credentials = { version: 1, token, userId: String(user.id), region: 'global' }
-  const remembered = {
+  return {
     rovuze_auth_credentials_v1: JSON.stringify(credentials),
     auth: JSON.stringify({ loginType: 'email', lastLoginMethod: 'email', user }),
     app_region: 'global',
     first_time_select_server_region_dialog_shown: '1',
     privacy_agreed: 'true',
   }
-  await page.addInitScript((entries) => {
-    // Whoever signs out later stays signed out.
-    if (origin !== 'null' && !localStorage.rovuze_auth_credentials_v1) Object.assign(localStorage, entries)
-  }, remembered)
+}
+
+/**
+ * Opens the client as somebody who has signed in on this device before. Journeys about the sign-in itself, or
+ * about a first visit, walk through `signIn`.
+ */
+export async function comeBack(
+  page: Page,
+  stage: Stage,
+  { address = 'ada@example.com', url = stage.client.url } = {},
+): Promise<void> {
+  await page.addInitScript(
+    (entries) => {
+      // Whoever signs out later stays signed out.
+      if (origin !== 'null' && !localStorage.rovuze_auth_credentials_v1) Object.assign(localStorage, entries)
+    },
+    await rememberSignIn(stage, address),
+  )
   await page.goto(url)
 }
 

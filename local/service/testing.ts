@@ -146,7 +146,19 @@ export function clientOf(service: LocalService) {
     return line
   }
 
+  /** A presentation in German and Japanese that runs. */
+  async function present(token: string): Promise<{ line: Line; code: string }> {
+    const line = await begin(token, {
+      speechShareMode: true,
+      diarizationEnabled: true,
+      transLangList: ['en-de', 'en-ja'],
+      speechShareMainTargetLang: 'de',
+    })
+    const { envelope } = await call('POST', '/api/speech_share/session', { token, body: { taskId: 1001 } })
+    return { line, code: String(envelope.data.shareCode) }
+  }
+
   const ask = (faults: Faults) => call('POST', '/_local/faults', { body: faults as Fields })
 
-  return { call, signIn, resolve, open, begin, ask }
+  return { call, signIn, resolve, open, begin, present, ask }
 }

@@ -2,13 +2,6 @@ import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { type LocalService, startService } from '../server'
 import { clientOf, Line } from '../testing'
 
-const START = {
-  speechShareMode: true,
-  diarizationEnabled: true,
-  transLangList: ['en-de', 'en-ja'],
-  speechShareMainTargetLang: 'de',
-}
-
 let service: LocalService
 let client: ReturnType<typeof clientOf>
 let presenter: Line
@@ -37,8 +30,7 @@ beforeEach(async () => {
   Object.assign(service.world.settings, { speech: 'tones', shareFinalizingMs: 0 })
   client = clientOf(service)
   tokens = { ada: await client.signIn(), lin: await client.signIn('lin@example.com') }
-  presenter = await client.begin(tokens.ada, START)
-  code = String((await ask('POST', '/speech_share/session', tokens.ada, { taskId: 1001 })).data.shareCode)
+  ;({ line: presenter, code } = await client.present(tokens.ada))
 })
 afterEach(() => service.close())
 
