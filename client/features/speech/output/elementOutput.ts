@@ -2,6 +2,7 @@
 import { watch } from 'vue'
 import { isIosApp } from '@/core/platform'
 import { useUiStore } from '@/core/ui'
+import { setVolume, unlockOnPress } from '@/kit/audioElement'
 import type { TtsPlaybackHealth } from '@/realtime/task'
 import { useLevelMeter } from './levelMeter'
 import { createMeterGraph } from './meterGraph'
@@ -84,7 +85,8 @@ export function useElementOutput(context: OutputContext): OutputPath {
     element.addEventListener('ended', () => finish(playback, 'onEnded'), { signal })
     element.addEventListener('error', () => fail(playback, element.error), { signal })
     element.src = clip.audioUrl
-    Object.assign(element, { volume: volume.value, playbackRate: rate, preservesPitch: true })
+    setVolume(element, volume.value)
+    Object.assign(element, { playbackRate: rate, preservesPitch: true })
     await element.play()
     if (!signal.aborted) context.report('tts_fallback_started', element)
   }
@@ -147,7 +149,7 @@ export function useElementOutput(context: OutputContext): OutputPath {
 
   function applyVolume(level: number): void {
     if (webAudio?.ownsPlayerSource(element)) webAudio.setVolume(level)
-    else if (isPlayedDirectly()) element.volume = level
+    else if (isPlayedDirectly()) setVolume(element, level)
   }
 
   watch(volume, applyVolume, { flush: 'sync' })
@@ -155,6 +157,7 @@ export function useElementOutput(context: OutputContext): OutputPath {
   watch(device.configured, () => void (isPlaying.value ? resume() : device.apply()))
   useLevelMeter(element, isPlaying, graph.analyser)
   placeholder.enter()
+  if (!webAudio) unlockOnPress(element)
 
   return {
     play: (playback) => void play(playback).catch((error: unknown) => fail(playback, error)),

@@ -75,6 +75,37 @@ it('asks for a press when the browser refuses to play, and tries the next clip',
   expect([useUiStore().showPlayTtsMask, heard]).toEqual([true, [SECOND]])
 })
 
+it('speaks long after a press where only an element may start that was loaded within one', async () => {
+  const { play, load } = HTMLMediaElement.prototype
+  const unlocked = new WeakSet<HTMLMediaElement>()
+  vi.spyOn(HTMLMediaElement.prototype, 'load').mockImplementation(function (this: HTMLMediaElement) {
+    if (window.event?.type === 'click') unlocked.add(this)
+    load.call(this)
+  })
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(function (this: HTMLMediaElement) {
+    return unlocked.has(this) ? play.call(this) : Promise.reject(new DOMException('', 'NotAllowedError'))
+  })
+  document.body.click()
+  audio[FIRST] = toneClip(800)
+  say(FIRST)
+  await expect.poll(() => ttsOutputLevel.value).toBeGreaterThan(0)
+  document.body.click()
+  await finished()
+  const isRefused = useUiStore().showPlayTtsMask
+  expect([heard, player.lastPlayStatus.value, isRefused]).toEqual([[FIRST], 'success', false])
+})
+
+it('is silent at no volume also where only the buttons of the device change it', async () => {
+  const started = vi.spyOn(HTMLMediaElement.prototype, 'play')
+  audio[FIRST] = toneClip(1500)
+  player.setTtsOptions({ volume: 0 })
+  say(FIRST)
+  await expect.poll(() => heard).toEqual([FIRST])
+  const { muted } = started.mock.contexts[0] as HTMLMediaElement
+  player.setTtsOptions({ volume: 0.5 })
+  expect([muted, (started.mock.contexts[0] as HTMLMediaElement).muted]).toEqual([true, false])
+})
+
 it.each(['before the first clip', 'in the middle of a clip'])(
   'falls back to the default from a device that is gone %s',
   async (when) => {

@@ -1,0 +1,16 @@
+/** What Safari wants of an audio element that speaks by itself. */
+import { useEventListener } from '@vueuse/core'
+
+/** It lets an element start without a press only once a press has loaded or played that very element. */
+export function unlockOnPress(element: HTMLAudioElement): void {
+  const unlock = (): void => {
+    // A clip that was paused halfway would begin anew.
+    if (element.paused && element.currentTime === 0) element.load()
+  }
+  useEventListener(document, 'click', unlock, { capture: true })
+}
+
+/** On an iPhone only its buttons change the volume, so silence has to be asked for by name. */
+export function setVolume(element: HTMLAudioElement, volume: number): void {
+  Object.assign(element, { volume, muted: volume === 0 })
+}
