@@ -1,6 +1,7 @@
 /** Plays one synthesised clip: through the phone's audio session where there is one, else in an audio element. */
 import { withinTime } from '@shared/util/time'
 import { type MobileTtsPlayback, phoneAudioPort, useAudioStreamStore } from '@/audio'
+import { setVolume, unlockOnPress } from '@/kit/audioElement'
 import { clampVolume, silence } from './silence'
 import { type PlaybackOutcome, watchTrialAudioPlayback } from './watchTrialAudioPlayback'
 
@@ -28,13 +29,14 @@ export function decodeClip(base64: string): Blob {
 }
 
 async function playInElement(
+  element: HTMLAudioElement,
   base64: string,
   { volume, signal, isWanted }: ClipOptions,
 ): Promise<PlaybackOutcome> {
   const url = URL.createObjectURL(decodeClip(base64))
-  const element = new Audio(url)
   const speaker = useAudioStreamStore().currentSpeakerId ?? ''
-  element.volume = clampVolume(volume)
+  element.src = url
+  setVolume(element, clampVolume(volume))
   try {
     return await watchTrialAudioPlayback(element, signal, isWanted, speaker === 'default' ? '' : speaker)
   } finally {
@@ -64,10 +66,12 @@ async function playNatively(
 
 export function createClipPlayer(): ClipPlayer {
   let native: MobileTtsPlayback | null = null
+  const element = new Audio()
+  unlockOnPress(element)
   return {
     play(base64, options) {
       native ??= phoneAudioPort.createMobileTtsPlayback()
-      return native ? playNatively(native, base64, options) : playInElement(base64, options)
+      return native ? playNatively(native, base64, options) : playInElement(element, base64, options)
     },
     dispose: () => void native?.dispose().catch(warn),
   }
