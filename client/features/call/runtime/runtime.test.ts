@@ -315,6 +315,17 @@ describe('the speaker', () => {
     ])
   })
 
+  it('is heard long after a press on one that only media elements can reach', async () => {
+    const { call, say, context, devices } = await openCall()
+    Object.assign(context, { setSinkId: undefined })
+    devices.behaviour.playsOnlyLoaded = true
+    document.body.click()
+    await call.setOutputDevice('headphones')
+    for (const size of [1, 2]) say('tts_audio', { audioDataBase64: btoa('x'.repeat(size)) })
+    await pass(250)
+    expect(devices.played.map(({ size }) => size)).toEqual([1, 2])
+  })
+
   it('stays where it is when a device is refused, and falls silent when its own is unplugged', async () => {
     const { call, chunk, context, devices, reports } = await openCall()
     await call.setOutputDevice('headphones')

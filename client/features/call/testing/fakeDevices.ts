@@ -27,6 +27,8 @@ export function installFakeDevices() {
   const played: Blob[] = []
   const behaviour = {
     isRefused: false,
+    /** As in Safari, where a press has to do it. */
+    playsOnlyLoaded: false,
     setSinkId: async (id: string, _target: object): Promise<void> => {
       if (id && !plugged.outputs.has(id)) throw new DOMException('', 'NotFoundError')
     },
@@ -71,13 +73,15 @@ export function installFakeDevices() {
   class FakeAudio extends EventTarget {
     private end?: ReturnType<typeof setTimeout>
 
-    constructor(private readonly url = '') {
-      super()
-    }
+    src = ''
+    paused = true
+    currentTime = 0
+    private isLoaded = false
     setSinkId = (id: string) => behaviour.setSinkId(id, this)
     async play(): Promise<void> {
+      if (behaviour.playsOnlyLoaded && !this.isLoaded) throw new DOMException('', 'NotAllowedError')
       sounding.push(this)
-      played.push(files.get(this.url)!)
+      played.push(files.get(this.src)!)
       this.end = setTimeout(() => this.dispatchEvent(new Event('ended')), 100)
     }
     pauseFromOutside(): void {
@@ -86,6 +90,9 @@ export function installFakeDevices() {
     }
     pause(): void {}
     removeAttribute(): void {}
+    load(): void {
+      this.isLoaded = true
+    }
   }
 
   const mediaDevices = Object.assign(new EventTarget(), {

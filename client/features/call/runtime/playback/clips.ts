@@ -1,10 +1,11 @@
 /** Whole clips, one at a time: through the context where it can, else through a media element. */
+import { setVolume, unlockOnPress } from '@/kit/audioElement'
 import type { CallDiagnostics } from '../diagnostics'
 import type { CallState } from '../state'
 import { isTooOld } from './age'
 import { type Bytes, detectCallAudioMime } from './audioBytes'
 import { type Destination, type PlaybackGraph, usableGraph } from './graph'
-import { route, wasRouted } from './routing'
+import { hasTimedOut, route, wasRouted } from './routing'
 
 export interface ClipNeeds {
   state: Pick<CallState, 'playbackVolume' | 'outputDeviceId'>
@@ -29,12 +30,15 @@ interface Playing extends Clip {
   reroute?(): void
 }
 
-export function toAudioElement(file: Bytes): { element: HTMLAudioElement; release(): void } {
+export function toAudioElement(file: Bytes, element = new Audio()) {
   const url = URL.createObjectURL(new Blob([file], { type: detectCallAudioMime(file) }))
-  const element = new Audio(url)
+  const released = new AbortController()
+  element.src = url
   return {
     element,
-    release() {
+    signal: released.signal,
+    release(): void {
+      released.abort()
       element.pause()
       element.removeAttribute('src')
       URL.revokeObjectURL(url)
@@ -49,6 +53,9 @@ export function createClipPlayer({
   onActivity,
   onRoutingFailed,
 }: ClipNeeds) {
+  /** One for all clips, since a press unlocks only elements that are there. */
+  const ownElement = new Audio()
+  unlockOnPress(ownElement)
   let queue: Clip[] = []
   let playing: Playing | null = null
   /** When the last clip that was heard ended. */
@@ -95,15 +102,16 @@ export function createClipPlayer({
 
   async function playInElement(clip: Playing, fromSeconds = 0): Promise<void> {
     diagnostics.mark('element')
-    const { element, release } = toAudioElement(clip.file)
+    const usable = hasTimedOut(ownElement) ? undefined : ownElement
+    const { element, signal, release } = toAudioElement(clip.file, usable)
     Object.assign(clip, { element, silence: release, reroute: undefined })
-    element.volume = state.playbackVolume
+    setVolume(element, state.playbackVolume)
     element.currentTime = fromSeconds
-    element.addEventListener('playing', diagnostics.playing)
-    element.addEventListener('ended', () => finish(clip))
+    element.addEventListener('playing', diagnostics.playing, { signal })
+    element.addEventListener('ended', () => finish(clip), { signal })
     // By a headset's button or a phone call. What is said now matters more than its rest; one that ends is paused first.
-    element.addEventListener('pause', () => element.ended || finish(clip))
-    element.addEventListener('error', () => finish(clip, { error: element.error }))
+    element.addEventListener('pause', () => element.ended || finish(clip), { signal })
+    element.addEventListener('error', () => finish(clip, { error: element.error }), { signal })
     try {
       await routeElement(element)
     } catch (error) {

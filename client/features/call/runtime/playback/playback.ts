@@ -1,6 +1,7 @@
 /** All that a side of a call hears: the other's speech and the call's sounds, on the chosen speaker. */
 import type { MobileAudioCallOutput } from '@/audio'
 import { isAndroidApp } from '@/core/platform'
+import { setVolume } from '@/kit/audioElement'
 import type { CallDiagnostics, PlaybackSnapshot } from '../diagnostics'
 import { createCallSounds } from '../sounds/callSounds'
 import type { CallState, ReportDeviceError } from '../state'
@@ -124,7 +125,7 @@ export function createPlayback({ state, diagnostics, arrivalAgeMs, onDeviceError
       if (!Number.isFinite(wanted)) return
       const volume = (state.playbackVolume = Math.min(1, Math.max(0, wanted)))
       const element = speech.clips.element()
-      if (element) element.volume = volume
+      if (element) setVolume(element, volume)
       if (destination.graph) destination.graph.volume.gain.value = volume
       speech.native.setVolume(volume)
     },
