@@ -4,11 +4,14 @@
  */
 import type { CSSProperties } from 'vue'
 
+const readHeight = (property: string): number =>
+  parseFloat(getComputedStyle(document.documentElement).getPropertyValue(property)) || 0
+
 /** Height of the title bar that the page draws in the desktop window; elsewhere 0. */
-export function getTitleBarHeight(): number {
-  const value = getComputedStyle(document.documentElement).getPropertyValue('--desktop-title-bar-height')
-  return parseFloat(value) || 0
-}
+export const getTitleBarHeight = (): number => readHeight('--desktop-title-bar-height')
+
+/** Height that the offer to open the app takes from the end of the page. */
+export const getOpenAppBannerRoom = (): number => readHeight('--open-app-banner-room')
 
 /** The top is read anew each time: the title bar may come after the popover was made. */
 export const titleBarAwarePadding = (clearance: number) => ({

@@ -2,7 +2,7 @@
 import { autoUpdate, computePosition, flip, offset, platform, type Rect, shift } from '@floating-ui/dom'
 import { findKeptClear, findRoom } from '../window/noticeRoom'
 import type { Placement } from './place'
-import { getTitleBarHeight } from './poppers'
+import { getOpenAppBannerRoom, getTitleBarHeight } from './poppers'
 
 export interface PositionOptions {
   placement: Placement
@@ -19,11 +19,11 @@ export interface Position {
   top: number
 }
 
-/** The window without the title bar and without a strip beside the page. */
+/** The window without the title bar, the offer to open the app, and a strip beside the page. */
 function pageArea(): Rect {
   const { x, width } = document.body.getBoundingClientRect()
   const y = getTitleBarHeight()
-  return { x, y, width, height: document.documentElement.clientHeight - y }
+  return { x, y, width, height: document.documentElement.clientHeight - y - getOpenAppBannerRoom() }
 }
 
 export async function findPosition(
