@@ -15,3 +15,15 @@ it.each([
   const [outcome] = await Promise.allSettled([openUrlInOtherBrowser(address)])
   expect([outcome.status === 'fulfilled', open.mock.calls.length > 0]).toEqual([isOpened, isOpened])
 })
+
+it('opens from a timer, the only way that Safari grants after an answer of the service', async () => {
+  let isInTimer = false
+  const { setTimeout } = globalThis
+  vi.spyOn(globalThis, 'setTimeout').mockImplementation(((work: () => void) =>
+    setTimeout(() => {
+      isInTimer = true
+      work()
+    })) as typeof setTimeout)
+  vi.spyOn(window, 'open').mockImplementation(() => (isInTimer ? ({} as Window) : null))
+  await openUrlInOtherBrowser('https://example.com/invoice.pdf')
+})

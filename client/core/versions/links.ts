@@ -1,5 +1,6 @@
 /** Addresses that open outside the client. */
 import { mayOpenExternally } from '@shared/externalAddress'
+import { sleep } from '@shared/util/time'
 import { desktopApi } from '../platform/desktop'
 import { isApp, isIosApp, phonePlugin } from '../platform/plugins'
 import { DOWNLOAD_PAGE_URL } from '../region/settings'
@@ -30,6 +31,8 @@ export async function openUrlInOtherBrowser(url: string): Promise<void> {
     await browser.open({ url })
     return
   }
+  // For a press that had to wait for an answer of the service, Safari grants a window only to a timer.
+  await sleep(0)
   const page = window.open(url, '_blank')
   if (!page) throw new Error('window_blocked')
   page.opener = null
