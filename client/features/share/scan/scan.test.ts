@@ -10,6 +10,7 @@ const opened: string[] = []
 vi.mock('vue-router', () => ({
   useRouter: () => ({ push: ({ name }: { name: string }) => opened.push(name) }),
 }))
+vi.mock('@/kit/qr', () => ({ createQrReader: async () => async () => 'ROOM' }))
 vi.mock('@/core/platform', async (original) => ({
   ...(await original<object>()),
   isNativeFeatureSupported: (feature: string) => feature === 'android_native_qr_scanner',
@@ -50,10 +51,13 @@ describe('the page’s camera', () => {
       return { getTracks: () => [track], getVideoTracks: () => [track] }
     }
     Object.defineProperty(navigator, 'mediaDevices', { value: { getUserMedia }, configurable: true })
-    const video = ref({ play: async () => {} } as HTMLVideoElement)
-    const page = createApp({ setup: () => (useScanCamera({ video, onText: () => {} }), () => null) })
+    // No camera gets further than this in Safari's engine.
+    const element = { play: async () => {}, readyState: 3, HAVE_FUTURE_DATA: 3, HAVE_ENOUGH_DATA: 4 }
+    const video = ref(element as unknown as HTMLVideoElement)
+    const onText = vi.fn()
+    const page = createApp({ setup: () => (useScanCamera({ video, onText }), () => null) })
     page.mount(document.createElement('div'))
-    return { page, allow: permission.give, states: () => tracks.map(({ readyState }) => readyState) }
+    return { page, onText, allow: permission.give, states: () => tracks.map(({ readyState }) => readyState) }
   }
 
   function setHidden(isHidden: boolean): void {
@@ -61,10 +65,11 @@ describe('the page’s camera', () => {
     document.dispatchEvent(new Event('visibilitychange'))
   }
 
-  it('is off while the page is hidden and after it was left', async () => {
-    const { page, allow, states } = openPage()
+  it('reads codes, and is off while the page is hidden and after it was left', async () => {
+    const { page, onText, allow, states } = openPage()
     allow()
-    await expect.poll(states).toEqual(['live'])
+    await vi.waitFor(() => expect(onText).toHaveBeenCalledWith('ROOM'))
+    expect(states()).toEqual(['live'])
     for (const isHidden of [true, false, false]) setHidden(isHidden)
     await expect.poll(states).toEqual(['ended', 'live'])
     page.unmount()

@@ -46,7 +46,8 @@ export function useScanCamera({ video, onText }: ScanCameraOptions) {
   function watchPicture(read: QrReader, element: HTMLVideoElement, isCurrent: () => boolean): void {
     let isReading = false
     timer = setInterval(async () => {
-      if (isReading || element.readyState < element.HAVE_ENOUGH_DATA) return
+      // Safari may report no more than this for a camera.
+      if (isReading || element.readyState < element.HAVE_FUTURE_DATA) return
       isReading = true
       const text = await read(element).catch(logFailure('A detection'))
       isReading = false
