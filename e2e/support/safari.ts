@@ -37,12 +37,19 @@ export interface SafariPage {
   memoryMb(): number
 }
 
-/** All that it starts ends with its input, and so with the process that has started it, however that ends. */
-const DRIVER = `
-  Xvfb -displayfd 3 -nolisten tcp -screen 0 1600x1200x24 3>&1 >/dev/null 2>&1 | {
-    read -r number
-    DISPLAY=:$number exec WebKitWebDriver --port="$0"
-  } &
+/** On a Mac it is Safari itself, to which a test can give neither a microphone nor another user agent. */
+export const isRealSafari = process.platform === 'darwin'
+
+const START_DRIVER = isRealSafari
+  ? 'safaridriver --port "$0" &'
+  : `Xvfb -displayfd 3 -nolisten tcp -screen 0 1600x1200x24 3>&1 >/dev/null 2>&1 | {
+       read -r number
+       DISPLAY=:$number exec WebKitWebDriver --port="$0"
+     } &`
+
+/** What was started ends with this script's input, and so with the test's process, however that ends. */
+const RUN_DRIVER = `
+  ${START_DRIVER}
   read -r _
   trap : TERM
   kill 0
@@ -60,6 +67,9 @@ const ENGINE_ARGS = [
   '--autoplay-policy=deny',
   '--media-playback-requires-user-gesture=true',
 ]
+
+/** For a busy machine: the engine has no graphics card there, and draws with the processor. */
+export const PATIENCE = { timeout: 45_000 }
 
 const PRESSABLE = 'button, a, [role=button], [role=tab], [role=menuitem], [role=option], [role=radio]'
 
@@ -97,10 +107,10 @@ function memoryOfPages(processGroup: number): number {
   return sizes.reduce((sum, kb) => sum + kb) / 1024
 }
 
-/** With a profile of its own, until the test is over. */
-export async function openSafari({ width = 1200, height = 800, userAgent }: SafariOptions = {}) {
+/** Until the test is over. */
+async function startDriver() {
   const port = await freePort()
-  const driver = spawn('sh', ['-c', DRIVER, String(port)], {
+  const driver = spawn('sh', ['-c', RUN_DRIVER, String(port)], {
     detached: true,
     stdio: ['pipe', 'ignore', 'ignore'],
     // Where there is no message bus, the engine would start one that stays.
@@ -111,80 +121,89 @@ export async function openSafari({ width = 1200, height = 800, userAgent }: Safa
     await once(driver, 'exit')
   })
 
-  let session = ''
   async function call<Answer>(method: string, path: string, body?: object): Promise<Answer> {
-    const answer = await fetch(`http://127.0.0.1:${port}${session}${path}`, {
-      method,
-      body: body && JSON.stringify(body),
-    })
+    const options = { method, body: body && JSON.stringify(body) }
+    const answer = await fetch(`http://127.0.0.1:${port}${path}`, options)
     const { value } = (await answer.json()) as { value: Answer & { error?: string; message?: string } }
     if (value?.error) throw new Error(`${value.error} ${value.message}`)
     return value
   }
-  const run = <Answer>(script: string, args: unknown[]) =>
-    call<Answer>('POST', '/execute/sync', { script, args })
-
   await vi.waitFor(() => call('GET', '/status'))
+  return { call, processGroup: driver.pid! }
+}
+
+/** A window with a profile of its own, until the test is over. */
+export async function openSafari({
+  width = 1200,
+  height = 800,
+  userAgent,
+}: SafariOptions = {}): Promise<SafariPage> {
+  const driver = await startDriver()
   const args = [...ENGINE_ARGS, ...(userAgent ? [`--user-agent=${userAgent}`] : [])]
-  const capabilities = { alwaysMatch: { 'webkitgtk:browserOptions': { args } } }
-  session = `/session/${(await call<{ sessionId: string }>('POST', '/session', { capabilities })).sessionId}`
-
-  // The first window has a bar of buttons, and can't be as narrow as a phone.
-  const first = await call('GET', '/window')
-  await run(`open('about:blank', '', 'popup,width=${width},height=${height}')`, [])
-  const handle = await vi.waitFor(async () => {
-    const opened = (await call<string[]>('GET', '/window/handles')).find((one) => one !== first)
-    if (!opened) throw new Error('The window did not open')
-    return opened
+  const alwaysMatch = isRealSafari ? { browserName: 'safari' } : { 'webkitgtk:browserOptions': { args } }
+  const session = await driver.call<{ sessionId: string }>('POST', '/session', {
+    capabilities: { alwaysMatch },
   })
-  await call('DELETE', '/window')
-  await call('POST', '/window', { handle })
+  const call = <Answer>(method: string, path: string, body?: object) =>
+    driver.call<Answer>(method, `/session/${session.sessionId}${path}`, body)
+  const run = <Answer>(script: string, given: unknown[] = []) =>
+    call<Answer>('POST', '/execute/sync', { script, args: given })
 
-  /** Does something to an element as soon as that is possible. */
+  /** The engine's first window has a bar of buttons, and can't be as narrow as a phone. */
+  async function openBareWindow(): Promise<void> {
+    const first = await call('GET', '/window')
+    await run(`open('about:blank', '', 'popup,width=${width},height=${height}')`)
+    const handle = await vi.waitFor(async () => {
+      const opened = (await call<string[]>('GET', '/window/handles')).find((one) => one !== first)
+      if (!opened) throw new Error('The window did not open')
+      return opened
+    })
+    await call('DELETE', '/window')
+    await call('POST', '/window', { handle })
+  }
+
+  /** Does it as soon as a person could. */
   const act = (action: string, body: object, selector: string, name: string | null): Promise<void> =>
     vi.waitFor(async () => {
       const script = { script: FIND, args: [selector, name] }
       const element = await call<Record<string, string> | null>('POST', '/execute/async', script)
       if (!element) throw new Error(`There is no “${name ?? selector}”`)
       await call('POST', `/element/${Object.values(element)[0]}/${action}`, body).catch((cause: Error) => {
-        throw new Error(`“${name ?? selector}” can’t be used: ${cause.message}`, { cause })
+        throw new Error(`“${name ?? selector}” can’t be reached: ${cause.message}`, { cause })
       })
-    })
+    }, PATIENCE)
 
-  const page: SafariPage = {
+  await (isRealSafari ? call('POST', '/window/rect', { width, height }) : openBareWindow())
+  return {
     goto: (url) => call('POST', '/url', { url }),
     evaluate: (code, ...given) =>
       run(typeof code === 'string' ? code : `return (${String(code)}).apply(null, arguments)`, given),
     press: (name) => act('click', {}, PRESSABLE, name),
     tick: () => act('click', {}, '[type=checkbox]', null),
     type: (label, text) => act('value', { text }, 'input, [role=slider]', label),
-    memoryMb: () => memoryOfPages(driver.pid!),
+    memoryMb: () => memoryOfPages(driver.processGroup),
   }
-  return page
 }
 
 /** Opens the client as somebody who has signed in on this device before. */
-export async function comeBackInSafari(
-  page: SafariPage,
-  stage: Stage,
-  { address = 'ada@example.com', url = `${stage.client.url}/global` } = {},
-): Promise<void> {
+export async function comeBackInSafari(page: SafariPage, stage: Stage): Promise<void> {
   // A file beside the client, which has the same storage.
   await page.goto(`${stage.client.url}/icon.svg`)
-  await page.evaluate(
-    (entries) => void Object.assign(localStorage, entries),
-    await rememberSignIn(stage, address),
-  )
+  await page.evaluate((entries) => void Object.assign(localStorage, entries), await rememberSignIn(stage))
   await page.evaluate(WELCOME_GUIDE_SEEN)
-  await page.goto(url)
+  await page.goto(`${stage.client.url}/global`)
 }
+
+export const readPage = (page: SafariPage): Promise<string> => page.evaluate('return document.body.innerText')
 
 /** Whether the newest words of each panel are in view, with nothing over them. */
 export const showsNewestWords = (page: SafariPage): Promise<boolean> =>
-  page.evaluate(() =>
-    [...document.querySelectorAll('[role=log]')].every((log) => {
-      const words = [...log.querySelectorAll('[data-anchor]')].at(-1)
+  page.evaluate(() => {
+    const panels = [...document.querySelectorAll('[role=log]')]
+    const isShown = panels.map((panel) => {
+      const words = [...panel.querySelectorAll('[data-anchor]')].at(-1)
       const line = [...(words?.getClientRects() ?? [])].at(-1)
       return line && words!.contains(document.elementFromPoint(line.left + 4, line.bottom - 4))
-    }),
-  )
+    })
+    return isShown.length > 0 && isShown.every(Boolean)
+  })
