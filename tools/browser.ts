@@ -51,8 +51,11 @@ function findOnPath(names: string[]): string | undefined {
 export const findBrowser = (): string | undefined =>
   process.env[BROWSER_SETTING] || findOnPath(NAMES) || USUAL_PLACES[process.platform]?.find(isProgram)
 
+/** Says that this Mac's Safari may be driven, which `safaridriver --enable` has to allow first. */
+export const SAFARI_SETTING = 'ROVUZE_SAFARI'
+
 /** Whether Safari can be driven here, or its engine on a screen of its own. */
 export const hasSafari = (): boolean =>
   process.platform === 'darwin'
-    ? Boolean(findOnPath(['safaridriver']))
+    ? Boolean(process.env[SAFARI_SETTING])
     : Boolean(findOnPath(['WebKitWebDriver']) && findOnPath(['Xvfb']))

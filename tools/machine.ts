@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { BROWSER_SETTING, findBrowser, hasSafari } from './browser'
+import { BROWSER_SETTING, findBrowser, hasSafari, SAFARI_SETTING } from './browser'
 
 const isDebianRoot = (): boolean => existsSync('/etc/debian_version') && process.getuid?.() === 0
 
@@ -28,6 +28,10 @@ export function needBrowser(): string {
 /** For the journeys in Safari, or in its engine on a screen that nobody sees. */
 export function needSafari(): void {
   if (!hasSafari() && isDebianRoot()) aptInstall(['webkit2gtk-driver', 'xvfb'])
-  if (!hasSafari())
-    console.log('The journeys in Safari’s engine are left out: there is no WebKitWebDriver and Xvfb.')
+  if (hasSafari()) return
+  const wanted =
+    process.platform === 'darwin'
+      ? `run “safaridriver --enable” once, and set ${SAFARI_SETTING}=1`
+      : 'they need WebKitWebDriver and Xvfb'
+  console.log(`The journeys in Safari’s engine are left out: ${wanted}.`)
 }

@@ -5,9 +5,11 @@ import { useEventListener } from '@vueuse/core'
 export function unlockOnPress(element: HTMLAudioElement): void {
   const unlock = (): void => {
     // A clip that was paused halfway would begin anew.
-    if (element.paused && element.currentTime === 0) element.load()
+    if (!element.paused || element.currentTime > 0) return
+    element.load()
+    stop()
   }
-  useEventListener(document, 'click', unlock, { capture: true })
+  const stop = useEventListener(document, 'click', unlock, { capture: true })
 }
 
 /** On an iPhone only its buttons change the volume, so silence has to be asked for by name. */

@@ -18,8 +18,8 @@ export function createCaptureContext(stream: MediaStream, options: CaptureContex
 const sources = new WeakMap<MediaStream, MediaStreamAudioSourceNode>()
 
 /**
- * The stream's one source in a graph. Whoever listens disconnects only themselves: Safari keeps all that a
- * source hears while nothing reads it, for as long as the stream lives, so an analyser always does.
+ * One source for all who listen to a stream in this graph; each disconnects only themselves. Safari keeps all
+ * that a source hears while nothing reads it, for as long as the stream lives, so an analyser always does.
  */
 export function sourceOf(context: AudioContext, stream: MediaStream): MediaStreamAudioSourceNode {
   const known = sources.get(stream)
