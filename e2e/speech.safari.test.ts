@@ -6,18 +6,18 @@ import { cause } from './support/tasks'
 
 const HOME_KEY = '\uE011'
 
-/** Counts the clips that were heard to their end. The silence between them is no clip. */
+/** Counts the players, and the clips that they have played to the end. The silence between them is no clip. */
 const LISTENER = `
-  window.heardClips = 0
-  const play = HTMLMediaElement.prototype.play
-  HTMLMediaElement.prototype.play = function () {
-    this.onended = () => (heardClips += this.src.startsWith('blob:') && !this.muted && this.volume > 0 ? 1 : 0)
-    return play.call(this)
+  Object.assign(window, { players: 0, heardClips: 0 })
+  const Player = Audio
+  window.Audio = function () {
+    const player = new Player()
+    players += 1
+    player.addEventListener('ended', () => {
+      if (player.src.startsWith('blob:') && !player.muted && player.volume > 0) heardClips += 1
+    })
+    return player
   }`
-
-/** For how long the page has fetched nothing. */
-const QUIET_MS = `
-  return performance.now() - Math.max(...performance.getEntriesByType('resource').map((one) => one.responseEnd))`
 
 it.skipIf(isRealSafari)('speaks though nobody has pressed anything for ten seconds', async () => {
   const stage = await openStage()
@@ -30,10 +30,10 @@ it.skipIf(isRealSafari)('speaks though nobody has pressed anything for ten secon
   await page.press('Inactive')
   // The stand-in never stops talking, so the voice must not wait for a silence.
   await page.type('Playback Delay', HOME_KEY)
-  // On a later visit the voice is on already: its player is there before the first press.
+  // On a later visit the voice is on already: each panel has its player before the first press.
   await page.goto(`${stage.client.url}/global`)
   await page.evaluate(LISTENER)
-  await expect.poll(() => page.evaluate(QUIET_MS), PATIENCE).toBeGreaterThan(2000)
+  await expect.poll(() => page.evaluate('return players'), PATIENCE).toBe(2)
   await page.press('Start Translation')
 
   await sleep(10_000)
