@@ -95,6 +95,7 @@ export default defineConfig({
           ...journeys,
           name: 'safari journeys',
           include: hasSafari() ? [safariTests] : [],
+          expect: { poll: { timeout: 45_000 } },
           maxWorkers: 2,
           sequence: { groupOrder: 3 },
         },

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, it, onTestFinished } from 'vitest'
-import { comeBackInSafari, isRealSafari, openSafari, PATIENCE, showsNewestWords } from './support/safari'
+import { comeBackInSafari, isRealSafari, openSafari, showsNewestWords } from './support/safari'
 import { openStage } from './support/stage'
 
 /**
@@ -26,10 +26,10 @@ it.skipIf(isRealSafari)('follows live text for half a minute, and keeps nothing 
   await comeBackInSafari(page, stage)
   await page.evaluate(MORE_SOURCES)
   await page.press('Start Translation')
-  await expect.poll(() => showsNewestWords(page), PATIENCE).toBe(true)
+  await expect.poll(() => showsNewestWords(page)).toBe(true)
 
   const before = page.memoryMb()
   await sleep(30_000)
   expect(page.memoryMb() - before).toBeLessThan(MOST_GROWTH_MB)
-  await expect.poll(() => showsNewestWords(page), PATIENCE).toBe(true)
+  await expect.poll(() => showsNewestWords(page)).toBe(true)
 })

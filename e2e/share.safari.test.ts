@@ -1,7 +1,7 @@
 import { expect, it, onTestFinished } from 'vitest'
 import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
 import { clientOf } from '../local/service/testing'
-import { IPHONE, isRealSafari, openSafari, PATIENCE, readPage, showsNewestWords } from './support/safari'
+import { IPHONE, isRealSafari, openSafari, readPage, showsNewestWords } from './support/safari'
 import { openStage } from './support/stage'
 
 it('lets a viewer in on an iPhone, where the app is offered too', async () => {
@@ -14,7 +14,7 @@ it('lets a viewer in on an iPhone, where the app is offered too', async () => {
 
   const page = await openSafari(IPHONE)
   await page.goto(`${stage.client.url}/global/speech-share/${code}`)
-  if (!isRealSafari) await expect.poll(() => readPage(page), PATIENCE).toContain('Open Rovuze App')
+  if (!isRealSafari) await expect.poll(() => readPage(page)).toContain('Open Rovuze App')
   await page.press('Sign in')
   await page.press('Confirm')
   await page.type('Email', 'lin@example.com')
@@ -25,6 +25,6 @@ it('lets a viewer in on an iPhone, where the app is offered too', async () => {
   await page.press('Open')
   await speaker.speak(8)
   const { translations } = stage.service.world.tasks.get(1001)!.transcript.latest!
-  await expect.poll(() => readPage(page), PATIENCE).toContain(translations.get('de'))
-  await expect.poll(() => showsNewestWords(page), PATIENCE).toBe(true)
+  await expect.poll(() => readPage(page)).toContain(translations.get('de'))
+  await expect.poll(() => showsNewestWords(page)).toBe(true)
 })

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, it, onTestFinished } from 'vitest'
-import { comeBackInSafari, isRealSafari, openSafari, PATIENCE } from './support/safari'
+import { comeBackInSafari, isRealSafari, openSafari } from './support/safari'
 import { openStage } from './support/stage'
 import { cause } from './support/tasks'
 
@@ -33,10 +33,10 @@ it.skipIf(isRealSafari)('speaks though nobody has pressed anything for ten secon
   // On a later visit the voice is on already: each panel has its player before the first press.
   await page.goto(`${stage.client.url}/global`)
   await page.evaluate(LISTENER)
-  await expect.poll(() => page.evaluate('return players'), PATIENCE).toBe(2)
+  await expect.poll(() => page.evaluate('return players')).toBe(2)
   await page.press('Start Translation')
 
   await sleep(10_000)
   stage.service.world.resultFaults.length = 0
-  await expect.poll(() => page.evaluate('return heardClips'), PATIENCE).toBeGreaterThan(0)
+  await expect.poll(() => page.evaluate('return heardClips')).toBeGreaterThan(0)
 })

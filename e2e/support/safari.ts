@@ -69,7 +69,7 @@ const ENGINE_ARGS = [
 ]
 
 /** For a busy machine: the engine has no graphics card there, and draws with the processor. */
-export const PATIENCE = { timeout: 45_000 }
+const PATIENCE = { timeout: 45_000 }
 
 const PRESSABLE = 'button, a, [role=button], [role=tab], [role=menuitem], [role=option], [role=radio]'
 
