@@ -48,6 +48,32 @@ const toastIconsApart: Plugin = {
   },
 }
 
+const MAKES_LINK = 'const link = document.createElement("link");'
+
+/**
+ * Firefox, and Chromium up to 153, never ask again for a module that they once failed to get. A part of the client
+ * that met a bad moment of the line would be lost for as long as the page lives, so its files are fetched before
+ * the import.
+ */
+const fetchBeforeImport: Plugin = {
+  name: 'rovuze-fetch-before-import',
+  apply: 'build',
+  transform: {
+    filter: { id: /vite\/preload-helper/ },
+    handler(code) {
+      if (!code.includes(MAKES_LINK)) this.error('The helper that loads parts of the client has changed.')
+      return code.replace(
+        MAKES_LINK,
+        `if (!isCss)
+          return fetch(dep.href)
+            .then((answer) => (answer.ok ? answer.arrayBuffer() : Promise.reject()))
+            .catch(() => Promise.reject(new TypeError("Failed to fetch " + dep.href)));
+        ${MAKES_LINK}`,
+      )
+    },
+  },
+}
+
 export default defineConfig(({ mode }) => {
   const env = { ...loadEnv(mode, here('.'), 'VITE_'), ...process.env }
   return {
@@ -60,6 +86,7 @@ export default defineConfig(({ mode }) => {
       withoutFetchAdapter,
       withoutStatusNames,
       toastIconsApart,
+      fetchBeforeImport,
       firstScreenPlugin(),
       contentPolicyPlugin(env),
     ],
@@ -74,7 +101,12 @@ export default defineConfig(({ mode }) => {
       target: 'es2022',
       // Worklet and worker must stay files of their own: the page's policy refuses data: scripts.
       assetsInlineLimit: 0,
-      modulePreload: { polyfill: false },
+      modulePreload: {
+        polyfill: false,
+        // A file that imports no other would be left out.
+        resolveDependencies: (file, files, { hostType }) =>
+          hostType === 'js' ? [...new Set([file, ...files])] : files,
+      },
       rolldownOptions: {
         output: {
           codeSplitting: { groups: FIRST_SCREEN_CHUNKS },

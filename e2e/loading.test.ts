@@ -44,16 +44,20 @@ const isLaterScript: FileTest = (file) => file.endsWith('.js') && !firstScreen.f
 /** The files can't be had until `mend` is called. */
 async function cutOff(isCut: FileTest) {
   const refused: string[] = []
+  const imported: string[] = []
   let isMended = false
   await page.route('**/assets/*', (route) => {
     const file = fileOf(route.request())
     if (isMended || !isCut(file)) return route.continue()
     refused.push(file)
+    if (route.request().resourceType() === 'script') imported.push(file)
     return route.abort('connectionreset')
   })
   return {
     triedAgain: () => expect.poll(() => refused.length - new Set(refused).size).toBeGreaterThan(0),
     mend: () => void (isMended = true),
+    /** What an older Chromium would never ask for again. */
+    imported,
   }
 }
 
@@ -85,6 +89,7 @@ it.each(NEEDED_AT_ONCE)('opens by itself after a failure of %s', async (_, words
   await line.triedAgain()
   line.mend()
   await startButton(page).click({ trial: true })
+  expect(line.imported).toEqual([])
   expect(await page.locator('.home-content').evaluate((main) => getComputedStyle(main).display)).toBe('flex')
 })
 

@@ -133,15 +133,17 @@ it('fetches the players only when they are wanted, and loses no press or sentenc
   const script = readdirSync(assets).find(
     (name) => name.endsWith('.js') && readFileSync(join(assets, name), 'utf8').includes('tts_attempt'),
   )
-  const fetching: Route[] = []
-  await page.route(`**/assets/${script}`, (route) => void fetching.push(route))
+  const held: Route[] = []
+  let isHeld = true
+  await page.route(`**/assets/${script}`, (route) => (isHeld ? void held.push(route) : route.continue()))
   await page.reload({ waitUntil: 'networkidle' })
-  expect(fetching).toEqual([])
+  expect(held).toEqual([])
 
   await switchSpeechOn('Mei')
   await startButton(page).click()
   await readUntil(page, 0, SENTENCES[1]!)
-  await fetching[0]!.continue()
+  isHeld = false
+  await held[0]!.continue()
   await expect
     .poll(async () => (await heardMarks()).slice(0, 2))
     .toEqual(SENTENCES.slice(0, 2).map((text) => ({ text, voice: 'Mei' })))
