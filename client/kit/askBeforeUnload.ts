@@ -12,6 +12,11 @@ export function askBeforeUnload(isNeeded: () => boolean): void {
   useEventListener(
     () => (isAsked() ? window : null),
     'beforeunload',
-    (event) => isAsked() && event.preventDefault(),
+    (event) => {
+      if (!isAsked()) return
+      event.preventDefault()
+      // Chromium before 119 asks for this only.
+      event.returnValue = true
+    },
   )
 }
