@@ -13,6 +13,7 @@ import {
   type BuildVariables,
   resolveBuildSettings,
 } from '@shared/desktop/buildSettings'
+import { shellVersionName } from '../../src/shared/desktop/shellVersion'
 import { buildShell, checkRelease } from './buildShell'
 import { writePackaging } from './packaging'
 
@@ -35,7 +36,7 @@ it('builds for Electron a bridge that its sandbox can load, and a release that n
     new Set(['electron']),
   )
   const manifest = JSON.parse(await built('package.json')) as Record<string, string>
-  expect(manifest).toMatchObject({ name: 'rovuze', version: expect.stringMatching(/^\d+\.\d+\.\d+$/) })
+  expect(manifest).toMatchObject({ name: 'rovuze', version: shellVersionName(process.platform) })
   await promisify(execFile)(process.execPath, ['--check', join(outdir, manifest.main!)])
 
   const shell = await built(manifest.main!)

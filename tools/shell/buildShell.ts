@@ -11,6 +11,7 @@ import {
   PLACEHOLDER_DOMAIN,
 } from '../../src/shared/desktop/buildSettings'
 import { PRODUCT_NAME } from '../../src/shared/productName'
+import { shellVersionName } from '../../src/shared/desktop/shellVersion'
 
 export const inProject = (path: string): string => fileURLToPath(new URL(`../../${path}`, import.meta.url))
 
@@ -44,11 +45,12 @@ export function checkRelease(settings: BuildSettings): void {
 
 async function writeManifest(outdir: string): Promise<void> {
   const project = JSON.parse(await readFile(inProject('package.json'), 'utf8')) as Record<string, string>
-  const { name, version, description } = project
+  const { name, description } = project
   const manifest = {
     name,
     productName: PRODUCT_NAME,
-    version,
+    // What the updater compares must be what the shell tells the service.
+    version: shellVersionName(process.platform),
     description,
     author: 'Rovuze',
     main: 'main.mjs',

@@ -6,7 +6,7 @@ import { accessSync, constants, existsSync, statSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { app } from 'electron'
 import { isMac, isWindows, systemName } from '@shared/systemName'
-import { shellVersionName } from '../versions'
+import { shellVersionName } from '@shared/desktop/shellVersion'
 
 interface PartPlaces {
   /** The installed application's folder for resources; none in a development tree. */

@@ -4,7 +4,7 @@ import { RECORDING_STORAGE_CHANNEL } from '@shared/recordingStorage'
 import { SHELL_UPDATE_START } from '@shared/shellAutoUpdate'
 import { DESKTOP_APPSFLYER_INIT } from '@shared/desktopAppsFlyer'
 import { SHELL_CALL } from '@shared/shellCalls'
-import { shellVersionCode, shellVersionName } from '../versions'
+import { shellVersionCode, shellVersionName } from '@shared/desktop/shellVersion'
 
 export interface CapabilityFacts {
   system: NodeJS.Platform

@@ -4,7 +4,7 @@ import type { BrowserWindow } from 'electron'
 import { type BuildEnvironment, isSwitchable } from '@shared/desktop/buildSettings'
 import type { RuntimeEnvStatus, RuntimeEnvSwitchResult, SwitchableStage } from '@shared/desktop/stage'
 import { systemName } from '@shared/systemName'
-import { shellVersionCode } from '../versions'
+import { shellVersionCode } from '@shared/desktop/shellVersion'
 import {
   isSwitchableStage,
   nextSwitchStage,

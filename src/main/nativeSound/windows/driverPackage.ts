@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { app } from 'electron'
 import { systemName } from '@shared/systemName'
-import { shellVersionName } from '../../versions'
+import { shellVersionName } from '@shared/desktop/shellVersion'
 
 const INF = 'rovuzevmic.inf'
 const FOLDER = 'win-virtual-mic-driver'
