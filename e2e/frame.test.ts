@@ -62,13 +62,13 @@ it('says what the microphone is for while Android asks for it', async () => {
   await page.getByRole('checkbox', { checked: true }).waitFor()
   await answerSignIn(page, { address: 'android@example.com', again: true })
   await startButton(page).click()
-  await page.getByRole('checkbox', { name: 'Microphone Audio' }).click()
   const banner = page.getByRole('alert').filter({ hasText: 'Microphone Permission Usage' })
   await banner.waitFor()
   await expectAccessible(page)
 
   await page.evaluate(() => dispatchEvent(new Event('allow')))
   await banner.waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Pause Translation' }).waitFor()
   expect(problems).toEqual([])
 })
 

@@ -22,30 +22,32 @@ async function learnVersion(): Promise<void> {
 /** Opens the preferred source as soon as the control stands. */
 export function useAudioPreparation(): { retryAudio(): Promise<void> } {
   const audio = useAudioStreamStore()
-  let hasFailed = false
+  /** The source could not be opened, or not yet. */
+  let isDue = false
 
   async function prepare(): Promise<void> {
     try {
       await audio.initialize()
-      hasFailed = false
+      isDue = false
     } catch (error) {
       console.error('[AudioControl] audio could not be initialized:', error)
-      hasFailed = true
+      isDue = true
     }
   }
 
   onMounted(async () => {
     await learnVersion()
-    if (!mayTouchMicrophone()) return
+    isDue = !mayTouchMicrophone()
+    if (isDue) return
     await prepare()
-    if (hasFailed)
+    if (isDue)
       toast.error(resolveUserErrorMessage(audio.microphoneObstacle, t('audioControl.audioInitFailed')))
   })
 
   return {
-    /** A microphone that was refused may be allowed by now. Whoever starts says it when it is not. */
+    /** A microphone that was refused or had to wait may be allowed by now. Whoever starts says it when it is not. */
     async retryAudio() {
-      if (hasFailed && audio.getDeviceState !== 'READY') await prepare()
+      if (isDue && audio.getDeviceState !== 'READY') await prepare()
     },
   }
 }
