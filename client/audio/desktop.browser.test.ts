@@ -114,6 +114,15 @@ describe('Windows', () => {
     expect(getSystemAudio).toHaveBeenCalledOnce()
   })
 
+  it('says that the computer can’t be heard at the start, and hears the microphone all the same', async () => {
+    const getSystemAudio = () => Promise.reject(new DOMException('Permission denied', 'NotAllowedError'))
+    useUserConfigStore().setWindowsSystemAudioExcludeSelfEnabled(false)
+    open('win32', { getSystemAudio })
+    await expect(store.initialize()).rejects.toThrow()
+    expect(store.getAudioState).toMatchObject({ systemEnabled: false, currentSourceType: 'microphone' })
+    expect(store.getDeviceState).toBe('READY')
+  })
+
   it('takes another route for the mix when the helper dies', async () => {
     const getSystemAudio = vi.fn(async () => constraints)
     open('win32', { getSystemAudio })

@@ -79,6 +79,9 @@ export function createInitialization(state: CaptureState, needs: InitializeNeeds
     return preferences
   }
 
+  const openMicrophone = (deviceId: string | null): Promise<void> =>
+    needs.toggleMicrophone(true, deviceId, { skipSaveConfig: true }, true, 'initialize')
+
   async function openSystemAudio(microphone: boolean, microphoneId: string | null): Promise<void> {
     const useMicrophone = microphone && !idle.isBlocked
     const deviceId = useMicrophone ? microphoneId : null
@@ -93,9 +96,12 @@ export function createInitialization(state: CaptureState, needs: InitializeNeeds
       })
     } catch (error) {
       release.releaseAllAudioSources()
+      const isWanted = useMicrophone && wish.isCurrent()
       wish.replace(false, null)
       state.systemEnabled = false
       state.deviceState = 'ERROR'
+      // Whoever refuses the computer's sound can still speak. The first failure is the one to tell.
+      if (isWanted) await openMicrophone(deviceId).catch(() => undefined)
       throw error
     }
   }
@@ -104,9 +110,7 @@ export function createInitialization(state: CaptureState, needs: InitializeNeeds
     state.currentSpeakerId = speakerId
     if (microphone) idle.rememberForPhoneMode(microphoneId)
     if (system) return await openSystemAudio(microphone, microphoneId)
-    if (microphone && !idle.isBlocked) {
-      return await needs.toggleMicrophone(true, microphoneId, { skipSaveConfig: true }, true, 'initialize')
-    }
+    if (microphone && !idle.isBlocked) return await openMicrophone(microphoneId)
     microphoneWishes.wish(false, null)
     state.deviceState = 'NO_DEVICE'
     state.microphoneObstacle = null
