@@ -1,12 +1,13 @@
 /** Holds the next clip back while somebody is still talking. */
 import { ref } from 'vue'
+import { steadyTimers } from '@/core/timers'
 
 export function createPlaybackGate(delaySeconds: () => number, onOpened: () => void) {
   const isOpen = ref(true)
-  let reopenTimer: ReturnType<typeof setTimeout> | undefined
+  let cancelReopening = (): void => {}
 
   function open(): void {
-    clearTimeout(reopenTimer)
+    cancelReopening()
     if (isOpen.value) return
     isOpen.value = true
     onOpened()
@@ -15,8 +16,8 @@ export function createPlaybackGate(delaySeconds: () => number, onOpened: () => v
   function noteSpeech(): void {
     if (delaySeconds() <= 0) return open()
     isOpen.value = false
-    clearTimeout(reopenTimer)
-    reopenTimer = setTimeout(open, delaySeconds() * 1000)
+    cancelReopening()
+    cancelReopening = steadyTimers.after(delaySeconds() * 1000, open)
   }
 
   return { isOpen, open, noteSpeech }
