@@ -5,7 +5,7 @@ import { loadLocale } from '@/locales'
 import { getGuideNarrationUrl } from '../content/media'
 import { getReadAloudPrompt, READ_ALOUD_LOCALES } from '../content/readAloudPrompts'
 import type { NarrationPlayer } from './playGuideNarration'
-import { silence } from './silence'
+import { silence } from '@/kit/audioElement'
 
 const SOUND_TIMEOUT_MS = 20_000
 const VOICES_TIMEOUT_MS = 1000

@@ -1,10 +1,9 @@
 import type { PreviewAudio } from '@/audio/preview'
+import { silence } from '@/kit/audioElement'
 
-/** Silences a preview for good. Only loading it without a source makes it let go of its media. */
+/** Silences a preview for good. */
 export function releaseAudio(audio: PreviewAudio | undefined): void {
   if (!audio) return
   audio.onended = audio.onerror = audio.ontimeupdate = audio.onloadedmetadata = null
-  audio.pause()
-  audio.removeAttribute('src')
-  audio.load()
+  silence(audio)
 }

@@ -1,5 +1,5 @@
 /** Whole clips, one at a time: through the context where it can, else through a media element. */
-import { setVolume, unlockOnPress } from '@/kit/audioElement'
+import { setVolume, silence, unlockOnPress } from '@/kit/audioElement'
 import type { CallDiagnostics } from '../diagnostics'
 import type { CallState } from '../state'
 import { isTooOld } from './age'
@@ -39,8 +39,7 @@ export function toAudioElement(file: Bytes, element = new Audio()) {
     signal: released.signal,
     release(): void {
       released.abort()
-      element.pause()
-      element.removeAttribute('src')
+      silence(element)
       URL.revokeObjectURL(url)
     },
   }

@@ -5,7 +5,7 @@ import { createLatest } from '@shared/util/latest'
 import { useAudioStreamStore } from '@/audio'
 import { getCurrentLocale } from '@/locales'
 import { getSpeakerTestAudioUrl } from '../../content/media'
-import { silence } from '../../playback/silence'
+import { silence } from '@/kit/audioElement'
 import { DEFAULT_DEVICE } from './headset'
 import { closeContext, followLoudness, MOST_LEVEL } from './levels'
 

@@ -2,6 +2,7 @@
 import type { RecordingListRow } from '@shared/desktop/recordings'
 import { withinTime } from '@shared/util/time'
 import { logDesktopRecordingError } from '@/core/log'
+import { silence } from '@/kit/audioElement'
 import { warnOnly } from '../bridge/log'
 import type { FindBridge } from '../bridge/types'
 import { type PlayerState, type PlayOrder, PREPARE_TIMEOUT_MS, warnPlayFailed } from './state'
@@ -34,9 +35,7 @@ export function createElementPlayer(state: PlayerState, findBridge: FindBridge) 
   function release(): void {
     if (!element || !loadedKey) return
     loadedKey = ''
-    element.pause()
-    element.removeAttribute('src')
-    element.load()
+    silence(element)
   }
 
   const revokeGrants = (): void => void findBridge()?.revokePlayback().catch(warnOnly('revoking playback'))

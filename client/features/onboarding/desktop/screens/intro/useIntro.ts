@@ -2,7 +2,7 @@ import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, ref } from 'vue'
 import { answerOr } from '@shared/util/time'
 import { INTRO_SOUND_URL, preloadIntroImages } from '../../../content/media'
-import { silence } from '../../../playback/silence'
+import { silence } from '@/kit/audioElement'
 
 /** A medium that stalls without failing must not keep the page blank. */
 const START_DEADLINE_MS = 1500
