@@ -35,7 +35,7 @@ export function loadLanguageFlags(): Promise<void> {
   return loading
 }
 
-/** Language code to picture, in the order of the table. A picture is undefined until it has arrived. */
+/** Language code to picture, in the order of the table. The placeholder stands for what has not arrived yet. */
 export const LANGUAGE_FLAG_IMAGES: Readonly<Record<string, string | undefined>> = Object.defineProperties(
   {},
   Object.fromEntries(
@@ -43,10 +43,10 @@ export const LANGUAGE_FLAG_IMAGES: Readonly<Record<string, string | undefined>> 
   ),
 )
 
-function readFlag(code: string): string | undefined {
+function readFlag(code: string): string {
   void loadLanguageFlags()
   const picture = pictures.value[code === 'yue' ? 'zh' : code]
-  return picture && `data:image/png;base64,${picture}`
+  return picture ? `data:image/png;base64,${picture}` : GLOBE_FLAG_IMAGE
 }
 
 export function getBuiltInLanguageFlag(code: string): string | undefined {
