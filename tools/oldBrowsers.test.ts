@@ -10,6 +10,7 @@ it.each([
   ['Object.values(byId).map(nameOf).toSorted()', 0],
   ['requestIdleCallback(load)', 1],
   ["if (typeof requestIdleCallback === 'function') requestIdleCallback(load)", 0],
+  ['max-height: 80dvh;', 1],
   ['// AbortSignal.any would be shorter.', 0],
 ])('finds in %j: %i', (source, count) => {
   expect(findYoungFeatures(source)).toHaveLength(count)

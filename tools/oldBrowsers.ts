@@ -28,6 +28,8 @@ const TOO_YOUNG: [pattern: RegExp, instead: string][] = [
   [/\.checkVisibility\(/, 'getClientRects'],
   [/\.requestSubmit\(/, "the form's own handler"],
   [/\.(show|hide|toggle)Popover\(/, "the kit's popup"],
+  [/\blight-dark\(/, 'a rule for :root.dark'],
+  [/(?<!@supports \(height: |--rv-window-height: )\b\d+[dls]v[hw]\b/, '--rv-window-height'],
 ]
 
 /** These may be used in a file that also asks whether they are there. */
@@ -68,6 +70,6 @@ export function checkOldBrowsers(): string[] {
   const listing = ['ls-files', '-co', '--exclude-standard', 'client', 'src/shared']
   return execFileSync('git', listing, { encoding: 'utf8' })
     .split('\n')
-    .filter((file) => /\.(ts|vue|js)$/.test(file) && !NOT_SHIPPED.test(file) && existsSync(file))
+    .filter((file) => /\.(ts|vue|js|css)$/.test(file) && !NOT_SHIPPED.test(file) && existsSync(file))
     .flatMap((file) => findYoungFeatures(readFileSync(file, 'utf8')).map((use) => `${file}:${use}`))
 }

@@ -26,7 +26,7 @@ export const titleBarAwarePadding = (clearance: number) => ({
 export const FIXED_POPPER_STYLE: CSSProperties = {
   minWidth: '0',
   maxWidth: 'calc(100vw - 32px)',
-  maxHeight: 'calc(100dvh - 32px)',
+  maxHeight: 'calc(var(--rv-window-height) - 32px)',
   boxSizing: 'border-box',
   overflowY: 'auto',
   overflowX: 'hidden',

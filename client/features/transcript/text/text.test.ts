@@ -10,7 +10,6 @@ import {
 import { getTextDirection, toLanguageTag } from './direction'
 import { splitFinalizedTextBySentence } from './finalizedText'
 import { buildPinyinSegments } from './pinyin'
-import { withViewportUnitFallback } from './viewportUnits'
 
 test('tells Chinese by its codes', () => {
   for (const code of ['zh', 'zh-Hant', 'ZH_tw', 'cmn-Hans', 'zhhans', ' zhHant '])
@@ -99,13 +98,4 @@ test('finds the final sentences in a running text', () => {
     ['sentence:1:0', 'One. '],
     ['unmatched', 'More'],
   ])
-})
-
-test('heights follow the window also where the unit for it is unknown', () => {
-  const known = globalThis.CSS
-  Object.assign(globalThis, { CSS: { supports: () => false } })
-  expect(withViewportUnitFallback('max(10dvh, 4dvhx)')).toBe('max(10vh, 4dvhx)')
-  Object.assign(globalThis, { CSS: { supports: () => true } })
-  expect(withViewportUnitFallback('10dvh')).toBe('10dvh')
-  Object.assign(globalThis, { CSS: known })
 })
