@@ -51,9 +51,9 @@ const toastIconsApart: Plugin = {
 const MAKES_LINK = 'const link = document.createElement("link");'
 
 /**
- * Firefox, and Chromium up to 153, never ask again for a module that they once failed to get. A part of the client
- * that met a bad moment of the line would be lost for as long as the page lives, so its files are fetched before
- * the import.
+ * Apart from the newest Chromium, browsers never ask again for a module that they once failed to get. A part of the
+ * client that met a bad moment of the line would be lost for as long as the page lives, so its files are fetched
+ * before the import. This helper lies in the entry, which need not be fetched.
  */
 const fetchBeforeImport: Plugin = {
   name: 'rovuze-fetch-before-import',
@@ -64,7 +64,7 @@ const fetchBeforeImport: Plugin = {
       if (!code.includes(MAKES_LINK)) this.error('The helper that loads parts of the client has changed.')
       return code.replace(
         MAKES_LINK,
-        `if (!isCss)
+        `if (!isCss && dep.href !== import.meta.url)
           return fetch(dep.href)
             .then((answer) => (answer.ok ? answer.arrayBuffer() : Promise.reject()))
             .catch(() => Promise.reject(new TypeError("Failed to fetch " + dep.href)));

@@ -1,1 +1,0 @@
-export const clampVolume = (volume: number): number => Math.min(1, Math.max(0, volume))
