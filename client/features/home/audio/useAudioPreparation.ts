@@ -25,23 +25,24 @@ export function useAudioPreparation(): { retryAudio(): Promise<void> } {
   /** The source could not be opened, or not yet. */
   let isDue = false
 
-  async function prepare(): Promise<void> {
+  async function prepare(): Promise<boolean> {
     try {
       await audio.initialize()
       isDue = false
+      return true
     } catch (error) {
       console.error('[AudioControl] audio could not be initialized:', error)
-      isDue = true
+      // Without the computer's sound, the microphone may be open alone.
+      isDue = audio.getDeviceState !== 'READY'
+      return false
     }
   }
 
   onMounted(async () => {
     await learnVersion()
     isDue = !mayTouchMicrophone()
-    if (isDue) return
-    await prepare()
-    if (isDue)
-      toast.error(resolveUserErrorMessage(audio.microphoneObstacle, t('audioControl.audioInitFailed')))
+    if (isDue || (await prepare())) return
+    toast.error(resolveUserErrorMessage(audio.microphoneObstacle, t('audioControl.audioInitFailed')))
   })
 
   return {

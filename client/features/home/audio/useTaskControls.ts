@@ -31,7 +31,7 @@ export interface TaskControls {
 
 export interface TaskControlsOptions {
   onStartPressed(): void
-  /** Opens the audio source again where that has failed before. */
+  /** Opens the audio source where that has failed before, or had to wait. */
   retryAudio(): Promise<void>
 }
 
@@ -101,6 +101,8 @@ export function useTaskControls({ onStartPressed, retryAudio }: TaskControlsOpti
       return
     }
     if (task.speechShareModeEnabled && task.taskStatus === 'idle' && !presentationPort.session()) {
+      // The start that follows the dialog waits for it.
+      if (auth.isAuthenticated) void retryAudio()
       await awaitDeferredSetup()
       presentationPort.openStartDialog()
       return
