@@ -57,7 +57,8 @@ export async function openStage(): Promise<Stage> {
     async close() {
       await client.close()
       await service.close()
-      rmSync(folder, { recursive: true, force: true })
+      // A browser that has just ended may still write into it.
+      rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
     },
   }
 }

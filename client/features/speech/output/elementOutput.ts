@@ -1,4 +1,5 @@
 /** Plays clips through one audio element, on the chosen device and with a level meter. */
+import { useEventListener } from '@vueuse/core'
 import { watch } from 'vue'
 import { isIosApp } from '@/core/platform'
 import { useUiStore } from '@/core/ui'
@@ -7,7 +8,7 @@ import type { TtsPlaybackHealth } from '@/realtime/task'
 import { useLevelMeter } from './levelMeter'
 import { createMeterGraph } from './meterGraph'
 import { createOutputDevice } from './outputDevice'
-import { createPlaceholder, emptyElement } from './placeholder'
+import { createPlaceholder, emptyElement, playSilence } from './placeholder'
 import type { ClipPlayback, OutputContext, OutputPath } from './types'
 import { keepVirtualMicConnected } from './virtualMic'
 import { createWebAudioTtsPlayer } from './webAudioPlayer'
@@ -157,7 +158,10 @@ export function useElementOutput(context: OutputContext): OutputPath {
   watch(device.configured, () => void (isPlaying.value ? resume() : device.apply()))
   useLevelMeter(element, isPlaying, graph.analyser)
   placeholder.enter()
-  if (!webAudio) unlockOnPress(element)
+  if (!webAudio) {
+    unlockOnPress(element)
+    useEventListener(document, 'click', playSilence, { capture: true, once: true })
+  }
 
   return {
     play: (playback) => void play(playback).catch((error: unknown) => fail(playback, error)),

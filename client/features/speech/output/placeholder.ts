@@ -12,6 +12,14 @@ export function emptyElement(element: HTMLAudioElement): void {
 }
 
 /**
+ * Chromium holds back what plays in a hidden tab, as behind a video meeting, until the page has played something.
+ * It must be another element: this one is loaded anew by the same press.
+ */
+export function playSilence(): void {
+  new Audio(SILENT_WAV_DATA_URL).play().catch((error: unknown) => console.warn('[TTS] no silence:', error))
+}
+
+/**
  * An iPhone only lets an element start by itself that never stopped, so there the silence loops. Elsewhere
  * a loop without samples would spin the processor; the silence is only loaded, to let go of the last clip.
  */
