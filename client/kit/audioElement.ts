@@ -12,6 +12,8 @@ export function unlockOnPress(element: HTMLAudioElement): void {
   const stop = useEventListener(document, 'click', unlock, { capture: true })
 }
 
+export const clampVolume = (volume: number): number => Math.min(1, Math.max(0, volume))
+
 /** On an iPhone only its buttons change the volume, so silence has to be asked for by name. */
 export function setVolume(element: HTMLAudioElement, volume: number): void {
   Object.assign(element, { volume, muted: volume === 0 })

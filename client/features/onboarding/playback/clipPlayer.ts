@@ -1,8 +1,7 @@
 /** Plays one synthesised clip: through the phone's audio session where there is one, else in an audio element. */
 import { withinTime } from '@shared/util/time'
 import { type MobileTtsPlayback, phoneAudioPort, useAudioStreamStore } from '@/audio'
-import { setVolume, silence, unlockOnPress } from '@/kit/audioElement'
-import { clampVolume } from './clampVolume'
+import { clampVolume, setVolume, silence, unlockOnPress } from '@/kit/audioElement'
 import { type PlaybackOutcome, watchTrialAudioPlayback } from './watchTrialAudioPlayback'
 
 const NATIVE_TIMEOUT_MS = 30_000

@@ -1,6 +1,6 @@
 import { onScopeDispose, ref } from 'vue'
 import { createLatest, type IsCurrent } from '@shared/util/latest'
-import { clampVolume } from './clampVolume'
+import { clampVolume } from '@/kit/audioElement'
 
 export interface Utterance {
   text: string

@@ -1,10 +1,11 @@
 /** What a change of options does to the sentences that wait. */
 import { watch } from 'vue'
+import { clampVolume } from '@/kit/audioElement'
 import { isSpeechLanguageChange, isSpeechVoiceChange } from '@/realtime/speech'
 import type { TtsOptions } from '@/realtime/task'
 import type { PlayerNotices } from '../synthesis/playerNotices'
 import type { Playback } from './playback'
-import { clampVolume, type PlayerSettings } from './playerSettings'
+import type { PlayerSettings } from './playerSettings'
 
 export function useOptionChanges(settings: PlayerSettings, playback: Playback, notices: PlayerNotices) {
   const { options } = settings

@@ -1,6 +1,7 @@
 /** A player's options, what is saved of them, and the voice that they come to. */
 import { computed, reactive, type Ref } from 'vue'
 import { type PanelIndex, useUserConfigStore, type VoiceChoice } from '@/core/deviceSettings'
+import { clampVolume } from '@/kit/audioElement'
 import {
   isTtsAvailableForLanguage,
   productTtsCatalogStatus,
@@ -18,8 +19,6 @@ export interface PlayerSettingsOptions {
   playbackConfig?: Readonly<Ref<TtsPlaybackConfig | null>>
   persists: boolean
 }
-
-export const clampVolume = (volume: number): number => Math.min(1, Math.max(0, volume))
 
 export const targetOf = (langPair: string): string => (langPair.split('-')[1] ?? langPair).trim()
 
