@@ -13,7 +13,7 @@ export function emptyElement(element: HTMLAudioElement): void {
 
 /**
  * Chromium holds back what plays in a hidden tab, as behind a video meeting, until the page has played something.
- * It must be another element: this one is loaded anew by the same press.
+ * The player's own element can't do it: the same press loads that anew.
  */
 export function playSilence(): void {
   new Audio(SILENT_WAV_DATA_URL).play().catch((error: unknown) => console.warn('[TTS] no silence:', error))
