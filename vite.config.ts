@@ -66,7 +66,9 @@ const fetchBeforeImport: Plugin = {
         MAKES_LINK,
         `if (!isCss && dep.href !== import.meta.url)
           return fetch(dep.href)
-            .then((answer) => (answer.ok ? answer.arrayBuffer() : Promise.reject()))
+            .then((answer) =>
+              // A page in its place, such as a network's sign-in, would be remembered as well.
+              /javascript/.test(answer.headers.get("content-type")) ? answer.arrayBuffer() : Promise.reject())
             .catch(() => Promise.reject(new TypeError("Failed to fetch " + dep.href)));
         ${MAKES_LINK}`,
       )
