@@ -197,14 +197,13 @@ it.each<[string, (route: Route) => Promise<void>]>([
     (route) => (route.request().resourceType() === 'script' ? route.abort() : route.continue()),
   ],
 ])('offers a reload, which leads to the wanted page, once %s', async (_, refuse) => {
+  const isRecordsPage = holding('data-records-route-surface')
+  await page.route('**/assets/*', (route) =>
+    isRecordsPage(fileOf(route.request())) ? refuse(route) : route.continue(),
+  )
   await page.goto(stage.client.url)
   await signIn(page)
-  await page.waitForLoadState('networkidle')
-  await page.route('**/assets/*', (route) =>
-    isLaterScript(fileOf(route.request())) ? refuse(route) : route.continue(),
-  )
-  const settings = await openSettings(page)
-  await settings.getByRole('navigation').getByRole('button', { name: 'Meeting Records' }).click()
+  await openSettings(page, 'Meeting Records')
   const reload = page.getByRole('dialog', { name: 'Loading' }).getByRole('button', { name: 'Reload' })
   await reload.waitFor()
   await expectAccessible(page, 'a page that only a reload can bring')

@@ -1,4 +1,5 @@
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core'
@@ -57,8 +58,8 @@ export async function openStage(): Promise<Stage> {
     async close() {
       await client.close()
       await service.close()
-      // A browser that has just ended may still write into it.
-      rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
+      // A browser that has just ended may still write into it. rmSync would not try its files again.
+      await rm(folder, { recursive: true, force: true, maxRetries: 10 })
     },
   }
 }
