@@ -1,11 +1,11 @@
 /** Asks the user aloud to read the sample. However little the device can play, `ready` comes. */
 import { onScopeDispose, ref, watch } from 'vue'
 import { answerOr } from '@shared/util/time'
+import { silence } from '@/kit/audioElement'
 import { loadLocale } from '@/locales'
 import { getGuideNarrationUrl } from '../content/media'
 import { getReadAloudPrompt, READ_ALOUD_LOCALES } from '../content/readAloudPrompts'
 import type { NarrationPlayer } from './playGuideNarration'
-import { silence } from '@/kit/audioElement'
 
 const SOUND_TIMEOUT_MS = 20_000
 const VOICES_TIMEOUT_MS = 1000

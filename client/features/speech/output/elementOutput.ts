@@ -3,12 +3,12 @@ import { useEventListener } from '@vueuse/core'
 import { watch } from 'vue'
 import { isIosApp } from '@/core/platform'
 import { useUiStore } from '@/core/ui'
-import { setVolume, unlockOnPress } from '@/kit/audioElement'
+import { setVolume, silence, unlockOnPress } from '@/kit/audioElement'
 import type { TtsPlaybackHealth } from '@/realtime/task'
 import { useLevelMeter } from './levelMeter'
 import { createMeterGraph } from './meterGraph'
 import { createOutputDevice } from './outputDevice'
-import { createPlaceholder, emptyElement, playSilence } from './placeholder'
+import { createPlaceholder, playSilence } from './placeholder'
 import type { ClipPlayback, OutputContext, OutputPath } from './types'
 import { keepVirtualMicConnected } from './virtualMic'
 import { createWebAudioTtsPlayer } from './webAudioPlayer'
@@ -178,7 +178,8 @@ export function useElementOutput(context: OutputContext): OutputPath {
       current = null
       placeholder.leave()
       const closing = Promise.all([webAudio?.dispose(), graph.dispose()])
-      emptyElement(element)
+      element.srcObject = null
+      silence(element)
       await closing
     },
   }

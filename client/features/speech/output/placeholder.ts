@@ -3,14 +3,6 @@ import type { Ref } from 'vue'
 import { createLatest } from '@shared/util/latest'
 import { SILENT_WAV_DATA_URL } from '@/realtime/speech'
 
-/** Setting `src` to an empty text would raise an error event instead. */
-export function emptyElement(element: HTMLAudioElement): void {
-  element.pause()
-  element.srcObject = null
-  element.removeAttribute('src')
-  element.load()
-}
-
 /**
  * Chromium holds back what plays in a hidden tab, as behind a video meeting, until the page has played something.
  * The player's own element can't do it: the same press loads that anew.

@@ -1,8 +1,8 @@
 import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, ref } from 'vue'
 import { answerOr } from '@shared/util/time'
-import { INTRO_SOUND_URL, preloadIntroImages } from '../../../content/media'
 import { silence } from '@/kit/audioElement'
+import { INTRO_SOUND_URL, preloadIntroImages } from '../../../content/media'
 
 /** A medium that stalls without failing must not keep the page blank. */
 const START_DEADLINE_MS = 1500
