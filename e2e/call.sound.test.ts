@@ -154,6 +154,18 @@ it('outlasts cut lines, a server move, a reload and a second tab', { timeout: LO
   expect([call.endReason, world.tasks.size, (await guest.microphones()).open]).toEqual(['guest_ended', 1, 0])
 })
 
+it('lets somebody invite whose clock is ahead, also after a reload', async () => {
+  const { page } = await openSide()
+  await page.clock.setSystemTime(Date.now() + 3_600_000)
+  await comeBack(page, stage)
+  await invite(page)
+  const copy = button(page, 'Copy full invitation')
+  await copy.click({ trial: true })
+  await page.reload()
+  await button(page, 'Return to call').click()
+  await copy.click({ trial: true })
+})
+
 it('leaves the seat of a guest who withdraws to whoever asks next', { timeout: LONG_MS }, async () => {
   const { host, guest, link } = await openBoth()
   const other = await openSide()

@@ -72,6 +72,8 @@ it.each([
   ['when asked, if only the answer was lost', true],
 ])('signs another device out where the account is at its limit, and goes on %s', async (_, losesAnswer) => {
   const { page } = visitor
+  // This device's clock is ahead.
+  await page.clock.setSystemTime(Date.now() + 3_600_000)
   stage.service.world.settings.maxDevices = 1
   await fetch(`${stage.service.url}/api/user/loginWithVerifyCode`, {
     method: 'POST',

@@ -84,7 +84,7 @@ export const crossOrigin = (origin: string | undefined): Record<string, string> 
   'access-control-allow-origin': origin ?? '*',
   'access-control-allow-methods': 'GET, POST, PUT, PATCH, DELETE',
   'access-control-allow-headers': ALLOWED_HEADERS.join(', '),
-  'access-control-expose-headers': 'x-new-token, content-disposition',
+  'access-control-expose-headers': 'x-new-token, content-disposition, date',
   'access-control-max-age': '600',
   vary: 'origin, accept-encoding',
 })

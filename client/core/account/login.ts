@@ -12,6 +12,7 @@ import { tokenIdentity } from '../credentials/token'
 import { cachedAccessDeviceIdentity } from '../device/identity'
 import { withUserMessage } from '../errors/userMessage'
 import { describeFailure } from '../http/errors'
+import { toOwnTime } from '../http/serviceClock'
 import { getCurrentRegion } from '../region/region'
 import { cancelPendingAppleBrowserLogin } from '../signin/appleBrowserLogin'
 import { t } from '@/locales'
@@ -124,7 +125,13 @@ export function createLogin(session: Session, revocation: Revocation) {
     const { responseData } = describeFailure(error)
     if (!isLoginManagementRequired(error) || !isHeldLogin(responseData)) return
     if (attempt !== currentAttempt) return
-    loginManagement.value = { ...responseData, region: getCurrentRegion(), method, attempt }
+    loginManagement.value = {
+      ...responseData,
+      managementExpiresAt: toOwnTime(responseData.managementExpiresAt),
+      region: getCurrentRegion(),
+      method,
+      attempt,
+    }
     appleExchangePending.value = null
   }
 

@@ -13,6 +13,7 @@ import {
 import { identityIsGone } from './identityCheck'
 import { requestDiagnosticsPort, toastPort } from './ports'
 import { forgetCall, takeNewToken } from './secrets'
+import { followServiceClock } from './serviceClock'
 import type { ApiEnvelope, PreparedCall } from './types'
 import { refuseWorkspace } from './workspace'
 
@@ -53,6 +54,7 @@ function unexpectedAnswer(call: PreparedCall, details: string): Error {
 
 export async function receiveAnswer(response: AxiosResponse): Promise<unknown> {
   const call = response.config as PreparedCall
+  followServiceClock(response)
   const envelope = readEnvelope(response.data)
   const parsed = envelope.success ? call.parseAnswer?.(envelope.data) : undefined
   const cause = envelope.success ? undefined : { businessCode: envelope.code }

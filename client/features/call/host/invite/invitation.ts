@@ -1,6 +1,7 @@
 /** When an invitation may be passed on, and the ways out of the client for it. */
 import type { CallLinkSession } from '@shared/service/call'
 import { parseUrl } from '@shared/util/url'
+import { toOwnTime } from '@/core/http'
 import {
   desktopApi,
   isBrowser,
@@ -27,7 +28,7 @@ interface SharePlugin {
 
 export const inviteSecondsLeft = (expiresAt: number | undefined, now: number): number =>
   expiresAt !== undefined && Number.isFinite(expiresAt)
-    ? Math.max(0, Math.floor((expiresAt - now) / 1000))
+    ? Math.max(0, Math.floor((toOwnTime(expiresAt) - now) / 1000))
     : 0
 
 export function isSafeShareLink(link: string): boolean {
