@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { LOCAL_SIGN_IN_CODE } from '../local/service/areas/signIn'
 import { expectAccessible } from './support/accessibility'
@@ -65,6 +66,44 @@ it('takes a referral code that was copied with spaces, and tells what it brought
   await page.getByRole('checkbox').check()
   await page.getByRole('button', { name: 'Login', exact: true }).click()
   await page.getByText('You received 30 free minutes').waitFor()
+})
+
+/** What a Chinese or Japanese input method does: it shows its text letter by letter, and then enters it. */
+async function openInputMethod(page: Page) {
+  const method = await page.context().newCDPSession(page)
+  return {
+    async compose(text: string): Promise<void> {
+      for (let end = 1; end <= text.length; end += 1) {
+        const shown = { text: text.slice(0, end), selectionStart: end, selectionEnd: end }
+        await method.send('Input.imeSetComposition', shown)
+      }
+    },
+    enter: (text: string) => method.send('Input.insertText', { text }),
+  }
+}
+
+it('takes codes from an input method, however long it takes', async () => {
+  const { page } = visitor
+  const inputMethod = await openInputMethod(page)
+  await page.getByRole('textbox', { name: 'Email' }).fill('ada@example.com')
+  await page.getByRole('button', { name: 'Get code' }).click()
+  await page.getByText('Verification code sent').waitFor()
+  const code = page.getByRole('textbox', { name: 'Verification code' })
+  await code.click()
+  await inputMethod.compose('１２３４５６')
+  const countdown = page.getByRole('button', { name: /^Resend/ })
+  const before = await countdown.innerText()
+  await expect.poll(() => countdown.innerText()).not.toBe(before)
+  expect(await code.inputValue()).toBe('１２３４５６')
+  await inputMethod.enter('１２３４５６')
+  expect(await code.inputValue()).toBe('123456')
+
+  await page.getByRole('button', { name: /referral code/i }).click()
+  const referral = page.getByRole('textbox', { name: /referral code/i })
+  await referral.click()
+  await inputMethod.compose('abcd2345')
+  await inputMethod.enter('abcd2345')
+  expect(await referral.inputValue()).toBe('ABCD2345')
 })
 
 it.each([

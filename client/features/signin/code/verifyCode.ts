@@ -16,7 +16,9 @@ export type VerifyCodeAction = 'login' | 'deleteAccount'
 const MAINLAND_MOBILE = /^1[3-9]\d{9}$/
 const EMAIL = /^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/
 
-export const cleanCode = (text: string): string => text.replace(/\D/g, '').slice(0, VERIFY_CODE_LENGTH)
+/** Chinese and Japanese keyboards may write "１２３". */
+export const cleanCode = (text: string): string =>
+  text.normalize('NFKC').replace(/\D/g, '').slice(0, VERIFY_CODE_LENGTH)
 
 export const addressField = (type: VerifyCodeType): 'phone' | 'email' =>
   type === 'phone' ? 'phone' : 'email'
