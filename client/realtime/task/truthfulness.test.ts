@@ -32,6 +32,7 @@ afterEach(async () => {
   await fixture.dispose()
   sessionStorage.clear()
   vi.useRealTimers()
+  vi.restoreAllMocks()
   vi.unstubAllGlobals()
 })
 
@@ -44,6 +45,14 @@ function cutLine(ms: number): void {
   service.last.closes(1006)
   setTimeout(() => (service.onConnect = onConnect), ms)
 }
+
+/** No timer runs meanwhile, as on a machine that sleeps. */
+function standStill(seconds: number): void {
+  const now = performance.now.bind(performance)
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + seconds * 1000)
+  vi.setSystemTime(Date.now() + seconds * 1000)
+}
+const sleepAnHour = (): void => standStill(3600)
 
 /** Before the next sentence, the text says for how long there was no line; at 0, that it was too slow. */
 async function readMark(): Promise<number | null | undefined> {
@@ -98,6 +107,32 @@ describe.each(['1.1', '1.0'])('with model %s', (model) => {
     expect(service.heard).toEqual(service.heard.map((_, index) => service.heard[0]! + index))
     expect(service.heard.at(-1)).toBe(fixture.microphone.spoken)
     expect(said()).toEqual(['Network restored, translation resumed'])
+    expect(await readMark()).toBeUndefined()
+  })
+
+  it.each([
+    ['lives', [sleepAnHour]],
+    ['breaks', [sleepAnHour, () => cutLine(5000)]],
+    ['is dead', [sleepAnHour, () => (service.last.isDead = true)]],
+    ['has just broken', [() => cutLine(5000), sleepAnHour]],
+  ])('the text says for how long the machine slept, whose line %s', async (_how, events) => {
+    // An answer is still on its way.
+    service.latencyMs = 1500
+    await fixture.run(6500)
+    for (const happen of events) happen()
+    await fixture.run(30_000)
+    expect(store.taskStatus).toBe('running')
+    expect(said()).not.toContain('Network restored, translation resumed')
+    expect(Math.floor((await readMark())! / 30_000)).toBe(3600 / 30)
+  })
+
+  it.each([
+    ['asks whether to leave', () => window.dispatchEvent(new Event('beforeunload'))],
+    ['is that of a phone app', () => vi.stubGlobal('Capacitor', { isNativePlatform: () => true })],
+  ])('a page that stands still while it %s has missed nothing', async (_why, begin) => {
+    begin()
+    standStill(60)
+    await fixture.run(5000)
     expect(await readMark()).toBeUndefined()
   })
 

@@ -2,18 +2,20 @@
  * Speech that was meant for the service and never reached it. The user is told, once things are calm, and the text
  * says where it is missing.
  */
-import { ref, watch } from 'vue'
+import { onScopeDispose, ref, watch } from 'vue'
+import { isApp } from '@/core/platform'
 import { UPLINK_PACING, uplinkHealth } from '../../line'
 import type { MissedSpeech } from '../../results/records'
 import type { TaskSession } from '../session'
 import { isActioning } from '../status'
+import { watchSleep } from './sleepWatch'
 
 /** A healthy queue holds this much too. */
 const NOTICEABLE_MS = UPLINK_PACING.CATCH_UP_START_MS
 const NOTICE_MS = 10_000
 
 /** `stuckMs` tells for how long the task's last connection has carried nothing. */
-export function createSpeechLoss({ task, notices, dialogs }: TaskSession, stuckMs: () => number) {
+export function createSpeechLoss({ task, timers, notices, dialogs }: TaskSession, stuckMs: () => number) {
   const isUntold = ref(false)
   /** What is lost a moment after the gate has shut was said before. */
   let wasOpen = false
@@ -21,6 +23,8 @@ export function createSpeechLoss({ task, notices, dialogs }: TaskSession, stuckM
   let isMissing = false
   let disconnectedMs = 0
   let lostAt: number | null = null
+  let stopSleepWatch: (() => void) | undefined
+  let wokeAt = 0
 
   function note(): void {
     if (!wasOpen) return
@@ -40,6 +44,21 @@ export function createSpeechLoss({ task, notices, dialogs }: TaskSession, stuckM
     lostAt = null
   }
 
+  function noteSleep(asleepMs: number): void {
+    // A phone's app listens on while its page stands still.
+    if (isApp()) return
+    wokeAt = Date.now()
+    // An outage counts all of its time by itself.
+    if (lostAt !== null) return note()
+    isMissing = true
+    disconnectedMs += asleepMs
+  }
+
+  function endSleepWatch(): void {
+    stopSleepWatch?.()
+    stopSleepWatch = undefined
+  }
+
   /** Answers whether there was a loss to tell. */
   function tell(): boolean {
     if (!isUntold.value) return false
@@ -53,6 +72,8 @@ export function createSpeechLoss({ task, notices, dialogs }: TaskSession, stuckM
   watch(
     task.speechGate,
     (gate) => {
+      endSleepWatch()
+      if (gate === 'open' || gate === 'holding') stopSleepWatch = watchSleep(timers, noteSleep)
       if (gate === 'open') wasOpen = true
       if (gate === 'expecting') wasOpen = false
       if (gate === 'holding') lostAt ??= Date.now()
@@ -65,6 +86,7 @@ export function createSpeechLoss({ task, notices, dialogs }: TaskSession, stuckM
     },
     { flush: 'sync' },
   )
+  onScopeDispose(endSleepWatch)
   // Each phase clears the notices of the one before, so this waits for a phase that lasts. It also waits while
   // something else says that the line is lost.
   watch(
@@ -94,8 +116,10 @@ export function createSpeechLoss({ task, notices, dialogs }: TaskSession, stuckM
     },
     /** The connection is given up, and nothing has confirmed the sound that went into it last. */
     noteUnconfirmed(): void {
-      const unansweredMs = stuckMs()
-      if (unansweredMs === 0) return
+      endSleepWatch()
+      // A question from before a sleep is no older than that: the sleep is counted already.
+      const unansweredMs = Math.min(stuckMs(), Date.now() - wokeAt)
+      if (unansweredMs === 0 && !isMissing) return
       disconnectedMs += unansweredMs
       note()
     },
