@@ -1,13 +1,10 @@
-import { readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import type { Page, Route } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { SCRIPT } from '../local/service/live/script'
 import { readMark } from '../local/service/speech/markedTones'
-import { CLIENT_DIST } from '../tools/clientBuild'
 import { expectAccessible } from './support/accessibility'
 import { comeBack, endTask, readUntil, startButton } from './support/journey'
-import { type HeardClip, listenTo } from './support/listener'
+import { findSpeechPlayer, type HeardClip, listenTo } from './support/listener'
 import { putIntoPhone } from './support/phone'
 import { openStage, openVisitor, type Stage, type Visitor } from './support/stage'
 
@@ -129,13 +126,9 @@ it('is quiet when a headset pauses a sentence, says so, and speaks again with th
 
 it('fetches the players only when they are wanted, and loses no press or sentence until they come', async () => {
   stage.service.world.settings.speech = 'tones'
-  const assets = join(CLIENT_DIST, 'assets')
-  const script = readdirSync(assets).find(
-    (name) => name.endsWith('.js') && readFileSync(join(assets, name), 'utf8').includes('tts_attempt'),
-  )
   const held: Route[] = []
   let isHeld = true
-  await page.route(`**/assets/${script}`, (route) => (isHeld ? void held.push(route) : route.continue()))
+  await page.route(findSpeechPlayer(), (route) => (isHeld ? void held.push(route) : route.continue()))
   await page.reload({ waitUntil: 'networkidle' })
   expect(held).toEqual([])
 

@@ -1,5 +1,29 @@
 /** What browsers want of an audio element that speaks by itself. */
 import { useEventListener } from '@vueuse/core'
+import { isIosApp } from '@/core/platform'
+
+/** A WAV without samples: an element that loads it lets go of what it played. */
+export const SILENT_WAV_DATA_URL =
+  'data:audio/wav;base64,UklGRiQAAABXQVZFZm10IBAAAAABAAEAQB8AAEAfAAABAAgAZGF0YQAAAAA='
+
+/**
+ * Chromium holds back what plays in a hidden tab, as behind a video meeting, until the page has played something.
+ * The element that is to speak can't do it: it may load long after the press on Start, and a press loads it anew.
+ */
+export function playSilenceOnPress(isWanted: () => boolean): void {
+  const stop = useEventListener(
+    document,
+    'click',
+    () => {
+      if (isIosApp() || !isWanted()) return
+      stop()
+      new Audio(SILENT_WAV_DATA_URL)
+        .play()
+        .catch((error: unknown) => console.warn('[audio] no silence:', error))
+    },
+    { capture: true },
+  )
+}
 
 /** Safari lets an element start without a press only once a press has loaded or played that very element. */
 export function unlockOnPress(element: HTMLAudioElement): void {

@@ -1,4 +1,16 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
+import { CLIENT_DIST } from '../../tools/clientBuild'
+
+/** The address of the script that speaks. Built files are named by their content, so it is found by that. */
+export function findSpeechPlayer(): string {
+  const assets = join(CLIENT_DIST, 'assets')
+  const script = readdirSync(assets).find(
+    (name) => name.endsWith('.js') && readFileSync(join(assets, name), 'utf8').includes('tts_attempt'),
+  )
+  return `**/assets/${script}`
+}
 
 /** What one clip sounded like while it played. */
 export interface HeardClip {

@@ -10,10 +10,6 @@ export const TTS_BUFFER_SIZE = 5
 /** From this many waiting clips on, the player counts as behind the latest translation. */
 export const TTS_BEHIND_LATEST_BACKLOG = 15
 
-/** Loaded into an audio element to release what it played: a WAV without samples. */
-export const SILENT_WAV_DATA_URL =
-  'data:audio/wav;base64,UklGRiQAAABXQVZFZm10IBAAAAABAAEAQB8AAEAfAAABAAgAZGF0YQAAAAA='
-
 /** Loudness of all players, 0 to 100, written by their meters. */
 export const ttsOutputLevel = shallowRef(0)
 

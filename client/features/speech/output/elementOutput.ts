@@ -1,5 +1,4 @@
 /** Plays clips through one audio element, on the chosen device and with a level meter. */
-import { useEventListener } from '@vueuse/core'
 import { watch } from 'vue'
 import { isIosApp } from '@/core/platform'
 import { useUiStore } from '@/core/ui'
@@ -8,7 +7,7 @@ import type { TtsPlaybackHealth } from '@/realtime/task'
 import { useLevelMeter } from './levelMeter'
 import { createMeterGraph } from './meterGraph'
 import { createOutputDevice } from './outputDevice'
-import { createPlaceholder, playSilence } from './placeholder'
+import { createPlaceholder } from './placeholder'
 import type { ClipPlayback, OutputContext, OutputPath } from './types'
 import { keepVirtualMicConnected } from './virtualMic'
 import { createWebAudioTtsPlayer } from './webAudioPlayer'
@@ -158,10 +157,7 @@ export function useElementOutput(context: OutputContext): OutputPath {
   watch(device.configured, () => void (isPlaying.value ? resume() : device.apply()))
   useLevelMeter(element, isPlaying, graph.analyser)
   placeholder.enter()
-  if (!webAudio) {
-    unlockOnPress(element)
-    useEventListener(document, 'click', playSilence, { capture: true, once: true })
-  }
+  if (!webAudio) unlockOnPress(element)
 
   return {
     play: (playback) => void play(playback).catch((error: unknown) => fail(playback, error)),

@@ -1,15 +1,7 @@
 /** What the audio element holds between clips. */
 import type { Ref } from 'vue'
 import { createLatest } from '@shared/util/latest'
-import { SILENT_WAV_DATA_URL } from '@/realtime/speech'
-
-/**
- * Chromium holds back what plays in a hidden tab, as behind a video meeting, until the page has played something.
- * The player's own element can't do it: the same press loads that anew.
- */
-export function playSilence(): void {
-  new Audio(SILENT_WAV_DATA_URL).play().catch((error: unknown) => console.warn('[TTS] no silence:', error))
-}
+import { SILENT_WAV_DATA_URL } from '@/kit/audioElement'
 
 /**
  * An iPhone only lets an element start by itself that never stopped, so there the silence loops. Elsewhere

@@ -1,5 +1,6 @@
 /** The speech players of the task, one a panel, driven together. */
 import { computed, watch, type Ref } from 'vue'
+import { playSilenceOnPress } from '@/kit/audioElement'
 import type { TtsSound } from './speechTypes'
 
 export interface SpeechPlayersOptions {
@@ -26,6 +27,8 @@ export function createSpeechPlayers({ players, channelInfoList, isServerSpeaking
   const isAnyTtsBroadcasting = computed(() =>
     players.some((player) => (isServerSpeaking.value ? player.isPlaying : player.isBroadcasting).value),
   )
+
+  playSilenceOnPress(() => players.some(({ isAudible }) => isAudible.value))
 
   function pauseAll(): void {
     for (const player of players) player.pauseTtsAudio()

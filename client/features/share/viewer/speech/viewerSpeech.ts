@@ -6,6 +6,7 @@ import { useUserConfigStore } from '@/core/deviceSettings'
 import { isIosApp, isNativeFeatureSupported, NATIVE_FEATURE } from '@/core/platform'
 import { isSpeechShareTargetPlayable, loadTtsSound } from '@/features/speech'
 import type { ViewerPlaybackController } from '@/features/transcript'
+import { playSilenceOnPress } from '@/kit/audioElement'
 import { parseLangPair } from '@/realtime/catalogue'
 import { buildPrefixedSentenceKeys } from '@/realtime/results'
 import { useLateSpeechNotice } from '@/realtime/speech'
@@ -55,6 +56,7 @@ export function createViewerSpeech({ language, isWatching, status }: ViewerSpeec
   // Fetched while the viewer still chooses a language, so that the click on "Open" finds it there.
   const createTtsSound = shallowRef<Awaited<ReturnType<typeof loadTtsSound>>>()
   void loadTtsSound().then((create) => (createTtsSound.value = create))
+  playSilenceOnPress(() => isOn.value)
   useLateSpeechNotice(computed(() => isWatching.value && isOn.value && !createTtsSound.value))
 
   const player = createViewerPlayer((pair) => {
