@@ -110,6 +110,31 @@ it.each([
   expect(page.url()).toBe(`${client.url}/global`)
 })
 
+/** The session ends at the record, and while this tab is away the person signs in again in another. */
+async function missSignIn(): Promise<void> {
+  await comeBack(page, stage, { address: ADA, url: `${client.url}/global/trans-task?id=${recordId}` })
+  await seeRecord()
+  await cause(stage.service, { revokeSessions: true })
+  const other = await visitor.context.newPage()
+  await other.goto(`${client.url}/global/usage`)
+  await dialog(page, 'Welcome to Vavuze ZI').waitFor()
+  await page.goto('about:blank')
+  await answerSignIn(other, { address: ADA, again: true })
+}
+
+it('leads back to the record in a tab that was asleep during the sign-in in another', async () => {
+  await missSignIn()
+  await page.goBack({ waitUntil: 'commit' })
+  await seeRecord()
+})
+
+it('leads nobody to the record who has opened the home page since', async () => {
+  await missSignIn()
+  await page.goto(client.url)
+  await openSettings(page)
+  expect(page.url()).toBe(`${client.url}/global`)
+})
+
 it.each(['in the same document', 'in a new one'])(
   'leads nobody to the records that somebody else goes back to after signing out, %s',
   async (document) => {

@@ -1,10 +1,11 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
-import { useAuthStore } from '@/core/account'
+import { useAccountContextStore, useAuthStore } from '@/core/account'
 import { tokenOf } from '@/core/http/testing/fakeService'
 import { RouteName } from '@/core/routes'
 import { useUiStore } from '@/core/ui'
+import { readWantedPage, wantPage } from '@/core/wantedPage'
 import { toast } from '@/kit/toast'
 import { returnAfterSignIn } from './returnAfterSignIn'
 
@@ -57,3 +58,15 @@ it.each([
     expect(useUiStore().showLoginModal).toBe(asks)
   },
 )
+
+it('leaves the workspace alone in a tab that was asleep during the sign-in and shows a page already', async () => {
+  setActivePinia(createPinia())
+  const auth = useAuthStore()
+  auth.syncCredentials({ ...NOBODY, token: tokenOf({ id: 7 }), userId: '7' })
+  const account = useAccountContextStore()
+  account.switchToEnterprise(9)
+  wantPage({ path: '/global/organization', left: { owner: auth.identityKey!, workspace: 5 } })
+  await openOrganisation()
+  await vi.waitFor(() => expect(readWantedPage()).toBeNull())
+  expect(account.currentEnterpriseAccountId).toBe(9)
+})

@@ -15,9 +15,9 @@ const needsSignIn = ({ name }: RouteLocationNormalized): boolean =>
 const leadsHome = ({ name }: RouteLocationNormalized): boolean =>
   name === RouteName.TRANS_TASK || name === RouteName.ORGANIZATION
 
-function wasLoadedByGoingBack(): boolean {
+function readLoadType(): NavigationTimingType | undefined {
   const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
-  return load?.type === 'back_forward'
+  return load?.type
 }
 
 /** Asks for a sign-in where a page needs one, and leads from there to that page. */
@@ -34,7 +34,7 @@ export function returnAfterSignIn(router: Router): void {
   }
 
   // A page that somebody goes back to is no link: it may be from before another person's sign-out.
-  let isGoingBack = wasLoadedByGoingBack()
+  let isGoingBack = readLoadType() === 'back_forward'
   router.options.history.listen(() => (isGoingBack = true))
 
   // Who is sent home finds nothing in the address any more of what they came for.
@@ -77,4 +77,12 @@ export function returnAfterSignIn(router: Router): void {
     () => (onboarding.isBusy ? null : auth.identityKey),
     (identity) => identity && goOn(identity),
   )
+  // Somebody may have signed in in another window while this one was asleep, or before it was reloaded.
+  void router.isReady().then(() => {
+    if (onboarding.isBusy || !auth.identityKey) return
+    const isAtHome = router.currentRoute.value.name === RouteName.HOME
+    if (isAtHome && readLoadType() !== 'navigate') goOn(auth.identityKey)
+    // Whoever has gone somewhere themselves since is where they want to be, and in which workspace.
+    else takeWantedPage()
+  })
 }
