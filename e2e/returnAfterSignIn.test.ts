@@ -91,10 +91,8 @@ it('asks whether to go back for a presentation that the chosen region does not h
   await page.getByText('Share link unavailable').waitFor()
 })
 
-it.each([
-  ['the same person', ADA],
-  ['nobody else', 'eve@example.com'],
-])('leads %s back to the record at which a session expired', async (_who, address) => {
+/** The session ends while the record is open. Another window finds out, and is the answer. */
+async function loseSession(): Promise<Page> {
   await comeBack(page, stage, { address: ADA, url: `${client.url}/global/trans-task?id=${recordId}` })
   await seeRecord()
   await cause(stage.service, { revokeSessions: true })
@@ -102,7 +100,14 @@ it.each([
   const other = await visitor.context.newPage()
   await other.goto(`${client.url}/global/usage`)
   await dialog(other, 'Welcome to Vavuze ZI').waitFor()
+  return other
+}
 
+it.each([
+  ['the same person', ADA],
+  ['nobody else', 'eve@example.com'],
+])('leads %s back to the record at which a session expired', async (_who, address) => {
+  await loseSession()
   await page.bringToFront()
   await answerSignIn(page, { address, again: true })
   if (address === ADA) return seeRecord()
@@ -110,13 +115,9 @@ it.each([
   expect(page.url()).toBe(`${client.url}/global`)
 })
 
-/** The session ends at the record, and while this tab is away the person signs in again in another. */
+/** While this tab is away, the person signs in again in another. */
 async function missSignIn(): Promise<void> {
-  await comeBack(page, stage, { address: ADA, url: `${client.url}/global/trans-task?id=${recordId}` })
-  await seeRecord()
-  await cause(stage.service, { revokeSessions: true })
-  const other = await visitor.context.newPage()
-  await other.goto(`${client.url}/global/usage`)
+  const other = await loseSession()
   await dialog(page, 'Welcome to Vavuze ZI').waitFor()
   await page.goto('about:blank')
   await answerSignIn(other, { address: ADA, again: true })

@@ -117,8 +117,9 @@ export function createSpeechLoss({ task, timers, notices, dialogs }: TaskSession
     /** The connection is given up, and nothing has confirmed the sound that went into it last. */
     noteUnconfirmed(): void {
       endSleepWatch()
-      // A question from before a sleep is no older than that: the sleep is counted already.
+      // A ping from before a sleep has waited through it, and the sleep is counted already.
       const unansweredMs = Math.min(stuckMs(), Date.now() - wokeAt)
+      // What a sleep has cost is told with the end of its connection.
       if (unansweredMs === 0 && !isMissing) return
       disconnectedMs += unansweredMs
       note()
